@@ -1,5 +1,5 @@
-// A module runs when something of it is first used, not when the file that names it does: the first frame waits
-// for nothing that it does not draw.
+// Runs each module when one of its exports is first used, and not when it is imported. So the first frame only waits
+// for the code that it needs.
 const { existsSync, readdirSync } = require('node:fs')
 const { getDefaultConfig } = require('expo/metro-config')
 
@@ -8,10 +8,11 @@ config.transformer.getTransformOptions = async () => ({
   transform: { experimentalImportSupport: true, inlineRequires: true },
 })
 
-// A browser moves views with src/platform/browserMotion. Libraries that only try for these do without them there;
-// one that needs them stops the build.
+// In browsers, src/platform/browserMotion replaces these packages. Libraries that can do without them still work. A
+// library that requires them fails the build.
 const PHONE_MOTION = new Set(['react-native-reanimated', 'react-native-worklets'])
-// What libraries do before the first frame of a browser, and ours do when it is needed.
+// Modules of libraries that do unnecessary work before the first frame in browsers, and their replacements in
+// src/platform/libraries.
 const OURS = new Map([
   ['react-native-web/dist/vendor/react-native/Animated/Animated.js', 'animated.ts'],
   ['expo-router/build/react-navigation/elements/useFrameSize.js', 'frameSize.tsx'],
@@ -29,7 +30,8 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return ours ? { ...found, filePath: `${__dirname}/src/platform/libraries/${ours}` } : found
 }
 
-// A browser knows every address before it has the code of its page (src/browserPages.tsx).
+// Passes the list of all routes to the browser app (src/browserPages.tsx), which needs it before the code of the pages
+// is loaded.
 process.env.EXPO_PUBLIC_PAGES = readdirSync(`${__dirname}/src/routes`, { recursive: true })
   .filter(file => file.endsWith('.tsx'))
   .map(file => `./${file.replaceAll('\\', '/')}`)

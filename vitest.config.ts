@@ -1,21 +1,30 @@
-// Unit tests run in Node with the browser twins of every platform module.
+// Unit tests run in Node.js, with the browser version of each platform module.
 import { globSync, readFileSync } from 'node:fs'
 import { defineConfig } from 'vitest/config'
 import { LongestFirst } from './scripts/longestFirst.ts'
 
 const tests = globSync('{src,packages,scripts,bench}/**/*.test.{ts,tsx}', { exclude: ['**/node_modules/**'] })
-/** What starts computers and programs, waits until all of them rest, or moves to another time zone. */
+/**
+ * Tests that need a process of their own: they start desktops or other programs, wait until these are idle, or change
+ * the time zone.
+ */
 const processTests = tests.filter(file =>
   /startDemoDesktop|[sS]torm'|estPhone'|meetsEverything'|child_process|env\.TZ/.test(
     readFileSync(file, 'utf8'),
   ),
 )
 const threadTests = tests.filter(file => !processTests.includes(file))
-/** All that these packages keep between two calls are the types of diagrams, and the tests that change those say so. */
+/**
+ * Tests that can share their modules. The only state in these packages is the list of registered diagram types, and
+ * tests that change it contain `register(`.
+ */
 const statelessTests = threadTests.filter(
   file => /^packages\/(kiva|shared)\//.test(file) && !/register\(/.test(readFileSync(file, 'utf8')),
 )
-/** Tests read English, and a thread speaks the language that its process began with. */
+/**
+ * Tests expect English. Threads always use the language with which their process was started, so another language needs
+ * processes.
+ */
 const pool = new Intl.DateTimeFormat().resolvedOptions().locale.startsWith('en') ? 'threads' : 'forks'
 
 export default defineConfig({
@@ -23,7 +32,8 @@ export default defineConfig({
     tsconfigPaths: true,
     alias: [
       { find: /^react-native$/, replacement: 'react-native-web' },
-      // The whole of expo starts the phone's runtime as it loads; its libraries need only this part.
+      // The complete `expo` package starts the phone's runtime when it is loaded. The app's libraries only need this
+      // part.
       { find: /^expo$/, replacement: 'expo-modules-core' },
       {
         find: /^@react-native\/assets-registry\/registry$/,
@@ -37,13 +47,13 @@ export default defineConfig({
   define: { __DEV__: 'false' },
   test: {
     sequence: { sequencer: LongestFirst },
-    // A busy machine loads a screen's modules slowly; a hanging test still ends.
+    // Loading the modules of a screen can take long on a busy machine. This limit is only meant to end tests that hang.
     testTimeout: 120_000,
     hookTimeout: 120_000,
-    // A person's own settings change no test: who signs his commits has no key for these.
+    // Ignore the developer's own git settings. If commits had to be signed, for example, the tests would have no key.
     env: { GIT_CONFIG_GLOBAL: '/dev/null', GIT_CONFIG_NOSYSTEM: '1', LC_ALL: 'C' },
-    // A thread starts in half the time of a process. Each file has all its modules for itself, except where these
-    // keep nothing that another file could meet: to load them takes longer than most tests.
+    // Threads start in half the time of processes. Each file loads its own copy of all modules, which takes longer than
+    // most tests. Only tests of packages without state share them.
     projects: [
       { extends: true, test: { name: 'processes', include: processTests } },
       {
@@ -59,7 +69,7 @@ export default defineConfig({
         test: { name: 'functions', include: statelessTests, pool, isolate: false },
       },
     ],
-    // The type checker runs as it is: a test asks it for the texts of the source.
+    // Don't transform TypeScript, which a test uses to find the texts in the source code.
     server: { deps: { inline: [/^(?!.*\/node_modules\/typescript\/)/] } },
     passWithNoTests: false,
   },

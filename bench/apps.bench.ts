@@ -1,4 +1,5 @@
-// The apps area with more to offer than anybody reads: its lists become items, and a letter searches them all.
+// Benchmarks the apps page with far more entries than users have: creating its items from the computer's responses, and
+// searching them after each typed letter.
 import { browse } from '@/features/apps/appListings'
 import { pluginItems } from '@/tarn/apps/pluginItems'
 import { pluginListingShape, toolkitConnectionsShape, toolkitsShape } from '@/tarn/apps/shapes'
@@ -52,7 +53,7 @@ const pluginsJson = JSON.stringify({
   })),
 })
 
-/** As much work as any list of the phone has with what arrives: some 40 milliseconds. */
+/** The baseline: parsing the responses, which takes about 40 ms. No list in the app can be shown without this work. */
 const parseResponses = () => [appsJson, connectionsJson, pluginsJson].map(text => JSON.parse(text))
 const [parsedApps, parsedConnections, parsedPlugins] = parseResponses()
 

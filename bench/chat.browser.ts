@@ -1,4 +1,5 @@
-// The main job in a browser slowed like a phone: opening a chat, sending in it, reading the answer as it comes.
+// Benchmarks the most common tasks in a browser with a CPU as slow as a phone's: opening a chat, sending a message, and
+// reading the reply while it streams.
 import { chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { WebSocket } from 'ws'
@@ -9,10 +10,13 @@ import { openingTime, openSlowPhone, whenReadable } from './slowPhone.ts'
 
 const FRAME_MS = 1000 / 60
 const ROUNDS = 7
-/** Single frames are counted: the middle of a few would be one of two neighbours by chance. */
+/**
+ * The results are close to whole numbers of frames. With fewer messages, the median could be either of two neighbouring
+ * numbers by chance.
+ */
 const MESSAGES = 19
 
-/** Frames from the moment in which the page hears of a touch on "Send" to the first one that shows the message. */
+/** Number of frames from the page's first event of a touch on "Send" to the first frame that shows the message. */
 async function measureSending(page: Page, text: string): Promise<number> {
   await page.locator('#composer-input').fill(text)
   const shown = page.evaluate(
@@ -21,7 +25,8 @@ async function measureSending(page: Page, text: string): Promise<number> {
         wanted,
         () =>
           new Promise(resolve =>
-            // Before it hears of it, the test runner has looked at the touch.
+            // Start the measurement when the event reaches the page, because the browser automation delays it on the
+            // way there.
             addEventListener('pointerdown', () => resolve(performance.now()), { capture: true, once: true }),
           ),
       ),
@@ -29,7 +34,8 @@ async function measureSending(page: Page, text: string): Promise<number> {
   )
   const button = await page.getByRole('button', { name: 'Send', exact: true }).boundingBox()
   if (!button) throw new Error('Nothing can be sent')
-  // The last letter has been drawn when a thumb arrives, and the thumb stays longer than a few frames.
+  // As with a real thumb, the last letter is already visible before the tap, and the message appears while the button
+  // is still pressed.
   await page.waitForTimeout(300)
   const cdpSession = await page.context().newCDPSession(page)
   const touchPoints = [{ x: button.x + button.width / 2, y: button.y + button.height / 2 }]
@@ -46,7 +52,10 @@ interface TimedText {
   text: string
 }
 
-/** Every whole word of a streaming reply, at the moment in which the desktop lets go of it. */
+/**
+ * Records what the demo desktop has sent of a streaming reply, and when. Each entry contains all complete words so far.
+ * The returned array grows with the reply.
+ */
 function recordSentText(): TimedText[] {
   const sentTexts: TimedText[] = []
   const { send } = WebSocket.prototype
@@ -63,7 +72,7 @@ function recordSentText(): TimedText[] {
   return sentTexts
 }
 
-/** Milliseconds from the desktop to the screen, for each word that arrives within some seconds. */
+/** Streams a reply, and returns for each word the milliseconds from the desktop to the screen. Ends after 8 seconds. */
 async function measureStreaming(page: Page): Promise<number[]> {
   const sentTexts = recordSentText()
   await page.locator('#composer-input').fill('Tell it slowly')
@@ -91,7 +100,7 @@ export default async function measureChat(): Promise<boolean> {
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
   const desktop = await startDemoDesktop({ web: await buildWeb() })
   const page = await openSlowPhone(browser, await desktop.newPairingLink())
-  // Both have been shown once when the rounds begin.
+  // Open both pages once before the measurement, so that their code is already loaded.
   await openingTime(page, '/project/project-logbook/session/thread-nights', 'Night 200 brought')
   await page.waitForTimeout(500)
   const openingRatios: number[] = []

@@ -1,5 +1,5 @@
-// Compares two programs on the engine that runs this file. Only ratios are printed: milliseconds of one
-// machine say nothing about another.
+// Compares the speed of two functions on the engine that runs this file. Only the ratio is printed, because times of
+// one machine say nothing about another.
 import { reportMedian } from './reportMedian'
 
 const ROUNDS = 7

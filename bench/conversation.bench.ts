@@ -1,5 +1,5 @@
-// A word that an agent writes must cost the same in a long chat as in a short one, and next to nothing beside
-// reading the chat for the first time.
+// Processing a streamed word must not take longer in a long chat than in a short one. It may only take a small part of
+// the time for processing the complete chat.
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
 import type { Turn } from '@/tarn/conversation/types'
 import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/records'
@@ -11,7 +11,7 @@ const START = Date.UTC(2026, 0, 5, 9)
 const CALLS: readonly (readonly object[])[] = Object.values(AGENT_REPORTS)
 const REPLY = `I changed the greeting in \`src/greet.ts\` and ran the tests.\n\n- It now says hello\n- See /Users/me/shop/notes/plan.md\n\n`
 
-/** The last turn is still being answered. */
+/** The agent is still writing its reply in the last turn. */
 function createChat(turns: number): Thread {
   const messages: ThreadMessage[] = []
   const activities: ThreadActivity[] = []
@@ -62,7 +62,10 @@ function createChat(turns: number): Thread {
   return sampleThread({ messages, activities, latestTurn, session })
 }
 
-/** As if it had just come over the link: nothing in it was ever seen. */
+/**
+ * Copies all messages and activities. They are new objects then, as after loading the chat, so no cached results apply
+ * to them.
+ */
 function copyThread(thread: Thread): Thread {
   const messages = thread.messages?.map(message => ({ ...message }))
   const activities = thread.activities?.map(activity => ({ ...activity }))

@@ -1,5 +1,5 @@
-// How soon a letter shows that is typed into a schedule's cron expression, whose words and next runs are worked out
-// with every letter, in frames of the display.
+// Measures how many frames it takes until a letter typed into the cron expression of a schedule appears. After each
+// letter, the app also updates the description of the schedule and its next runs.
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -8,7 +8,7 @@ import { FRAME_MS, readKeyLatencies, recordKeyLatencies } from './keyLatencies.t
 import { reportMedian } from './reportMedian.ts'
 
 const CPU_SLOWDOWN = 6
-/** Its own frame, and one that may be lost. */
+/** One frame to show the letter, and one that may be dropped. */
 const MAX_FRAMES = 2
 
 export default async function measureCronTyping(): Promise<boolean> {
@@ -27,7 +27,7 @@ export default async function measureCronTyping(): Promise<boolean> {
   await recordKeyLatencies(page)
   const session = await page.context().newCDPSession(page)
   await session.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
-  // Most of these texts have runs to look for, the last of them none for a year.
+  // The first two expressions have runs to find. The last one has none, so the search covers a whole year.
   for (const text of ['0 9 * * 1-5', '*/20 2-3 1,15 * mon', '0 0 30 2 *']) {
     await field.fill('')
     await field.pressSequentially(text, { delay: 120 })

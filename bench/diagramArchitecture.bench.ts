@@ -1,4 +1,5 @@
-// Long architecture and block diagrams are read and drawn on the thread that scrolls.
+// Long architecture and block diagrams. They are parsed and rendered on the JavaScript thread, and would block the app
+// if that took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { compareSpeed } from './compareSpeed'
 import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'

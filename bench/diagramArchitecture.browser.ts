@@ -1,4 +1,4 @@
-// How long architecture and block diagrams take from their texts to their drawings, in frames of the display.
+// Measures how many frames it takes to turn the text of an architecture or block diagram into a drawing.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const DIAGRAM_COUNT = 30
@@ -6,7 +6,10 @@ const DIAGRAM_COUNT = 30
 const lines = (count: number, line: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at)).join('\n')
 
-/** No two are alike: `seed` is in their names. */
+/**
+ * The seed is part of the labels, so that no two diagrams are equal. The app doesn't render the same diagram twice
+ * either.
+ */
 const GENERATORS: Record<string, (seed: number) => string> = {
   'an architecture of 20 services': seed =>
     `architecture-beta\ngroup g(cloud)[Lamps ${seed}]\n${lines(20, at => `service s${at}(server)[Service ${at} 灯 ${seed}] in g`)}\n${lines(19, at => `s${at}:${at % 2 ? 'B --> T' : 'R --> L'}:s${at + 1}`)}`,

@@ -1,5 +1,5 @@
-// Boards, trees and their kin with texts that nobody writes, but that an agent may send: twice the text may take at
-// most 2.3 times as long.
+// Boards, trees and similar diagrams, with unusual texts that nobody writes by hand but an agent could send. A text
+// that is twice as long may take at most 2.3 times as long.
 
 import { compareSpeed } from './compareSpeed'
 import { parseIgnoringErrors } from './longDiagrams'

@@ -1,4 +1,4 @@
-// How long boards, trees and maps take from their texts to their drawings, in frames of the display.
+// Measures how many frames it takes to turn the text of a board, tree, map or similar diagram into a drawing.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const DIAGRAM_COUNT = 30
@@ -6,7 +6,10 @@ const DIAGRAM_COUNT = 30
 const lines = (count: number, line: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => line(at)).join('\n')
 
-/** No two are alike: `seed` is in their names. */
+/**
+ * The seed is part of the labels, so that no two diagrams are equal. The app doesn't render the same diagram twice
+ * either.
+ */
 const GENERATORS: Record<string, (seed: number) => string> = {
   'a mind map of 40 nodes': seed =>
     `mindmap\n  root((Holiday ${seed}))\n${lines(39, at => `${at % 5 === 0 ? '    ' : '      '}Thing ${at} 灯 ${seed}`)}`,

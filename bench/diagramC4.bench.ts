@@ -1,4 +1,4 @@
-// Architectures of any size are read and drawn on the thread that scrolls.
+// Large C4 diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took long.
 import { parse } from '../packages/kiva/src/index.ts'
 import { c4Text } from '../packages/kiva/src/testing/c4Text.ts'
 import { compareSpeed } from './compareSpeed'

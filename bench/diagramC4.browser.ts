@@ -1,4 +1,4 @@
-// Architectures: what agents draw.
+// Measures how long it takes to render C4 diagrams of the size that agents usually write.
 import { c4Text } from '../packages/kiva/src/testing/c4Text.ts'
 import { measureRenderTime } from './measureRenderTime.ts'
 

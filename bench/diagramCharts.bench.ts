@@ -1,4 +1,5 @@
-// Charts with texts that nobody writes, but that an agent may send: they are read on the thread that scrolls.
+// Charts with unusual texts that nobody writes by hand but an agent could send. They are parsed on the JavaScript
+// thread, and would block the app if that took long.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { render } from '../packages/kiva/src/index.ts'
 import { compareSpeed } from './compareSpeed'
@@ -39,7 +40,7 @@ checkTime('3,000 lines over 12,000 categories', manyLines, 2000)
 const separateSets = Array.from({ length: 3000 }, (_, at) => `set s${at}\n`).join('')
 checkTime('3,000 sets apart from each other', `venn-beta\n${separateSets}`, 1000)
 
-/** These have to be done in a moment on any phone, so they are the exception: told in milliseconds. */
+/** Checks the time in milliseconds, while other benchmarks compare two times. These texts must be fast on any phone. */
 function checkTime(name: string, text: string, maxMs: number): void {
   const start = Date.now()
   renderIgnoringErrors(text)
@@ -53,6 +54,6 @@ function renderIgnoringErrors(text: string): void {
   try {
     render(text, { measurer: fallbackMeasurer })
   } catch {
-    // Its error is part of the reading.
+    // Invalid diagrams are part of the test. Finding the error also takes time.
   }
 }

@@ -1,4 +1,4 @@
-// How long charts take from their texts to their drawings, in frames of the display.
+// Measures how many frames it takes to turn the text of a chart into a drawing.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const DIAGRAM_COUNT = 30
@@ -6,10 +6,10 @@ const DIAGRAM_COUNT = 30
 const rows = (count: number, row: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => row(at)).join('\n')
 
-/** No two are alike: a word that was measured once costs nothing the next time. */
+/** Returns a different word for each argument, because the browser measures a known word faster. */
 const uniqueWord = (seed: number, at: number) => ((at + 7) * (seed + 11) * 104_729).toString(36)
 
-/** `seed` is in their names and their values. */
+/** The seed is part of the labels and values, so that no two charts are equal. */
 const GENERATORS: Record<string, (seed: number) => string> = {
   'a pie of 12 slices': seed =>
     `pie showData title Oil of ${seed}\n${rows(12, at => `"${uniqueWord(seed, at)} 灯" : ${10 + ((at * 7 + seed) % 30)}`)}`,

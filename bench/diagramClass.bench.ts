@@ -1,4 +1,5 @@
-// Long class diagrams are read and drawn on the thread that scrolls.
+// Long class diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took
+// long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { layoutClassDiagram } from '../packages/kiva/src/types/class/layoutClassDiagram.ts'
@@ -17,7 +18,7 @@ compareSpeed(
   { maxRatio: 2.3 },
 )
 
-// ---- Measuring and writing together take no longer than the layout
+// ---- Measuring the labels and writing the SVG may together take at most as long as the layout
 
 const relations = generateLines(60, at => `C${at} --> C${(at * 7 + 3) % 100}`)
 const model = parse(`${classesText(100)}\n${relations}`, highLimits)
@@ -56,7 +57,8 @@ checkLinearTime('classDiagram', {
   'names in quotes': repeatToLength('`a`'),
   members: length => `class A {\n${'+a(b) c\n'.repeat(length / 8)}}`,
   'generic types': length => `class A {\n+a${'~b'.repeat(length / 2)}\n}`,
-  // Ten deep: the id of each holds those around it, so the model itself grows with the square of the depth.
+  // Ten levels deep. Deeper nesting isn't comparable: the id of a namespace contains those around it, so even the size
+  // of the model grows quadratically with the depth.
   'namespaces in each other': length =>
     generateLines(
       length / 250,

@@ -1,4 +1,5 @@
-// Long entity and use case diagrams are read and drawn on the thread that scrolls.
+// Long entity relationship and use case diagrams. They are parsed and rendered on the JavaScript thread, and would
+// block the app if that took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import type { ErModel } from '../packages/kiva/src/types/er/model.ts'
@@ -26,7 +27,7 @@ for (const [name, write, count] of [
   )
 }
 
-// ---- Measuring and writing together take no longer than the layout
+// ---- Measuring the labels and writing the SVG may together take at most as long as the layout
 
 const tablesModel = parse(
   `${tablesText(100)}\n${generateLines(60, at => `T${at} ||--o{ T${(at * 7 + 3) % 100} : x`)}`,

@@ -1,4 +1,5 @@
-// Flowcharts are what agents draw most, and long ones are read and laid out on the thread that scrolls.
+// Flowcharts are the diagrams that agents write most often. They are parsed and laid out on the JavaScript thread, and
+// long ones would block the app if that took long.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { parse } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
@@ -9,11 +10,11 @@ import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/swim
 import { compareSpeed } from './compareSpeed'
 import { parseIgnoringErrors, repeatToLength } from './longDiagrams'
 
-// ---- Reading
+// ---- Parsing
 
 const SHORT = 5_000
 
-/** As many different names as a text of that length has. */
+/** Every line adds two new nodes, so that the number of nodes grows with the length, as in real diagrams. */
 const statements = (length: number) => {
   let text = ''
   for (let at = 0; text.length < length; at++)
@@ -48,12 +49,12 @@ for (const header of ['flowchart TD', 'agentflow-beta']) {
   }
 }
 
-// ---- Lanes
+// ---- Swimlanes
 
 const LANES = 4
 const NODES = 60
 
-/** Steps that are handed on within a lane, and now and then to another one. */
+/** A process that moves to the next lane with each step, with additional links across several steps. */
 function swimlaneText(): string {
   const lanes = Array.from({ length: LANES }, (_, lane) => {
     const own = Array.from({ length: NODES / LANES }, (_, step) => `N${lane + step * LANES}[Step ${step}]`)

@@ -1,11 +1,14 @@
-// How long a flowchart of 20 nodes takes from its text to its drawing, in frames of the display.
+// Measures how many frames it takes to turn the text of a flowchart with 20 nodes into a drawing.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const MAX_FRAMES = 2
 const NODES = 20
 const DIAGRAM_COUNT = 30
 
-/** No two are alike: what was drawn once is never drawn again. */
+/**
+ * The seed is part of the labels, so that no two flowcharts are equal. The app doesn't render the same diagram twice
+ * either.
+ */
 function flowchart(seed: number): string {
   const lines = ['flowchart TD']
   const link = ['-->', '-- yes -->', '-.->', '-->|no|']

@@ -1,4 +1,4 @@
-// A diagram is laid out on the thread that scrolls.
+// Diagrams are laid out on the JavaScript thread, and would block the app if that took long.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import {
@@ -15,13 +15,16 @@ const spacing = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 25, headRoom: 
 
 interface TestGraph {
   names: string[]
-  /** The group of each node, -1 for none. */
+  /** Index of each node's group, -1 for none. */
   groups: number[]
   groupCount: number
   links: [src: number, dst: number, label: string][]
 }
 
-/** A tree of steps in groups of neighbours, with links that join its branches or lead back, as agents draw them. */
+/**
+ * A tree of steps, in which neighbouring steps form groups. Some links join branches or lead back, as in diagrams that
+ * agents write.
+ */
 function createTestGraph(count: number, edges: number, groupCount: number): TestGraph {
   const random = randomFrom(7)
   const randomBelow = (limit: number) => Math.floor(random() * limit)
@@ -57,7 +60,7 @@ function layoutGraph({ names, groups, groupCount, links }: TestGraph) {
   return layoutClusters(nodes, layoutLinks, 'TB', spacing)
 }
 
-/** The least that any layout does: it measures every label and ranks every node. */
+/** The baseline: the least work that any layout has to do, which is to measure every label and rank every node. */
 function measureAndRank({ names, links }: TestGraph): number {
   let total = 0
   const successors = names.map((): number[] => [])
@@ -82,8 +85,9 @@ function measureAndRank({ names, links }: TestGraph): number {
 
 const graph = createTestGraph(60, 90, 4)
 const doubleGraph = createTestGraph(120, 180, 8)
-// Under 10 is wished for. This one is out of its reach: five frames, each a whole layout of its own, are laid out three
-// times to find the one that crosses least, after all boxes were ordered at once.
+// The goal is a ratio below 10. It isn't reached yet, so this comparison has no limit. The layout first orders all
+// boxes at once. Then it lays out five frames (the four groups and the diagram around them) up to three times, to find
+// the result with the fewest crossings.
 compareSpeed(
   '60 nodes and 90 edges in 4 groups against measuring and ranking them',
   () => measureAndRank(graph),

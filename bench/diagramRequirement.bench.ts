@@ -1,4 +1,5 @@
-// Long requirement diagrams are read and drawn on the thread that scrolls.
+// Long requirement diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that
+// took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import type { RequirementModel } from '../packages/kiva/src/types/requirement/model.ts'
@@ -18,7 +19,7 @@ compareSpeed(
   { maxRatio: 2.3 },
 )
 
-// ---- Measuring and writing together take no longer than the layout
+// ---- Measuring the labels and writing the SVG may together take at most as long as the layout
 
 const traces = generateLines(60, at => `r${at} - traces -> r${(at * 7 + 3) % 100}`)
 const model = parse(`${requirements(100)}\n${traces}`, highLimits)

@@ -1,9 +1,10 @@
-// Long sequence diagrams are read and drawn on the thread that scrolls.
+// Long sequence diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took
+// long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { compareSpeed } from './compareSpeed'
 import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
-/** Between ever more participants, since text may name as many as it likes. */
+/** Messages between up to 40 participants. */
 function messagesText(count: number): string {
   const lines = Array.from(
     { length: count },
@@ -26,7 +27,7 @@ compareSpeed(
   { maxRatio: 2.3 },
 )
 
-// ---- What no one writes by hand
+// ---- Unusual texts that nobody writes by hand
 
 checkLinearTime('sequenceDiagram', {
   blanks: repeatToLength(' '),

@@ -1,4 +1,5 @@
-// Agents draw sequence diagrams more than anything but flowcharts, between two words that they write.
+// Measures how many frames it takes to render a sequence diagram. Only flowcharts are more common in replies, and the
+// drawing must not delay the text that streams in after it.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const MESSAGES = 25

@@ -1,4 +1,5 @@
-// Long state diagrams are read and drawn on the thread that scrolls.
+// Long state diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took
+// long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { layoutStateDiagram } from '../packages/kiva/src/types/state/layoutStateDiagram.ts'
@@ -17,7 +18,7 @@ compareSpeed(
   { maxRatio: 2.3 },
 )
 
-// ---- Measuring and writing together take no longer than the layout
+// ---- Measuring the labels and writing the SVG may together take at most as long as the layout
 
 const extraTransitions = generateLines(60, at => `S${at} --> S${(at * 7 + 3) % 100}`)
 const composites = generateLines(

@@ -1,9 +1,10 @@
-// Plans and histories are read and drawn on the thread that scrolls.
+// Gantt charts and git graphs. They are parsed and rendered on the JavaScript thread, and would block the app if that
+// took long.
 import { render } from '../packages/kiva/src/index.ts'
 import { compareSpeed } from './compareSpeed'
 import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
-/** On ever more branches, since text may name as many as it likes. */
+/** A history in which the number of branches grows with the number of commits. */
 function gitGraphText(count: number): string {
   const lines = ['gitGraph']
   for (let at = 0; at < count; at++) {

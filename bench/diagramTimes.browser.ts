@@ -1,4 +1,4 @@
-// Plans: what agents draw, and the most work that a plan may ask for.
+// Measures how long it takes to render Gantt charts: those of the usual size, and the largest that are accepted.
 import { measureRenderTime } from './measureRenderTime.ts'
 
 const TASKS = 40
@@ -15,7 +15,7 @@ function ganttText(seed: number): string {
   return lines.join('\n')
 }
 
-/** Just below the work at which a chart is refused. */
+/** A chart that needs almost as much work as the scheduler allows. With more, it would be rejected. */
 function largestGanttText(excludes: string, days: number, seed: number): string {
   const tasks = Array.from(
     { length: 99 },

@@ -1,4 +1,4 @@
-// While an agent writes, the drawer beside the chat, and the closed one under it, rest.
+// While an agent's reply streams, the drawer must not render any rows, whether it is open next to the chat or closed.
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -18,13 +18,14 @@ export default async function measureDrawer(): Promise<boolean> {
     await page.addInitScript(recordRowRenders, '^drawer-(recent-row|pinned-row|project-group)-')
     await page.goto(await desktop.newPairingLink())
     await page.waitForURL(`${desktop.origin}/`)
-    // A page to which a link led hears no finger until it has rested.
+    // A page that was opened by a link ignores taps until the screen hasn't been touched for a moment.
     await page.waitForTimeout(2000)
     await page.locator('#composer-input').fill('Tell me a long story')
     const firstCommits = rowRendersPerCommit(page, STREAM_MS)
     await page.getByRole('button', { name: 'Send', exact: true }).click()
     await page.getByText('Night 1', { exact: true }).waitFor()
-    // The new chat has a row, which says that it works: so rows that are drawn are counted.
+    // The new chat must first appear in the drawer, with its activity. This proves that rendered rows are counted at
+    // all.
     if (!(await firstCommits).some(Boolean)) throw new Error('No row was drawn for a new chat')
     const commits = await rowRendersPerCommit(page, STREAM_MS)
     if (commits.length < 10) throw new Error(`Only ${commits.length} pieces were streamed`)

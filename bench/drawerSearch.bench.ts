@@ -1,5 +1,5 @@
-// A letter typed into the drawer's search: finding, merging and ordering the rows of 450 chats must stay within a frame.
-// One look at each title takes a slow phone about a millisecond.
+// After each letter typed into the drawer's search, finding, merging and sorting the rows of 450 chats must take less
+// than a frame. The baseline, a search through all titles, takes a slow phone about a millisecond.
 
 import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import { buildSearchResultRows } from '../src/features/navigation/drawer/drawerRows'

@@ -1,4 +1,4 @@
-// Shows that the runner measures: the same work against itself comes out at about one.
+// Checks the benchmark runner itself: comparing a function with itself must result in a ratio of about 1.
 import { compareSpeed } from './compareSpeed'
 
 const rows = Array.from({ length: 2000 }, (_, i) => ({

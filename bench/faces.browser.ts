@@ -1,5 +1,5 @@
-// Thirty Tarnbots at work blink all day, in a browser that is slowed like a phone: the display must not feel them, and
-// those that rest are left alone.
+// The faces of working Tarnbots blink all the time. In a browser with a CPU as slow as a phone's, thirty of them may
+// drop hardly any frames, and the faces of idle Tarnbots must not render again.
 import { chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -55,7 +55,7 @@ function countLostFrames(page: Page): Promise<number> {
   return page.evaluate(
     async ([seconds = 0, frameMs = 0]) => {
       const frame = () => new Promise<number>(requestAnimationFrame)
-      // The page has just come to the front.
+      // The page was just brought to the front, which delays its first frames.
       for (let early = 0; early < 20; early++) await frame()
       const start = await frame()
       let [last, lost] = [start, 0]

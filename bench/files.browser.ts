@@ -1,4 +1,5 @@
-// Large folders, long files, a full library and a page of a development server, in a browser slowed like a phone.
+// Benchmarks large folders, long files, a library with many files and the page of a development server, in a browser
+// with a CPU as slow as a phone's.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -107,7 +108,10 @@ async function measureLibrary(page: Page, desktop: DemoDesktop): Promise<boolean
   ].every(Boolean)
 }
 
-/** The page of a small app as development servers send it: a few modules, and something to draw. */
+/**
+ * The page of a small app, as development servers send it: a chain of modules, each of which imports the next one, and
+ * a text that one of them shows.
+ */
 async function measureDevServerPage(desktop: DemoDesktop): Promise<boolean> {
   let onPageSeen = () => {}
   const server = createServer((request, response) => {
@@ -136,7 +140,7 @@ async function measureDevServerPage(desktop: DemoDesktop): Promise<boolean> {
     await whenSeen
     return performance.now() - start
   }
-  // The agent takes up what is said to it, and so names the page in its answer.
+  // The demo agent repeats the user's message, so its reply contains a link to the page.
   const threadId = 'thread-eggs'
   const id = crypto.randomUUID()
   await desktop.request('orchestration.dispatchCommand', {
@@ -156,7 +160,7 @@ async function measureDevServerPage(desktop: DemoDesktop): Promise<boolean> {
     await phone.goto('about:blank')
     await wait(500)
     const opened = await timeUntilSeen(() => phone.goto(address))
-    // The first round loads the screen itself.
+    // Skip the first round, which also loads the code of the screen.
     if (round > 0) ratios.push(shown / opened)
   }
   await phone.close()
@@ -169,7 +173,8 @@ export default async function measureFiles(): Promise<boolean> {
   const web = await buildWeb()
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-'))
   const browser = await chromium.launch({ executablePath: (await findBrowser()) ?? undefined })
-  // The samples come first: a folder that is there already is taken for the user's own.
+  // Start the demo desktop once before creating the files. It doesn't add its sample files to folders that already
+  // exist.
   await (await startDemoDesktop({ folder })).close()
   createFiles(folder)
   const desktop = await startDemoDesktop({ web, folder })

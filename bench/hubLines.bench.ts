@@ -1,5 +1,5 @@
-// Which workers a message caused is worked out anew whenever something in the hub changed, from all that ever happened
-// in its chat. The time that takes may grow with the chat, and no faster.
+// Whenever something in a hub changes, the app determines again which workers each message has started, from all
+// activities of the chat. The time for this must not grow faster than the chat.
 import { groupHubWorkLinesByMessageId } from '@/tarn/hubs/hubWorkLines'
 import type { Thread } from '@/tarn/live/records'
 import { compareSpeed } from './compareSpeed'
@@ -8,7 +8,7 @@ const STEPS_IN_TURN = 40
 const START = Date.UTC(2026, 0, 1)
 const timeAt = (minutes: number) => new Date(START + minutes * 60_000).toISOString()
 
-/** In every turn the coordinator works for a while, starts two workers and hears from one of them. */
+/** In every turn, the coordinator makes some tool calls, starts two workers, and receives the result of one of them. */
 function createHubChat(turnCount: number, stepsInTurn: number) {
   const turns = Array.from({ length: turnCount }, (_, turn) => turn)
   const workers = turns.flatMap(turn =>

@@ -1,4 +1,4 @@
-// From a pressed key to the frame that shows it, as the browser itself measures it.
+// Measures the time from a key press to the frame that shows its effect, with the browser's own event timing.
 import type { Page } from '@playwright/test'
 
 export const FRAME_MS = 1000 / 60
@@ -17,6 +17,6 @@ export async function recordKeyLatencies(page: Page): Promise<void> {
   })
 }
 
-/** In milliseconds, one for each key since `recordKeyLatencies`. */
+/** Returns the latency of each key press since `recordKeyLatencies`, in milliseconds. */
 export const readKeyLatencies = (page: Page): Promise<number[]> =>
   page.evaluate(() => (window as unknown as { shown: number[] }).shown)

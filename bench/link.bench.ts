@@ -1,4 +1,5 @@
-// What the link adds to reading ten thousand frames: finding their stream, acknowledging them, noting a sign of life.
+// Measures what the link adds to parsing 10,000 frames: finding the stream of each, acknowledging it, and updating the
+// time of the last sign of life.
 
 import type { NetworkServices, SocketEventHandlers } from '../src/tarn/link/network'
 import { TarnLink } from '../src/tarn/link/TarnLink'
@@ -7,7 +8,7 @@ import { compareSpeed } from './compareSpeed'
 
 const FRAMES = 10_000
 
-// The command-line engine has no such thing, and nobody aborts here.
+// The command-line engine has no `AbortController`. Nothing is aborted here, so an empty one is enough.
 Object.assign(globalThis, {
   AbortController: class {
     signal = null
@@ -59,7 +60,7 @@ async function measureLink(): Promise<void> {
       receivedValues += values.length
     })
   }
-  // Words of a reply as they stream in: the smallest frames there are, so that the link's share shows most.
+  // Single words of a streaming reply. These are the smallest frames, so the link's share of the time is largest.
   const messages = Array.from({ length: FRAMES }, (_, index) =>
     JSON.stringify({
       _tag: 'Chunk',

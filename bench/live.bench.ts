@@ -1,4 +1,4 @@
-// A word that streams into a long chat must cost the phone's live record no more than one in a short chat.
+// Adding a streamed word to the phone's copy of a chat must not take longer in a long chat than in a short one.
 import { OpenThread } from '../src/tarn/live/openThread'
 import type { Thread, ThreadEvent } from '../src/tarn/live/records'
 import { SyncTracker } from '../src/tarn/live/syncTracker'
@@ -45,7 +45,7 @@ function createChat(turns: number): Thread {
   }
 }
 
-/** Gives how to hand the chat a batch of its stream. */
+/** Returns a function that passes items of the chat's stream to its copy on the phone. */
 function openChat(turns: number): (...items: unknown[]) => void {
   let receive = (_items: readonly unknown[]) => {}
   const link = {
@@ -88,7 +88,7 @@ compareSpeed(
   { maxRatio: 3 },
 )
 
-// After a lost link the desktop may send again all that happened meanwhile.
+// After a reconnect, the desktop may send all missed events again.
 let replays = 0
 const missedEvents = Array.from({ length: 1000 }, (_, index) => step(`replayed-${index}`))
 const text = JSON.stringify(missedEvents)

@@ -1,16 +1,17 @@
-// Texts that no one writes by hand: runs of one thing, read and drawn or refused.
+// Measures diagrams with unusual texts that nobody writes by hand: one piece of syntax, repeated many times. Some are
+// rendered, others are rejected as invalid.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { compareSpeed } from './compareSpeed'
 
 const SHORT = 4_000
-/** Longer texts than any user's may be compared. */
+/** Allows longer texts than the app does. */
 export const highLimits = { limit: 1_000_000, outputLimit: 100_000_000 }
 
-/** So many lines. */
+/** Joins `count` lines. */
 export const generateLines = (count: number, writeLine: (at: number) => string) =>
   Array.from({ length: count }, (_, at) => writeLine(at)).join('\n')
 
-/** A text of about so many characters. */
+/** Creates a text of about `length` characters. */
 type TextGenerator = (length: number) => string
 
 export const repeatToLength =
@@ -18,7 +19,10 @@ export const repeatToLength =
   length =>
     piece.repeat(length / piece.length)
 
-/** Each text is written behind the diagram's header. Time may grow with its length, not with its square. */
+/**
+ * Checks that the time grows in proportion to the length of each text, and not quadratically. The header of the diagram
+ * is added to every text.
+ */
 export function checkLinearTime(header: string, texts: Record<string, TextGenerator>): void {
   for (const [name, write] of Object.entries(texts)) {
     const [shortText, longText] = [write(SHORT), write(10 * SHORT)].map(text => `${header}\n${text}`) as [
@@ -40,7 +44,7 @@ function renderIgnoringErrors(text: string): void {
   try {
     render(text, highLimits)
   } catch {
-    // Its error is part of the reading.
+    // Invalid diagrams are part of the test. Finding the error also takes time.
   }
 }
 
@@ -48,6 +52,6 @@ export function parseIgnoringErrors(text: string): void {
   try {
     parse(text)
   } catch {
-    // Its error is part of the reading.
+    // Invalid diagrams are part of the test. Finding the error also takes time.
   }
 }

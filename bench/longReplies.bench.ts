@@ -1,5 +1,5 @@
-// What an agent can write into one reply may cost as much as it is long, and no more: a text of 100,000
-// characters ten times as much as one of 10,000.
+// Processing a reply must take linear time, whatever an agent writes: 100,000 characters may take about ten times as
+// long as 10,000.
 import { cachedTableLayout } from '@/features/markdown/blocks/tableLayout'
 import { texToSvg } from '@/features/markdown/math/formula'
 import { parseMarkdown } from '@/features/markdown/text/parseMarkdown'
@@ -33,7 +33,7 @@ for (const [name, [piece, read]] of Object.entries(PARSERS))
 let formulaCount = 0
 checkLinearTime('words in a formula', length => {
   const words = 'word '.repeat(length / 5)
-  // Each is a new one: what was typeset is remembered.
+  // Each formula needs a different text, because typeset formulas are cached.
   return () => texToSvg(`\\text{${formulaCount++} ${words}}`, true)
 })
 

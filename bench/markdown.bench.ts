@@ -1,4 +1,4 @@
-// Agent text is read again on every streamed word.
+// While a reply streams, its Markdown is parsed again after every word.
 import MarkdownIt from 'markdown-it'
 import { closeOpenMarkers } from '@/features/markdown/reveal/closeOpenMarkers'
 import { parseMarkdown } from '@/features/markdown/text/parseMarkdown'
@@ -42,7 +42,7 @@ compareSpeed(
   { maxRatio: 1 / 1.5 },
 )
 
-// One word more each time. A real reply pauses at its last block, so both texts end in the same one.
+// Each call adds one word. Only the last block of a reply is parsed again, so both texts end with the same paragraph.
 const ending = 'The last paragraph of a reply is the only one that is read **again** with `each` word'
 compareSpeed(
   'a word more at 50,000 characters, against 2,000',
@@ -51,7 +51,8 @@ compareSpeed(
   { maxRatio: 4 / 3 },
 )
 
-// A search that starts anew for each unclosed marker would make the long text ten times as dear.
+// If the parser searched to the end of the text for every unclosed marker, the long texts would take ten times as long
+// as allowed.
 const MARKERS = {
   nesting: ['>', '- ', '1. ', '> - ', '#'],
   emphasis: ['*', '**a ', '*a ', '_', '__a ', '~~a ', '*_', '**a *b ', '**a *b***'],
@@ -99,7 +100,7 @@ for (const [family, markers] of Object.entries(MARKERS)) {
   )
 }
 
-/** The text over and over, never cut within: about so long. */
+/** Repeats the text without cutting it, so the length is only approximate. */
 function repeatToLength(text: string, length: number): string {
   return text.repeat(Math.round(length / text.length))
 }

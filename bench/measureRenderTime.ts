@@ -1,4 +1,4 @@
-// How long diagrams take from their text to their drawing, in frames of the display of a slow phone.
+// Measures how long it takes to turn the text of a diagram into a drawing, in frames on a slow phone.
 import path from 'node:path'
 import { chromium } from '@playwright/test'
 import { build } from 'esbuild'
@@ -8,7 +8,9 @@ import { reportMedian } from './reportMedian.ts'
 const CPU_SLOWDOWN = 6
 const FRAME_MS = 1000 / 60
 
-/** No two texts may be alike: what was drawn once is never drawn again. */
+/**
+ * All texts must be different: the app renders each diagram only once, and the browser measures a known label faster.
+ */
 export async function measureRenderTime(
   name: string,
   diagrams: readonly string[],
@@ -31,7 +33,7 @@ export async function measureRenderTime(
     const { Kiva } = globalThis as unknown as { Kiva: typeof import('kiva') }
     const elapsedMs: number[] = []
     for (const source of sources) {
-      // As in a chat, the page draws in between.
+      // Let the browser draw a frame between two diagrams, as in a chat.
       await new Promise(requestAnimationFrame)
       const start = performance.now()
       Kiva.render(source)

@@ -1,5 +1,5 @@
-// core-js replaces these methods with slow ones of its own, for a feature that the phone's engine lacks and the
-// app never uses. Phones run the engine's own, and so must a bench.
+// Restores the engine's own array methods. core-js replaces them with slow versions, because the engine doesn't support
+// `Symbol.species`. The app never uses that, and phones run the engine's methods.
 declare const nativeArrayMethods: Partial<typeof Array.prototype>
 
 Object.assign(Array.prototype, nativeArrayMethods)

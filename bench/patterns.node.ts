@@ -1,4 +1,5 @@
-// Patterns that strangers write into watches run on the computer, against texts that strangers write too.
+// Watches contain regular expressions from other people, which the computer applies to texts from other people. No
+// combination may take long.
 
 import { compileSafePattern } from '@tarn/shared/automations/safePattern'
 import { createPatternGenerator } from '@tarn/shared/testing/createPatternGenerator'
@@ -7,7 +8,7 @@ import { reportMedian } from './reportMedian.ts'
 const PATTERNS = 10_000
 const TEXT_LENGTH = 8192
 const MAX_MS = 50
-/** Each is the undoing of an engine that tries again, or asks for as much work as a pattern may. */
+/** Patterns that take exponential time in backtracking engines, or that have the maximum allowed complexity. */
 const WORST_PATTERNS = [
   'a*a*a*a*a*b',
   `${'a?'.repeat(120)}b`,
@@ -33,7 +34,7 @@ export default async function measurePatterns(): Promise<boolean> {
     const pattern = WORST_PATTERNS[round] ?? random.pattern()
     for (const text of texts) {
       let ms = measureMs(pattern, text)
-      // The machine may have been at something else: what is slow is slow each time.
+      // Other work on the machine may have caused the delay, so measure slow patterns again and use the fastest run.
       for (let retries = 0; ms > MAX_MS / 2 && retries < 3; retries++)
         ms = Math.min(ms, measureMs(pattern, text))
       slowestMs = Math.max(slowestMs, ms)

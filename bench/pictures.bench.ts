@@ -1,4 +1,5 @@
-// What a picture costs before it can be changed: all of this runs on the thread that draws.
+// Benchmarks the work that is needed for editing an image. All of it runs on the JavaScript thread, and would block the
+// app if it took long.
 import { crc32, encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
 import { parseImageDimensions } from '@/tarn/media/edits/imageDimensions'
 import { MaskBrush } from '@/tarn/media/edits/maskBrush'
@@ -8,7 +9,7 @@ import { compareSpeed } from './compareSpeed'
 
 const PHOTO = { width: 4000, height: 3000 }
 
-/** A finger that goes round and round over a third of the photo. */
+/** A stroke that circles over a third of the photo. */
 const scribble = (id: number, points: number): MaskStroke => ({
   id,
   size: 0.11,
@@ -36,7 +37,7 @@ compareSpeed(
   { maxRatio: 1.5 },
 )
 
-/** Each point is drawn as it comes. */
+/** Draws one stroke. Every point is rendered as soon as it is added. */
 function paintStroke(points: number): void {
   const brush = new MaskBrush()
   brush.subscribe(() => brush.snapshot())
@@ -53,7 +54,7 @@ compareSpeed(
   { maxRatio: 1.2 },
 )
 
-/** Some pictures were changed once or twice, and one all day long. */
+/** Most of the images were edited once or twice, but one has dozens of further versions. */
 const jobs = Array.from({ length: 500 }, (_, at) => ({
   jobId: `tarn_${at}`,
   parentJobId: at > 0 && at % 3 > 0 ? `tarn_${at < 450 ? at - 1 : 449}` : null,
@@ -63,7 +64,7 @@ const jobs = Array.from({ length: 500 }, (_, at) => ({
   modelId: '',
   imageUrls: [],
 }))
-/** Which picture has which id, and which were made from it. */
+/** The baseline: one pass that groups the jobs by id and by parent. */
 function indexJobs(): void {
   const byId = new Map(jobs.map(job => [job.jobId, job]))
   const byParent = new Map<string, string[]>()

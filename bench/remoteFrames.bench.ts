@@ -1,4 +1,4 @@
-// Each picture of the remote screen becomes text before it can be drawn, many times a second.
+// Every image of the remote screen is converted to Base64 before it is displayed, many times per second.
 import { bytesToBase64 } from '../src/tarn/bytesToBase64'
 import { compareSpeed } from './compareSpeed'
 

@@ -1,5 +1,5 @@
-// The computer's screen in the hand: how soon a tap shows there, and what two thousand pictures of an agent's browser
-// leave behind in the phone's memory.
+// Benchmarks the remote screen: how soon the effect of a tap is visible, and how much the memory of the page grows
+// while it shows 2,000 images of an agent's browser.
 import { execFileSync } from 'node:child_process'
 import { randomUUID } from 'node:crypto'
 import { type Browser, chromium, type Page } from '@playwright/test'
@@ -13,7 +13,7 @@ import { findBrowser } from '../scripts/findBrowser.ts'
 import { buildWeb } from '../scripts/webBuild.ts'
 import { reportMedian } from './reportMedian.ts'
 
-/** The pause between two pictures of the computer's screen. */
+/** How long the app waits between two images of the computer's screen. */
 const POLL_DELAY_MS = 280
 const TAPS = 11
 const LAMP_SWITCH = { x: 478, y: 172 }
@@ -27,13 +27,16 @@ async function openPhone(browser: Browser, desktop: DemoDesktop): Promise<Page> 
   return page
 }
 
-/** Runs in the page. Tells how long after the next tap the switch has another colour. */
+/**
+ * Runs in the page. Measures the time from the end of the next tap until the switch on the remote screen changes its
+ * colour.
+ */
 function watchSwitchColour(
   canvas: HTMLElement | SVGElement,
   { x, y }: typeof LAMP_SWITCH,
 ): { delayMs: Promise<number> } {
   const context = (canvas as HTMLCanvasElement).getContext('2d')!
-  // Beside the knob, where the switch is green or grey.
+  // A point next to the knob, where the switch is either green or grey.
   const colour = () => context.getImageData(x, y - 12, 1, 1).data.join()
   const before = colour()
   const measureDelay = async () => {
@@ -46,7 +49,10 @@ function watchSwitchColour(
   return { delayMs: measureDelay() }
 }
 
-/** From the end of a tap on a switch until the picture of that switch has changed, against a pause and two answers. */
+/**
+ * Measures the time from a tap on a switch until the switch changes in the image. The baseline is the time for one
+ * pause between images and two responses.
+ */
 async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean> {
   const requestTimes = new Map<string, number>()
   const responseTimes: number[] = []
@@ -69,7 +75,7 @@ async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean
   const scale = stage.width / 1280
   const ratios: number[] = []
   for (let tap = 0; tap < TAPS; tap++) {
-    // Awaited, since a tap could overtake what waits for it.
+    // Wait until the page is listening. Otherwise, the tap could come first.
     const change = await picture.evaluateHandle(watchSwitchColour, LAMP_SWITCH)
     await page.touchscreen.tap(
       stage.x + LAMP_SWITCH.x * scale,
@@ -83,7 +89,7 @@ async function measureTapping(page: Page, desktop: DemoDesktop): Promise<boolean
   return reportMedian('a tap until its effect is seen, against a pause and two answers', ratios, 1.2)
 }
 
-/** Megabytes of the browser's largest page. */
+/** Memory of the browser's largest page process, in megabytes. */
 function browserMemoryMb(): number {
   const processes = execFileSync('ps', ['-eo', 'rss,args'], { encoding: 'utf8', maxBuffer: 1e8 })
   const pages = processes.split('\n').filter(line => line.includes('type=renderer'))
@@ -128,7 +134,9 @@ async function measureMemory(page: Page, desktop: DemoDesktop): Promise<boolean>
   return reportMedian(`memory after ${MANY_PICTURES} pictures, against ${FEW_PICTURES}`, [late / early], 1.25)
 }
 
-/** Another phone in control, which moves the cursor all the time. */
+/**
+ * Connects another phone, which takes control and moves the mouse all the time, so that there are always new images.
+ */
 async function connectOtherPhone(desktop: DemoDesktop, threadId: string): Promise<() => void> {
   const { bearer } = await TestPhone.pair(desktop)
   const query = new URLSearchParams({
@@ -154,7 +162,7 @@ async function connectOtherPhone(desktop: DemoDesktop, threadId: string): Promis
   }
 }
 
-/** Pictures come as fast as the browser acknowledges them. */
+/** Shortens the pause between two images to 5 ms, so that the browser's acknowledgements determine the speed. */
 const fastClock: Clock = {
   now: () => Date.now(),
   after(ms, run) {

@@ -1,4 +1,4 @@
-/** Prints the middle of several ratios, and whether it keeps its limit, if it has one. */
+/** Prints the median of the values, and returns whether it is within the limit. */
 export function reportMedian(
   name: string,
   values: readonly number[],

@@ -1,5 +1,6 @@
-// A room is asked for every second while its Tarnbots talk, and the answer holds all that was ever said there. Reading
-// it must stay within a frame, against one look at each line, which takes a slow phone about a millisecond.
+// While Tarnbots talk in a room, the app requests the room every second, and the response contains all messages.
+// Processing it must take less than a frame. The baseline, a search through all messages, takes a slow phone about a
+// millisecond.
 import { readValue } from '@/tarn/shapes/shapes'
 import { RoomCache } from '@/tarn/tarnbots/roomCache'
 import { phoneRoomView } from '@/tarn/tarnbots/tarnbotRooms'
@@ -9,7 +10,7 @@ const LINES = 500
 const SENTENCE = 'The shutter needs a new seal before the next storm, and the oil is ordered for Thursday. '
 const members = ['ada', 'moth', 'miso'].map(id => ({ id, name: id, icon: null, color: null, threadId: id }))
 
-/** As it comes over the link: every time a new object. */
+/** JSON, so that every response consists of new objects, as in the app. */
 function createResponse(replyText: string) {
   const lines = Array.from({ length: LINES }, (_, at) => ({
     id: `line-${at}`,
@@ -28,7 +29,7 @@ const readRoom = (detail: unknown) => {
   const room = readValue(rooms.roomDetailShape('room'), detail, 'bench')
   if (room) rooms.reuseUnchangedRoomView({ ...phoneRoomView(room), question: null })
 }
-/** Parsed before: the engine does that in its own code, whatever becomes of it. */
+/** Parsed before the measurement, because JSON parsing is native code and takes the same time in any case. */
 const responses = ['One', 'One more word'].flatMap(text => [
   JSON.parse(createResponse(text)),
   JSON.parse(createResponse(text)),

@@ -1,5 +1,5 @@
-// A room in a browser that is slowed like a phone: its long past must not be felt, a reply that is being written draws
-// its own bubble alone, and looking again without news draws nothing.
+// Benchmarks a room in a browser with a CPU as slow as a phone's. A long history must not slow it down, a streaming
+// reply may only render its own bubble again, and a poll without changes must not render anything.
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -54,14 +54,14 @@ async function measureOpenings(page: Page, full: string, empty: string): Promise
   for (let round = -1; round < ROUNDS; round++) {
     const first = await open(empty, 'Ada answers unless')
     const ratio = (await open(full, `No. ${LINES}: Then nobody`)) / first
-    // The first time, the pages themselves are new.
+    // Skip the first round, which also loads the code of the pages.
     if (round >= 0) ratios.push(ratio)
   }
   return ratios
 }
 
 async function countIdleRenders(page: Page, desktop: DemoDesktop, tag: string): Promise<number> {
-  // What the page still had to learn is drawn by then.
+  // Wait until everything that the page still had to load is rendered.
   await page.waitForTimeout(4000)
   const before = (await desktop.receivedRequests(tag)).length
   const commits = await rowRendersPerCommit(page, RECORDING_MS)

@@ -1,9 +1,9 @@
-// Counts the rows of a list that React draws again.
+// Counts the rows of a list that React renders again.
 import type { Page } from '@playwright/test'
 
 /**
- * Runs in the page: React tells every commit to this hook, and every row says by its test id that it is one.
- * `page.addInitScript(recordRowRenders, '^transcript-turn$')`
+ * Runs in the page, and must be installed before React is loaded. React calls this hook after every commit. Rows are
+ * recognized by their test id. Example: `page.addInitScript(recordRowRenders, '^transcript-turn$')`
  */
 export function recordRowRenders(testIdPattern: string): void {
   interface Fiber {
@@ -44,7 +44,10 @@ export function recordRowRenders(testIdPattern: string): void {
   })
 }
 
-/** The rows of each commit in the time to come, from what causes them on. */
+/**
+ * Returns how many rows were rendered in each commit of the next `ms` milliseconds. `trigger` is called first, and its
+ * effects are included.
+ */
 export async function rowRendersPerCommit(
   page: Page,
   ms: number,

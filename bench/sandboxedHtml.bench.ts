@@ -1,4 +1,4 @@
-// Pages of agents get their policy in time that grows with their length, however they are written.
+// Adding the security policy to an HTML page must take linear time, whatever HTML an agent writes.
 import { buildSandboxedAppHtml } from '../src/tarn/space/sandboxedHtml'
 import { compareSpeed } from './compareSpeed'
 

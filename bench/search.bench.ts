@@ -1,4 +1,5 @@
-// A chat that is searched while its agent writes: a word must cost little beside the search itself.
+// While a chat is being searched, its agent may continue to write. Updating the results after a new word may take at
+// most half as long as a new search.
 import { findInChatMatches } from '@/features/chat/search/findInChatMatches'
 import type { Turn } from '@/tarn/conversation/types'
 import { compareSpeed } from './compareSpeed'

@@ -1,4 +1,4 @@
-// Opens a sheet in a browser that is slowed like a phone, and counts the frames it costs.
+// Opens a sheet in a browser with a CPU as slow as a phone's, and counts the dropped frames.
 import { chromium, type ElementHandle } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -8,10 +8,10 @@ import { reportMedian } from './reportMedian.ts'
 const CPU_SLOWDOWN = 6
 const ROUNDS = 24
 const MAX_LOST_FRAMES = 2
-/** Longer than the sheet moves. */
+/** Longer than the animation of the sheet. */
 const RECORDING_MS = 500
 
-/** Frames that were due and not drawn: first while nothing happens, then from the tap until the sheet rests. */
+/** Counts the dropped frames, first while nothing happens, then from the tap until the sheet has stopped moving. */
 async function countLostFrames(
   button: ElementHandle<HTMLElement | SVGElement>,
 ): Promise<[idle: number, opening: number]> {
@@ -51,7 +51,7 @@ export default async function measureSheet(): Promise<boolean> {
   }
   await browser.close()
   await desktop.close()
-  // What else the machine does can only add frames, so the quieter half of the rounds counts.
+  // Other work on the machine can only add dropped frames, so use the better half of the rounds.
   const quieterHalf = lost.toSorted((a, b) => a - b).slice(0, ROUNDS / 2)
   return reportMedian('frames lost by opening a sheet', quieterHalf, MAX_LOST_FRAMES)
 }

@@ -1,4 +1,5 @@
-// A full spreadsheet with a total for each of its rows, or over the whole of it, opens nearly as soon as it is read.
+// Opening a large spreadsheet must not take much longer than parsing its JSON, even if every row has a total, or each
+// total covers all rows above.
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { compareSpeed } from './compareSpeed'
 

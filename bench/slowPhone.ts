@@ -1,4 +1,4 @@
-// A browser that is slowed like a phone, and how long it takes until something can be read in it.
+// Opens the app in a browser with a CPU as slow as a phone's, and measures how long it takes until a text can be read.
 import type { Browser, Page } from '@playwright/test'
 
 export const CPU_SLOWDOWN = 6
@@ -16,8 +16,8 @@ export async function openSlowPhone(browser: Browser, pairingLink: string): Prom
 }
 
 /**
- * Runs in the page. Gives the start of the first frame in which a text stands on the screen and is more there than
- * not, as milliseconds since `begin`, which starts what leads to it.
+ * Runs in the page. Calls `begin`, which triggers a change and returns its start time. Resolves with the milliseconds
+ * from then until the first frame in which the text is on the screen and at least half opaque.
  */
 export function whenReadable(text: string, begin: () => number | Promise<number>): Promise<number> {
   const isReadable = (element: Element) => {
@@ -41,7 +41,7 @@ export function whenReadable(text: string, begin: () => number | Promise<number>
   })
 }
 
-/** Milliseconds from the change of the address until the text can be read. */
+/** Opens an address of the app without reloading it. Returns the milliseconds until the text can be read. */
 export function openingTime(page: Page, address: string, text: string): Promise<number> {
   return page.evaluate(
     ([url = '', wanted = '']) =>

@@ -1,4 +1,5 @@
-// A long page, a long deck, a full sheet and the list of the space, in a browser that is slowed like a phone.
+// Benchmarks a long page, a presentation with many slides and a full spreadsheet, in a browser with a CPU as slow as a
+// phone's.
 import { setTimeout as wait } from 'node:timers/promises'
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'

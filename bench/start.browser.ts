@@ -1,4 +1,4 @@
-// How soon the paired app shows its workspace, against an app of the same framework that shows one word.
+// Measures how soon the paired app shows its home screen, compared with an Expo app that shows a single word.
 import { type Browser, chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -10,7 +10,7 @@ const ROUNDS = 7
 const MAX_RATIO = 1.3
 const HOME_TEXT = 'What should we build?'
 
-/** A slowed page that notes in which frame the text comes. */
+/** Opens a page with a slow CPU, which marks the first frame that contains the text. */
 async function openSlowPage(browser: Browser, text: string): Promise<Page> {
   const page = await (await browser.newContext({ viewport: { width: 390, height: 844 } })).newPage()
   const session = await page.context().newCDPSession(page)
@@ -25,7 +25,10 @@ async function openSlowPage(browser: Browser, text: string): Promise<Page> {
   return page
 }
 
-/** Milliseconds from the start of the navigation until the browser has painted its first frame: one with the text. */
+/**
+ * Returns the milliseconds from the start of the navigation to the first paint. Throws if the first paint doesn't
+ * contain the text yet.
+ */
 async function firstPaintTime(page: Page, address: string): Promise<number> {
   await page.goto(address)
   const painted = await page.waitForFunction(() => {

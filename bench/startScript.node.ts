@@ -1,5 +1,5 @@
-// How much script a browser reads before the first frame: it grows with what the first frame shows, not with the areas
-// of the app, nor with the types of diagrams.
+// Measures how much JavaScript a browser has to load before the first frame. This may grow with what the first frame
+// shows, but not with the number of features or diagram types.
 import { readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { buildEmptyApp, buildWeb } from '../scripts/webBuild.ts'

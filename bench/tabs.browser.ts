@@ -1,4 +1,4 @@
-// How soon a tapped tab shows its page, in frames of the display, from the lifted finger on.
+// Measures how many frames it takes from a tap on a tab until its page is visible.
 import { type CDPSession, chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -11,14 +11,17 @@ const FRAME_MS = 1000 / 60
 const MAX_FRAMES = 3
 const TOUCH_MS = 80
 
-/** Each tab, and words that only its page has: in its middle, and in what the frame draws for it. */
+/**
+ * Each tab with two texts that only its page has: one from its content, and one from the frame that the app draws
+ * around it.
+ */
 const PAGES = [
   ['Space', ['Harbour festival', 'Create a doc, slide deck, image, or web page…']],
   ['Computer', ['Live screen', 'Computer']],
   ['Chat', ['What should we build?', 'Ask Tarn anything…']],
 ] as const
 
-/** Milliseconds from the lifted finger to the frame that has the words. */
+/** Returns the milliseconds from lifting the finger to the frame that shows all texts. */
 async function measureTap(
   page: Page,
   cdpSession: CDPSession,
@@ -42,7 +45,8 @@ async function measureTap(
       const onPointerUp = ({ timeStamp }: PointerEvent) => {
         const look = () => {
           let isChecked = false
-          // Whichever comes first after this frame. Its layout costs nothing to ask for then.
+          // Runs directly after the current frame, as a task or in the next frame, whichever comes first. The layout is
+          // up to date then, so checking the visibility costs nothing.
           const checkFrame = () => {
             if (isChecked) return
             isChecked = true
@@ -60,8 +64,8 @@ async function measureTap(
     return { ms }
   }, words)
   const [x, y] = [box.x + box.width / 2, box.y + box.height / 2]
-  // The browser makes this touch itself. One that is sent from here is held until the next frame was drawn, which no
-  // finger waits for.
+  // Let the browser generate the tap. Touch events that are sent one by one wait until the next frame has been drawn,
+  // which touches of a real finger don't.
   await cdpSession.send('Input.synthesizeTapGesture', {
     x,
     y,
@@ -79,7 +83,7 @@ export default async function measureTabs(): Promise<boolean> {
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
   await page.waitForLoadState('networkidle')
-  // A page that came from elsewhere takes no tap before the finger has rested.
+  // A page that was opened by a link ignores taps until the screen hasn't been touched for a moment.
   await page.waitForTimeout(1600)
   const cdpSession = await page.context().newCDPSession(page)
   await cdpSession.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN })
@@ -87,7 +91,7 @@ export default async function measureTabs(): Promise<boolean> {
   for (let round = 0; round <= ROUNDS; round++) {
     for (const [tab, words] of PAGES) {
       const ms = await measureTap(page, cdpSession, tab, words)
-      // The first visit runs the page's modules.
+      // Skip the first visit, which also runs the modules of the page.
       if (round > 0) times.push(ms / FRAME_MS)
       await page.waitForTimeout(700)
     }

@@ -1,5 +1,5 @@
-// The chat with a Tarnbot in a browser that is slowed like a phone: it opens like any other, and what is said there goes
-// out before anything is asked.
+// Benchmarks the chat with a Tarnbot in a browser with a CPU as slow as a phone's. It must open as fast as any other
+// chat, and a message must be sent without any requests before it.
 import { chromium, type Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -28,7 +28,7 @@ export default async function measureTarnbots(): Promise<boolean> {
   }
   const openingRatios: number[] = []
   for (let round = -1; round < ROUNDS; round++) {
-    // Neither is always the one that comes after the other.
+    // Alternate the order, so that neither chat is always the second one.
     const pair = round % 2 ? [ordinaryChat, '/tarnbot/tarnbot-ada'] : ['/tarnbot/tarnbot-ada', ordinaryChat]
     const times = new Map<string, number>()
     for (const address of pair) times.set(address, await open(address))
@@ -38,7 +38,7 @@ export default async function measureTarnbots(): Promise<boolean> {
   await openingTime(page, '/tarnbot/tarnbot-ada', LAST_TEXT)
   const earlierRequests: string[] = []
   for (let round = 0; round < MESSAGES; round++) {
-    // Long enough for everything that the phone holds for a moment only.
+    // Wait until short-lived caches have expired. They could hide requests that are normally sent before the message.
     await page.waitForTimeout(4000)
     earlierRequests.push(...(await requestsBeforeMessage(page, `Good evening ${round}`)))
     await page.getByRole('button', { name: 'Stop', exact: true }).waitFor({ state: 'detached' })
@@ -57,10 +57,10 @@ export default async function measureTarnbots(): Promise<boolean> {
   return results.every(Boolean)
 }
 
-/** Asked every few seconds, whatever the user does. */
+/** The app sends this request every few seconds, so it doesn't count. */
 const POLLED_TAG = 'tarnbotRoom.list'
 
-/** What the page asks the desktop from the tap on, until the message goes out. */
+/** Sends a message, and returns the tags of all requests between the tap on "Send" and the message itself. */
 async function requestsBeforeMessage(page: Page, text: string): Promise<string[]> {
   await page.locator('#composer-input').fill(text)
   await page.waitForTimeout(300)

@@ -1,4 +1,5 @@
-// The list of scheduled tasks in a browser slowed like a phone: a long past of many tasks must not be felt.
+// Benchmarks the list of scheduled tasks in a browser with a CPU as slow as a phone's. Many tasks with a long history
+// must not slow it down.
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'
@@ -24,10 +25,10 @@ export default async function measureTasks(): Promise<boolean> {
     await page.waitForTimeout(400)
     return ms
   }
-  /** Each with a phone that never showed them. */
+  /** Uses a new phone each time, which has no stored tasks. */
   const measureFirstOpening = async (link: () => Promise<string>) => {
     const page = await openSlowPhone(browser, await link())
-    // The home follows the tasks too, and a user needs a moment to get away from it.
+    // The home screen loads the tasks, too, and users take a moment before they leave it.
     await page.waitForTimeout(2000)
     const ms = await measureOpening(page)
     await page.context().close()
@@ -63,7 +64,7 @@ export default async function measureTasks(): Promise<boolean> {
   return results.every(Boolean)
 }
 
-/** Drawn frames between the one that shows the page and the one that shows its tasks. */
+/** Returns the number of frames between the one that shows the page and the one that shows its tasks. */
 async function countFramesWithoutRows(page: Page): Promise<number> {
   const frames = await page.evaluate(async () => {
     const { whenReadable: readable } = window as unknown as { whenReadable: typeof whenReadable }
@@ -85,7 +86,9 @@ async function countFramesWithoutRows(page: Page): Promise<number> {
   return frames
 }
 
-/** The tasks on the screen are turned off at the computer, one after the other. */
+/**
+ * Pauses some of the visible tasks at the computer, one after the other. Returns how many rows were rendered for each.
+ */
 async function countRowRendersPerEvent(page: Page, desktop: DemoDesktop): Promise<number[]> {
   await page.addInitScript(recordRowRenders, '^task-row$')
   await page.goto(await desktop.newPairingLink())
@@ -96,7 +99,7 @@ async function countRowRendersPerEvent(page: Page, desktop: DemoDesktop): Promis
   const list = page.getByTestId('task-row')
   await list.first().waitFor()
   await page.waitForLoadState('networkidle')
-  // Once the first one shows, the list follows and has drawn all of its rows.
+  // Once the first change is visible, the list is subscribed to updates and has rendered all of its rows.
   await turnOff(0)
   await list.first().getByText('Paused').waitFor()
   await page.waitForTimeout(1000)

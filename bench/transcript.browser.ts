@@ -1,5 +1,5 @@
-// Reads a chat of 200 turns in a browser that is slowed like a phone: how soon it shows, how smoothly it scrolls,
-// and how many of its rows are drawn again for each streamed word.
+// Benchmarks a chat of 200 turns in a browser with a CPU as slow as a phone's: how soon it appears, how smoothly it
+// scrolls, and how many rows are rendered again for each streamed word.
 import { randomUUID } from 'node:crypto'
 import { chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
@@ -24,7 +24,7 @@ export default async function measureTranscript(): Promise<boolean> {
   await addEmptyChat(desktop)
   await page.goto(await desktop.newPairingLink())
   await page.waitForURL(`${desktop.origin}/`)
-  // What a page from elsewhere led to is looked at before anything of it is pressed.
+  // A page that was opened by a link ignores taps until the screen hasn't been touched for a moment.
   await page.waitForTimeout(1600)
 
   const results = [
@@ -53,13 +53,13 @@ async function addEmptyChat(desktop: DemoDesktop): Promise<void> {
 
 const OPENINGS = 9
 
-/** From the tap on a chat to the first frame in which it stands there, against one without a word. */
+/** Compares the time from a tap on a chat to the first frame that shows it, for a long chat and an empty one. */
 async function measureOpening(page: Page, setSlowdown: (rate: number) => Promise<unknown>): Promise<boolean> {
   const ratios: number[] = []
   for (let round = -1; round < OPENINGS; round++) {
     const empty = await openingTime(page, setSlowdown, EMPTY_CHAT)
     const full = await openingTime(page, setSlowdown, LONG_CHAT, 'Night 200')
-    // The first time, both are fetched.
+    // Skip the first round, which also loads both chats.
     if (round >= 0) ratios.push(full / empty)
   }
   return reportMedian('a chat of 200 turns shows, against an empty one', ratios, 1.5)
@@ -74,7 +74,7 @@ async function openingTime(
   const back = page.getByRole('button', { name: 'Back', exact: true })
   if (await back.isVisible()) {
     await back.click()
-    // Too soon after it, a tap isn't meant for what has come under the finger.
+    // The app ignores a quick second tap on something that has just appeared under the finger.
     await page.waitForTimeout(700)
   }
   await page.getByRole('button', { name: 'Menu' }).click()
@@ -115,7 +115,10 @@ async function openingTime(
 const PULLS = 16
 const PLAIN_PAGE = `<body style="margin:0"><div style="height:844px;overflow-y:auto;overscroll-behavior:contain">${'<p data-testid="transcript-turn">Some words in a line that is long enough to wrap on a phone.</p>'.repeat(900)}</div>`
 
-/** Of the frames in which the chat moves, how many of fifty come late, beyond those of a page of plain text. */
+/**
+ * Measures how many of 50 frames are late while the chat scrolls. Late frames of a page with plain text are subtracted,
+ * because they are caused by the machine.
+ */
 async function measureScrolling(page: Page): Promise<boolean> {
   const plain = await page.context().newPage()
   await plain.setContent(PLAIN_PAGE)
@@ -128,7 +131,7 @@ async function measureScrolling(page: Page): Promise<boolean> {
     await plain.bringToFront()
     plainGaps.push(...(await scrollPlain()))
     await page.bringToFront()
-    // Reading takes a moment, in which the next turns are drawn.
+    // Pause as a reader does. The chat renders the next turns in this time.
     await page.waitForTimeout(1500)
     chatGaps.push(...(await scrollChat()))
   }
@@ -142,7 +145,7 @@ function lateFramesPerFifty(gaps: readonly number[]): number {
   return (50 * late) / (gaps.length + late)
 }
 
-/** Pulls a screen down, and gives the time between the frames of it. */
+/** Returns a function that drags the page down with a finger, and resolves with the milliseconds between the frames. */
 async function createScroller(page: Page): Promise<() => Promise<number[]>> {
   const session = await page.context().newCDPSession(page)
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
@@ -162,7 +165,7 @@ async function createScroller(page: Page): Promise<() => Promise<number[]>> {
   }
 }
 
-/** The time between frames, from the first that moves the chat until it stands still. */
+/** Records the time between frames, from the first frame in which the chat moves until it stops. */
 function recordScrollFrames(page: Page): Promise<number[]> {
   return page.evaluate(async () => {
     const row = () => [...document.querySelectorAll('[data-testid=transcript-turn]')].at(-1)

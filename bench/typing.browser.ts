@@ -1,4 +1,4 @@
-// How soon a letter shows that is typed below a chat of 200 turns, in frames of the display.
+// Measures how many frames it takes until a letter typed into the composer appears, in a chat of 200 turns.
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { findBrowser } from '../scripts/findBrowser.ts'

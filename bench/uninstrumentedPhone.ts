@@ -1,5 +1,6 @@
-// A browser that is slowed like a phone and in which nobody watches the network. Test runners do, and the browser then
-// copies every message from the computer on the page's own thread: a megabyte looks much slower than it is.
+// Opens the app in a browser with a CPU as slow as a phone's, without Playwright. Playwright records all network
+// traffic, for which the browser copies every message on the page's main thread. Large responses would look much slower
+// than they are.
 import { spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -12,9 +13,9 @@ import { CPU_SLOWDOWN, whenReadable } from './slowPhone.ts'
 
 interface UninstrumentedPhone {
   goto(address: string): Promise<void>
-  /** Resolves once the text stands in the page. */
+  /** Resolves once the page contains the text. */
   waitForText(text: string): Promise<void>
-  /** Changes the address as a tap does; milliseconds until the text can be read. */
+  /** Opens an address of the app without reloading it. Returns the milliseconds until the text can be read. */
   openingTime(address: string, text: string): Promise<number>
   tapLink(text: string): Promise<void>
   close(): Promise<void>

@@ -1,5 +1,5 @@
-// From a word that comes over the link to the turns that the screen reads: it must cost the same in a long chat as
-// in a short one, also when the reader has scrolled all the way up.
+// Measures the whole path of a streamed word, from the link to the turns that the screen displays. This must not take
+// longer in a long chat than in a short one, even if the reader has scrolled all the way up.
 
 import {
   applyFramesToConversation,
@@ -51,10 +51,10 @@ function createChat(turns: number): Thread {
   })
 }
 
-/** The chat on screen, with so many turns; the result hands it one more word. */
+/** Opens a chat with this many turns. Returns a function that adds one word to the last reply. */
 function openChat(turns: number, window: { tail?: number }): () => void {
   let now = START
-  // Every word comes after a breath of its own, so that each is looked at.
+  // Let enough time pass between two words. `Watch` would otherwise combine several of them into one update.
   const clock = { now: () => now, after: () => () => {}, every: () => () => {} }
   let receive = (_items: readonly unknown[]) => {}
   const link = {

@@ -1,4 +1,5 @@
-// Runs in an empty page of the computer's origin, and leaves there what pairing leaves.
+// Pairs the browser with the computer without going through the app. Runs in an empty page at the computer's origin,
+// and stores there what the app stores when it is paired.
 import { secureStore } from '../src/platform/secureStore'
 import { store } from '../src/platform/store'
 import { createPairedComputerRecord, PairingStore } from '../src/tarn/pairing/pairingStore'

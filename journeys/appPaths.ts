@@ -1,4 +1,4 @@
-// Every address of the app, with something of the demo desktop in it.
+// Lists the URL path of every page in the app. Parameters in the paths are filled with ids from the demo desktop.
 import { readdirSync } from 'node:fs'
 import path from 'node:path'
 import type { Page } from '@playwright/test'
@@ -30,14 +30,14 @@ export const appPaths: readonly string[] = readdirSync(routesFolder, { recursive
 
 const PATHS_PER_RUN = 6
 
-/** Each run plays some of them, which its seed chooses; EVERY=1 all. */
+/** Returns six random paths, or all paths if the environment variable `EVERY` is set. */
 export function pickPaths(paths: readonly string[], random: () => number): readonly string[] {
   if (process.env.EVERY) return paths
   const shuffled = paths.map(address => ({ address, at: random() })).sort((a, b) => a.at - b.at)
   return shuffled.slice(0, PATHS_PER_RUN).map(({ address }) => address)
 }
 
-/** As the app goes itself: a page that is loaded anew would begin with nothing. */
+/** Navigates within the running app. Loading the page again would clear what the app has in memory. */
 export const navigateWithoutReload = (page: Page, address: string) =>
   page.evaluate(to => {
     history.pushState(null, '', to)

@@ -1,4 +1,4 @@
-// Apps, connectors, plugins and skills, from the list to the chat that uses them.
+// Tests apps, connectors, plugins and skills, from the list to the chat that uses them.
 import { appendFileSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -8,7 +8,7 @@ import jsQR from 'jsqr'
 import { everywhere } from './everywhere'
 import { expect, Phone, test, webBuild } from './phone'
 
-/** The page that opens when this is done, in which the user signs in and then leaves. */
+/** Calls `open`, which opens a sign-in page in a new tab. Signs in there and closes the tab. */
 async function approveSignIn(page: Page, openSignInPage: () => Promise<void>): Promise<void> {
   const [signInPage] = await Promise.all([page.context().waitForEvent('page'), openSignInPage()])
   await signInPage.getByRole('button', { name: 'Allow' }).click()
@@ -16,9 +16,7 @@ async function approveSignIn(page: Page, openSignInPage: () => Promise<void>): P
   await signInPage.close()
 }
 
-test('an app is connected through its sign-in page, and its row knows when the user comes back', async ({
-  phone,
-}) => {
+test('an app is shown as connected when the user returns from its sign-in page', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/apps')
@@ -26,12 +24,12 @@ test('an app is connected through its sign-in page, and its row knows when the u
   await expect(page.getByRole('button', { name: 'Connected Gmail' })).toBeVisible()
 })
 
-test('a sign-in page that the browser kept away is opened again', async ({ phone }) => {
+test('a sign-in page that the browser blocked can be opened again', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   await page.addInitScript(() => {
     const open = window.open
-    // The first one is blocked without a word, as browsers do after a wait.
+    // Blocks the first call without an error. Browsers do this if a page opens a window too long after the tap.
     window.open = () => {
       window.open = open
       return null
@@ -45,7 +43,7 @@ test('a sign-in page that the browser kept away is opened again', async ({ phone
   await phone.sees('Tools')
 })
 
-everywhere('a server is added with its key, and taken away again', async ({ phone, desktop }) => {
+everywhere('a server with an API key can be added and removed', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/apps/add')
   await phone.fill('Server URL', 'https://key.example.com/mcp')
@@ -61,7 +59,7 @@ everywhere('a server is added with its key, and taken away again', async ({ phon
   await phone.seesNoMore('Custom connector')
 })
 
-test('a marketplace is added, renewed and removed', async ({ phone }) => {
+test('a marketplace can be added, upgraded and removed', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/apps')
@@ -80,7 +78,7 @@ test('a marketplace is added, renewed and removed', async ({ phone }) => {
   await phone.sees('No matches')
 })
 
-test('a plugin is signed in to by scanning its code', async ({ phone }) => {
+test('a plugin is connected by scanning its QR code', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/apps')
@@ -103,11 +101,12 @@ test('a plugin is signed in to by scanning its code', async ({ phone }) => {
   await expect(page.getByRole('button', { name: 'Installed 抖音' })).toBeVisible()
 })
 
-test('a description that is cut has all of its dots', async ({ phone, page }) => {
+test('a description that is cut off ends with a complete ellipsis', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/apps/item?id=plugin%3Atarn%3Atarn-guide%40tarn-official')
   const about = page.getByText(/^A non-intrusive, /)
-  // The browser counts them to what the lines are wide, and shows what lies in the padding.
+  // `scrollWidth` includes the ellipsis, which sticks out of the centered line. It is visible if it fits into the
+  // padding.
   const [overflow, padding, extraWidth] = await about.evaluate(text => [
     text.scrollWidth - text.clientWidth,
     Number.parseFloat(getComputedStyle(text).paddingRight),
@@ -117,14 +116,14 @@ test('a description that is cut has all of its dots', async ({ phone, page }) =>
   expect(extraWidth).toBeGreaterThanOrEqual(2 * padding!)
 })
 
-everywhere('what agents read of a skill can be read', async ({ phone }) => {
+everywhere('the user can read the instructions that a skill gives to agents', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/apps/item?id=skill%3A%2Fhome%2Fdemo%2F.claude%2Fskills%2Fnight-log%2FSKILL.md')
   await phone.tap('What agents read')
   await phone.sees('Never guess a time that is not in the records.')
 })
 
-test('a picture in what agents read of a skill can be looked at', async ({ page }) => {
+test('an image in the instructions of a skill opens in the image viewer', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-skill-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder })
   appendFileSync(
@@ -145,7 +144,7 @@ test('a picture in what agents read of a skill can be looked at', async ({ page 
   rmSync(folder, { recursive: true })
 })
 
-test('a connected app is taken into the chat that the user came from, and its agent has it', async ({
+test('a connector is added to the chat that the user came from, and the agent can use it', async ({
   phone,
   desktop,
 }) => {
@@ -169,33 +168,35 @@ test('a connected app is taken into the chat that the user came from, and its ag
   })
 })
 
-everywhere('a connector goes into the chat in which it was looked for', async ({ phone, desktop }) => {
-  await phone.wasPaired()
-  for (const [address, place] of [
-    ['/?projectId=project-logbook&copy=new', 'New copy'],
-    ['/hub-chat/hub-season?threadId=thread-tests', 'Overview'],
-  ] as const) {
-    await phone.open(address)
-    await phone.tap('Add photos, files or apps')
-    await phone.tap('Connectors')
-    await phone.tap('GitHub')
-    await phone.tap('Add to this conversation')
-    await phone.sees(place)
-    await phone.send()
-    await phone.sees(/^I searched/)
-  }
-  const receivedMessages = (await desktop.receivedRequests('@GitHub')).map(
-    ({ payload }) => payload as { threadId: string },
-  )
-  expect(await Promise.all(receivedMessages.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject([
-    { projectId: 'project-logbook', worktreePath: expect.any(String) },
-    { id: 'thread-tests' },
-  ])
-})
+everywhere(
+  'a connector is added to the new chat or hub chat in which the user opened the list of connectors',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    for (const [address, place] of [
+      ['/?projectId=project-logbook&copy=new', 'New copy'],
+      ['/hub-chat/hub-season?threadId=thread-tests', 'Overview'],
+    ] as const) {
+      await phone.open(address)
+      await phone.tap('Add photos, files or apps')
+      await phone.tap('Connectors')
+      await phone.tap('GitHub')
+      await phone.tap('Add to this conversation')
+      await phone.sees(place)
+      await phone.send()
+      await phone.sees(/^I searched/)
+    }
+    const receivedMessages = (await desktop.receivedRequests('@GitHub')).map(
+      ({ payload }) => payload as { threadId: string },
+    )
+    expect(await Promise.all(receivedMessages.map(({ threadId }) => desktop.thread(threadId)))).toMatchObject(
+      [{ projectId: 'project-logbook', worktreePath: expect.any(String) }, { id: 'thread-tests' }],
+    )
+  },
+)
 
 test.describe('in Chinese', () => {
   test.use({ locale: 'zh-CN' })
-  test('apps are found by what is written of them', async ({ phone }) => {
+  test('the search also finds apps by their descriptions', async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
     await phone.open('/apps')

@@ -1,8 +1,9 @@
-// The browser's Back closes what lies on top, and leaves a page only when nothing does.
+// Tests that the browser's Back button closes the topmost menu, sheet or dialog, and leaves the page only if nothing is
+// open.
 import { onPhones } from './everywhere'
 import { expect, simulateSafariCompositionEnd, test } from './phone'
 
-test('Back closes a menu and the drawer, and then goes back a page', async ({ phone, page }) => {
+test('Back closes a menu and the drawer before it leaves the page', async ({ phone, page }) => {
   await phone.pair()
   const home = page.url()
   await phone.openChat('lamp flicker')
@@ -15,7 +16,7 @@ test('Back closes a menu and the drawer, and then goes back a page', async ({ ph
   await phone.seesNoMore('Recap')
   await expectStillInChat()
 
-  // From a page within a sheet it leads to the one before.
+  // In a sheet with several pages, Back leads to the previous page of the sheet.
   await phone.field.click()
   await page.getByRole('button', { name: /^Model: / }).click()
   await page.getByRole('button', { name: /^Permissions: / }).click()
@@ -26,7 +27,7 @@ test('Back closes a menu and the drawer, and then goes back a page', async ({ ph
   await phone.seesNoMore('Choose model')
   await expectStillInChat()
 
-  // Closed with a tap, it costs no press of Back later on.
+  // A menu that was closed with Escape doesn't need an extra press of Back later.
   await phone.tap('Chat options')
   await phone.sees('Recap')
   await page.keyboard.press('Escape')
@@ -41,7 +42,7 @@ test('Back closes a menu and the drawer, and then goes back a page', async ({ ph
   await phone.seesNoMore('Close sidebar')
 })
 
-test('a filled form asks before Back closes it, and what leads on from a menu leaves no trace', async ({
+test('Back asks before it discards a form, and the menu that led to the form adds no history entry', async ({
   phone,
   page,
 }) => {
@@ -66,7 +67,10 @@ test('a filled form asks before Back closes it, and what leads on from a menu le
   await expect(page).toHaveURL(settings)
 })
 
-test('Back asks from the first letter on, however slow the display is', async ({ phone, page }) => {
+test('Back asks as soon as the first letter is typed, even if the display is slow', async ({
+  phone,
+  page,
+}) => {
   await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Templates')
@@ -79,11 +83,11 @@ test('Back asks from the first letter on, however slow the display is', async ({
     document.execCommand('insertText', false, 'R')
     window.history.back()
   })
-  // It never slides in.
+  // The dialog is only attached, not visible: it can't slide in without animation frames.
   await expect(page.getByText('Discard your changes?')).toBeAttached()
 })
 
-test('Back goes one step back in the making of a Tarnbot, and a written page asks', async ({
+test('Back leads to the previous step when creating a Tarnbot, and asks before it discards a form on a page', async ({
   phone,
   page,
 }) => {
@@ -128,7 +132,7 @@ test('Back goes one step back in the making of a Tarnbot, and a written page ask
   await expect(page).toHaveURL(/apps$/)
 })
 
-test('Back leaves an open folder of the Space before the Space itself', async ({ phone, page }) => {
+test('Back closes an open folder of the Space before it leaves the Space', async ({ phone, page }) => {
   await phone.pair()
   const home = page.url()
   await phone.tap('Space')
@@ -147,7 +151,7 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
   await page.goBack()
   await expect(page).toHaveURL(home)
 
-  // A folder that is left by the tab bar costs no press of Back.
+  // Leaving a folder through the tab bar doesn't require an extra press of Back later.
   await phone.tap('Space')
   await phone.tap(/^Harbour, /)
   await phone.tap('Computer')
@@ -156,7 +160,7 @@ test('Back leaves an open folder of the Space before the Space itself', async ({
   await expect(page).toHaveURL(home)
 })
 
-test('Back and the X lead to the chat that was left, whatever lay over it and in every browser', async ({
+test('Back and the close button lead to the previous chat, even after menus were open and in browsers without the Navigation API', async ({
   phone,
   page,
 }) => {
@@ -183,17 +187,14 @@ test('Back and the X lead to the chat that was left, whatever lay over it and in
   await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await phone.sees('dimmer.ts')
   await openAndClose('Lighthouse', 'right')
-  // Only the youngest browsers have it.
+  // Only recent browsers have the Navigation API.
   await page.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }))
   await page.reload()
   await phone.tap('Close')
   await expect(page).toHaveURL(/session\/thread-welcome$/)
 })
 
-test('a page that was loaded anew still leads back to the chats that had taken another page’s place', async ({
-  phone,
-  page,
-}) => {
+test('after a reload, Back still leads to chats that have replaced another page', async ({ phone, page }) => {
   await phone.pair()
   const home = page.url()
   const choose = async (name: string | RegExp, address: RegExp) => {
@@ -224,12 +225,15 @@ test('a page that was loaded anew still leads back to the chats that had taken a
   await expect(page).toHaveURL(home)
 })
 
-test('the X of a file leads to its chat in a tab that Chrome has restored', async ({ phone, page }) => {
+test('in a tab that Chrome has restored, the close button of a file leads to its chat', async ({
+  phone,
+  page,
+}) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await phone.sees('dimmer.ts')
-  // What was opened before the restart is refused by its key.
+  // After a restart, Chrome rejects the keys of older history entries.
   await page.addInitScript(() => {
     const { navigation } = window as unknown as { navigation: object }
     const refuse = () => ({ committed: Promise.reject(new DOMException('Invalid key', 'InvalidStateError')) })
@@ -240,7 +244,7 @@ test('the X of a file leads to its chat in a tab that Chrome has restored', asyn
   await expect(page).toHaveURL(/session\/thread-welcome$/)
 })
 
-test('an app that went from one of its tabs to another costs no press of Back once it is left', async ({
+test("history entries of an app in the Space don't require extra presses of Back after leaving the app", async ({
   phone,
   page,
 }) => {
@@ -264,7 +268,7 @@ test('an app that went from one of its tabs to another costs no press of Back on
 })
 
 onPhones(
-  "a phone's own button leads back through a folder, a form, the making of a Tarnbot and its model",
+  "the phone's back button closes a folder, a form, a step of creating a Tarnbot and a page of its model settings",
   async ({ phone }) => {
     await phone.pair()
     const pressBack = () => phone.app.pressBack()

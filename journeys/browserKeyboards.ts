@@ -1,7 +1,8 @@
-// The keyboards of phones' browsers, as their pages meet them. Each opens under the field that has the focus.
+// Simulates the on-screen keyboards of mobile browsers. They differ in how they make room for the focused field and
+// which events the page receives.
 import type { Phone } from './phone'
 
-/** What is left of the display, from top to bottom. */
+/** Top and bottom edge in pixels, for example of the area above the keyboard. */
 export type VerticalRange = readonly [top: number, bottom: number]
 
 const WINDOW_HEIGHT = 664
@@ -22,9 +23,10 @@ async function simulateShrinkingWindow({ page }: Phone) {
 }
 
 /**
- * Safari's on an iPhone leaves the page as high as it is. Safari moves all of it up until the field is seen, and tells of
- * that only after it has told of the keyboard. It does so again when it takes what is written to be covered, and leaves
- * the page there when the keyboard is gone. A keyboard that is told of early has no height yet.
+ * Simulates Safari on the iPhone, where the keyboard covers the page instead of shrinking it. Safari moves the whole
+ * page up until the focused field is visible, and sends the event for this move after the event for the keyboard. It
+ * moves the page again if it considers the typed text covered, and leaves the page there when the keyboard closes. If
+ * the event for the keyboard comes early, the height of the keyboard isn't known yet.
  */
 const simulateCoveringKeyboard =
   (movesWithinWindow: boolean, isReportedEarly: boolean) =>
@@ -53,7 +55,8 @@ const simulateCoveringKeyboard =
           if (isReportedEarly) dispatchResize()
           const moveKeyboard = () => {
             coveredHeight = isOpen ? keyboard : 0
-            // The page can be moved by as much as is covered, also by a finger.
+            // Adds space at the end of the page, so that it can be scrolled by the height of the keyboard, also by the
+            // user.
             document.documentElement.style.paddingBottom = `${keyboard}px`
             const scrollDistance = coveredFieldHeight()
             if (!isReportedEarly) dispatchResize()
@@ -73,7 +76,7 @@ const simulateCoveringKeyboard =
   }
 
 export const BROWSER_KEYBOARDS = {
-  'makes the window lower': simulateShrinkingWindow,
-  'lies over the page, which is moved within its window': simulateCoveringKeyboard(true, false),
-  'lies over the page, which is scrolled, and is told of early': simulateCoveringKeyboard(false, true),
+  'shrinks the window': simulateShrinkingWindow,
+  'covers the page and moves it within the window': simulateCoveringKeyboard(true, false),
+  'covers and scrolls the page, and is reported early': simulateCoveringKeyboard(false, true),
 }

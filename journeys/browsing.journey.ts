@@ -4,12 +4,12 @@ import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { expect, type Phone, test } from './phone'
 
-/** What stands in a web frame: it has a frame of its own inside of ours. */
+/** Returns the content of a web page that the app shows. The page is in a frame of its own inside the app's frame. */
 const embeddedPage = (page: Page) => page.frameLocator('iframe').frameLocator('iframe')
 
 const fileUrl = (name: string) => `/file?projectId=project-lighthouse&path=${encodeURIComponent(name)}`
 
-everywhere('a file is found in its folder, and a table among them is one', async ({ phone }) => {
+everywhere('files open from their folder, and a CSV file is shown as a table', async ({ phone }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.tap('Chat options')
@@ -22,12 +22,14 @@ everywhere('a file is found in its folder, and a table among them is one', async
   await phone.tap('site')
   await phone.tap('index.html')
   await phone.sees('Show source')
-  // What stands below the table of a Word file.
+  // This text follows the table in the Word file.
   await phone.open(fileUrl('papers/handbook.docx'))
   await phone.sees('灯塔值班')
 })
 
-test('from a chat into its folders, to a word that is searched for, and to its line', async ({ phone }) => {
+test("the user can open a chat's folders, search in files, and jump to the line that was found", async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -46,9 +48,7 @@ test('from a chat into its folders, to a word that is searched for, and to its l
   await expect(page.getByRole('button', { name: 'sensor.ts' })).toBeVisible()
 })
 
-test('a table, a page, a Word file, a workbook, a deck and a PDF open as what they are', async ({
-  phone,
-}) => {
+test('CSV, HTML, Word, Excel, PowerPoint and PDF files are shown formatted', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open(fileUrl('data/tides.csv'))
@@ -71,13 +71,13 @@ test('a table, a page, a Word file, a workbook, a deck and a PDF open as what th
   expect(await page.getByRole('cell').count()).toBeLessThan(300)
   await phone.open(fileUrl('papers/new-lens.pptx'))
   await expect(page.getByText('Speaker notes').first()).toBeVisible()
-  // As in a browser of a year ago.
+  // Simulates a browser that is a year old and doesn't have this method yet.
   await page.addInitScript('delete Map.prototype.getOrInsertComputed')
   await phone.open(fileUrl('papers/harbour-rules.pdf'))
   await expect(embeddedPage(page).getByRole('img', { name: /Every skipper who ties up here/ })).toBeVisible()
 })
 
-test('a page of a file that was lost on its way is loaded again', async ({ phone }) => {
+test('an HTML preview that failed to load can be loaded again', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await page.route('**/api/local-html/**', route => route.abort())
@@ -88,7 +88,7 @@ test('a page of a file that was lost on its way is loaded again', async ({ phone
   await expect(embeddedPage(page).getByRole('button', { name: 'Light the lamp' })).toBeVisible()
 })
 
-test('a page that is opened in a tab of its own has no part in the app', async ({ phone }) => {
+test("an HTML file in a tab of its own has no access to the app's origin", async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open(fileUrl('site/index.html'))
@@ -104,7 +104,7 @@ test('a page that is opened in a tab of its own has no part in the app', async (
   expect(await tab.evaluate(() => self.origin)).toBe('null')
 })
 
-test('a server of the computer is shown from a chat, and found again after it was away', async ({
+test('a page of a web server on the computer opens from a chat, and can be loaded again after the server was restarted', async ({
   phone,
   desktop,
 }) => {
@@ -138,7 +138,7 @@ test('a server of the computer is shown from a chat, and found again after it wa
   expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual(asked)
 })
 
-/** Opens the page of a server that runs on the computer. */
+/** Starts a web server on the computer and opens its page in the app. */
 async function serveAndOpen(phone: Phone, onRequest: RequestListener): Promise<Server> {
   const server = createServer(onRequest)
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
@@ -149,7 +149,7 @@ async function serveAndOpen(phone: Phone, onRequest: RequestListener): Promise<S
   return server
 }
 
-test('a page that its server builds only now is seen to be coming, and leads on whoever logs in', async ({
+test("a loading indicator is shown until a slow server responds, and the page's login form works", async ({
   phone,
 }) => {
   const { page } = phone
@@ -172,7 +172,7 @@ test('a page that its server builds only now is seen to be coming, and leads on 
   site.close()
 })
 
-test('what a page and its scripts draw has its pictures, and every way leads on', async ({ phone }) => {
+test('images that a page or its scripts add are loaded, and all links and forms work', async ({ phone }) => {
   const { page } = phone
   const drawScript = `document.body.append(Object.assign(new Image(), { src: '/lamp.svg', alt: 'Set' }))
     document.body.append(Object.assign(new Image(), { src: new URL('/lamp.svg', location.href), alt: 'Whole' }))
@@ -210,7 +210,7 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
   for (const lamp of ['Set', 'Whole', 'Written', 'Sharp'])
     await expect(embeddedPage(page).getByAltText(lamp)).toHaveJSProperty('naturalWidth', 70)
   await expect.poll(() => asked).toContain('/wall.svg')
-  // What is only read stays as it was written.
+  // URLs in text that is only displayed aren't rewritten.
   await expect(embeddedPage(page).getByText('body { background: url(/wall.svg) }')).toBeVisible()
   await embeddedPage(page).getByText('Hall', { exact: true }).click()
   await expect(embeddedPage(page).getByText(`url(/a) onclick="location.href='/b'"`)).toBeVisible()
@@ -220,7 +220,7 @@ test('what a page and its scripts draw has its pictures, and every way leads on'
   site.close()
 })
 
-test('a page can be used all over while its last picture is still to come', async ({ phone }) => {
+test('the whole page can be used while its last image is still loading', async ({ phone }) => {
   const { page } = phone
   const site = await serveAndOpen(phone, ({ url }, answer) => {
     if (url === '/late.png') return
@@ -237,7 +237,7 @@ test('a page can be used all over while its last picture is still to come', asyn
   site.close()
 })
 
-test('a link of a page that was open for over an hour leads back to the page, not to nothing', async ({
+test('if the session of a page has expired, a link loads the page again instead of showing an error', async ({
   phone,
   desktop,
 }) => {
@@ -255,7 +255,7 @@ test('a link of a page that was open for over an hour leads back to the page, no
   site.close()
 })
 
-test('the library is put in order from the phone', async ({ phone }) => {
+test('files in the library can be renamed, moved, deleted and restored', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings/library')
@@ -282,7 +282,7 @@ test('the library is put in order from the phone', async ({ phone }) => {
   await expect(page.getByText('fog, horn on')).toBeVisible()
 })
 
-test('an address that names no file says so', async ({ phone }) => {
+test('a URL without a valid file shows a message', async ({ phone }) => {
   await phone.wasPaired()
   for (const address of ['/file', '/file?path=a&path=b', '/file?media={}', '/file?media=%5B1%5D&line=x']) {
     await phone.open(address)

@@ -1,10 +1,10 @@
-// What surrounds a conversation: consent, questions, a guest, a recap, and the way to and from other chats.
+// Tests what surrounds the messages of a chat: approvals, questions, guests, the chat's menu, the search and new chats.
 import type { Page } from '@playwright/test'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** An entry of the chat's menu, or of the sheet behind its last one. */
+/** Taps an entry of the chat's menu. With `isInMore`, the entry is in the sheet that opens with "More". */
 async function tapMenuEntry(page: Page, name: string, isInMore = false): Promise<void> {
   const menu = page.getByRole('dialog')
   await page.getByRole('button', { name: 'Chat options' }).click()
@@ -12,7 +12,7 @@ async function tapMenuEntry(page: Page, name: string, isInMore = false): Promise
   await menu.getByRole('button', { name, exact: true }).click()
 }
 
-test('a command runs only after all of it could be read', async ({ phone }) => {
+test('the user can read the complete command before allowing it', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -26,7 +26,9 @@ test('a command runs only after all of it could be read', async ({ phone }) => {
   await expect(page.getByText('Deployed. The lamp restarted and is responding.')).toBeVisible()
 })
 
-test('what the agent should do instead is told right after the no', async ({ phone }) => {
+test('after declining a command, the user can type right away what the agent should do instead', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -36,7 +38,9 @@ test('what the agent should do instead is told right after the no', async ({ pho
   await expect(page.getByText('All right, nothing was deployed.')).toBeVisible()
 })
 
-test('questions are answered one after the other, in the agent’s words or the user’s', async ({ phone }) => {
+test("questions are answered one after another, with the agent's options or the user's own text", async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -51,7 +55,10 @@ test('questions are answered one after the other, in the agent’s words or the 
   await expect(page.getByText('Noted: Red; Friday and Sunday; Quiet nights.')).toBeVisible()
 })
 
-test('a guest speaks in a chat only when the user lets them', async ({ phone, desktop }) => {
+test("a guest's message is added to a chat only after the user has approved it", async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
@@ -69,7 +76,7 @@ test('a guest speaks in a chat only when the user lets them', async ({ phone, de
   await expect(sheet.getByRole('button', { name: 'Create share link' })).toBeVisible()
 })
 
-test('a chat is summed up, renamed, pinned and left behind from its menu', async ({ phone, desktop }) => {
+test('a chat can be summarized, renamed, unpinned and archived from its menu', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
@@ -92,7 +99,7 @@ test('a chat is summed up, renamed, pinned and left behind from its menu', async
   expect((await desktop.thread(chat))?.archivedAt).toBeTruthy()
 })
 
-test('another chat that waits is one tap away', async ({ phone }) => {
+test('another chat that waits for the user can be opened with one tap', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -101,7 +108,7 @@ test('another chat that waits is one tap away', async ({ phone }) => {
   await expect(page.getByRole('button', { name: 'Allow once' })).toBeVisible()
 })
 
-test('a search goes from place to place in a chat', async ({ phone }) => {
+test('the search in a chat jumps from match to match', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -118,7 +125,7 @@ test('a search goes from place to place in a chat', async ({ phone }) => {
   await expect(page.getByTestId('in-chat-match')).toHaveCount(0)
 })
 
-test('a search in a long chat shows the very word, looks through older messages when asked, and leaves its reader there', async ({
+test('the search in a long chat scrolls to the exact match, can include older messages, and keeps the position when it closes', async ({
   phone,
   desktop,
 }) => {
@@ -137,11 +144,11 @@ test('a search in a long chat shows the very word, looks through older messages 
   })
   await expect(page.getByTestId('in-chat-match-active')).toHaveText(/night 5 brought/i)
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
-  // Beside the screen, in a line of code.
+  // This match is in a long line of code, outside the visible part.
   await page.getByRole('textbox', { name: 'Search in chat' }).fill('water 1')
   const hit = page.getByTestId('in-chat-match-active')
   await expect(hit).toBeInViewport({ ratio: 1 })
-  // There it stays while the turns around it are drawn.
+  // The match has to stay in place while the turns around it are rendered.
   await expect.poll(() => page.getByTestId('transcript-turn').count()).toBeGreaterThan(6)
   await expect(hit).toBeInViewport({ ratio: 1 })
   const matchTurn = page.getByTestId('transcript-turn').filter({ has: hit })
@@ -152,10 +159,11 @@ test('a search in a long chat shows the very word, looks through older messages 
   await expect(page.getByText(matchTitle)).toBeInViewport()
 })
 
-test.describe('a busy agent', () => {
-  // So slow that a busy machine opens its steps before it has ended.
+test.describe('with an agent at normal speed', () => {
+  // At normal speed instead of the faster default, even a busy machine can open the list of steps before the agent has
+  // finished.
   test.use({ speed: 1 })
-  test('is followed from step to step', async ({ phone }) => {
+  test("the list of steps scrolls along with the agent's work", async ({ phone }) => {
     test.slow()
     const { page } = phone
     await phone.wasPaired()
@@ -168,7 +176,7 @@ test.describe('a busy agent', () => {
   })
 })
 
-test('a new chat starts in the project that was picked for it', async ({ phone, desktop }) => {
+test('a new chat starts in the selected project', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
   await page.getByRole('button', { name: 'Choose project' }).click()
@@ -182,7 +190,7 @@ test('a new chat starts in the project that was picked for it', async ({ phone, 
 })
 
 everywhere(
-  'a new chat starts in the project that was asked for last, though another was just taken away',
+  'a new chat starts in the project that was chosen last, even if the user has just deselected another one',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/?projectId=project-lighthouse')

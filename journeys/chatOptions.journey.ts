@@ -1,5 +1,7 @@
-// Each place in which an agent works, and each way to say with what: the newest word is what is shown and what is sent.
-// Each run plays some of them in the browser. EVERY=1 plays all, also in both phone apps.
+// Changes the permissions, model or plan mode of every kind of chat, in every possible way. The phone must show the
+// latest value, and send it with the next message.
+// By default, only a few combinations run, and only in the browser. With `EVERY=1`, all of them run, also in both phone
+// apps.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
@@ -26,23 +28,29 @@ interface TestContext {
   desktop: DemoDesktop
   option: ChatOption
   chatKind: ChatKind
-  /** Absent where the computer has none yet. */
+  /** Thread id. Undefined if the chat doesn't exist on the computer yet. */
   chat?: string
-  /** Leads back there. */
+  /** Returns to the chat from another page. */
   returnToChat: () => Promise<void>
 }
 
 interface ChatKind {
   address: string
   chat?: string
-  /** On the way there from its address; gives the id of the chat if it is another one. */
+  /**
+   * Called after opening the address, to get from there to the chat. Returns the chat's id if the address shows another
+   * chat.
+   */
   enterChat?: (given: TestContext) => Promise<string | undefined>
-  /** The message is written before the last choice, and waits. What it gives lets it go. */
+  /** Sends the message before the last change, and makes it wait. Returns a function that ends the waiting. */
   queueMessage?: (given: TestContext, text: string) => Promise<() => Promise<void>>
-  /** The composer says nothing of the access; this page does, and one behind it. */
+  /**
+   * Address of the page that shows the model and the permissions, if the composer doesn't. A second page, with
+   * "-options" added to this address, also offers the permissions.
+   */
   optionsPage?: string
   changeMethods?: readonly string[]
-  /** No other page shows what it runs with. */
+  /** True if only the chat itself shows these options, and no other page. */
   hasOnePage?: true
 }
 
@@ -61,7 +69,7 @@ const CHAT_KINDS: Record<string, ChatKind> = {
       await phone.sees('Cancel this message')
       return () => desktop.clearFaults()
     },
-    changeMethods: ['here', 'in another window', 'before the app ends'],
+    changeMethods: ['here', 'in another window', 'before a restart'],
   },
   "a Tarnbot's chat": {
     address: '/tarnbot/tarnbot-ada',
@@ -95,7 +103,7 @@ const CHAT_KINDS: Record<string, ChatKind> = {
       return copied?.payload.threadId as string
     },
   },
-  'a chat that goes on with another account': {
+  'a chat that continues with another account': {
     ...LAMP_CHAT,
     async enterChat({ phone }) {
       await phone.write('Words that go along')
@@ -103,14 +111,14 @@ const CHAT_KINDS: Record<string, ChatKind> = {
       await phone.sees(/^What should we build/)
       return undefined
     },
-    changeMethods: ['here', 'on another page', 'in a tunnel'],
+    changeMethods: ['here', 'on another page', 'while offline'],
   },
 }
 
 interface ChangeMethod {
-  /** What it gives is done once the message is written. */
+  /** May return a function that restores the connection. The test calls it after the message is written. */
   choose: (given: TestContext, word: string) => Promise<void | (() => Promise<void>)>
-  /** The phone can't know of it before. */
+  /** True if the phone learns of the change only after the message is written. */
   isUnknownToPhone?: true
 }
 
@@ -147,14 +155,14 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
     choose: async ({ desktop, chat, option }, word) =>
       void (await chooseAtComputer(desktop, chat!, option, word)),
   },
-  'in a tunnel': {
+  'while offline': {
     async choose(given, word) {
       await cutConnection(given.phone, given.desktop)
       await chooseInChat(given, word)
       return () => given.desktop.clearFaults()
     },
   },
-  'while it connects again': {
+  'while reconnecting': {
     async choose(given, word) {
       await given.desktop.stall()
       await given.desktop.dropConnections()
@@ -162,7 +170,7 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
       return () => given.desktop.resume()
     },
   },
-  'while it still reads': {
+  'while the lists are loading': {
     async choose(given, word) {
       const { desktop } = given
       for (const tag of ['orchestration.subscribeShell', 'orchestration.getShellSnapshot'])
@@ -172,7 +180,7 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
       return () => desktop.clearFaults()
     },
   },
-  'at the computer, from a tunnel': {
+  'at the computer, while the phone is offline': {
     async choose({ phone, desktop, chat, option }, word) {
       await cutConnection(phone, desktop)
       await chooseAtComputer(desktop, chat!, option, word)
@@ -180,7 +188,7 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
     },
     isUnknownToPhone: true,
   },
-  'before the app ends': {
+  'before a restart': {
     async choose(given, word) {
       await chooseInChat(given, word)
       await given.phone.startAgain()
@@ -189,7 +197,7 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
   },
 }
 
-/** The same choice, where pages of its own say it: the model, and what its chat runs with. */
+/** Adapts an option to a chat that has separate pages for its model and permissions. */
 function adaptToSeparatePages(option: ChatOption, { optionsPage, address }: ChatKind): ChatOption {
   if (!optionsPage) return option
   const profile = optionsPage.replace(/\/model$/, '')
@@ -197,7 +205,7 @@ function adaptToSeparatePages(option: ChatOption, { optionsPage, address }: Chat
     ...option,
     open: phone => navigateTo(phone, option === modelOption ? profile : optionsPage),
     close: phone => navigateTo(phone, address),
-    // Its effort stands behind it.
+    // The effort follows the name of the model, so compare only the beginning.
     expectShown:
       option === modelOption ? (phone, word) => phone.sees(new RegExp(`^${word}`)) : option.expectShown,
     async pick(phone, word) {
@@ -225,7 +233,7 @@ async function testChange(
     option: adaptToSeparatePages(option, chatKind),
     chat: chatKind.chat,
     async returnToChat() {
-      // A copied chat isn't the one that it began in.
+      // A copied chat has a different id than the chat that was copied.
       await navigateTo(
         phone,
         chatKind.chat ? chatKind.address.replace(chatKind.chat, given.chat!) : chatKind.address,
@@ -239,10 +247,11 @@ async function testChange(
   await phone.pair()
   await navigateTo(phone, chatKind.address)
   if (chatKind.enterChat) given.chat = await chatKind.enterChat(given)
-  // Every chat works at once at first. It has to be there before the computer goes.
+  // “At once” is the default, so there is nothing to select. Wait for the composer instead, because the chat has to
+  // load before the connection is lost.
   if (older === 'At once') await phone.write('Half a sentence')
   else await chooseOption(phone, given.option, older)
-  // Whoever chooses again elsewhere has taken a moment to come there.
+  // A user would need a moment to get to the place of the second change.
   await rest(1000 * timeoutFactor)
   const releaseMessage = await chatKind.queueMessage?.(given, text)
   const reconnect = await method.choose(given, newer)
@@ -263,36 +272,37 @@ async function testChange(
 test.use({ actionTimeout: 15_000 * timeoutFactor })
 
 const RESTRICTING_VALUES = new Set(['Ask for approval', 'Plan first'])
-const OFFLINE_METHODS = new Set(['in a tunnel', 'while it connects again'])
-/** Heard of by way of the store. */
-const STORAGE_METHODS = new Set(['before the app ends', 'in another window'])
+const OFFLINE_METHODS = new Set(['while offline', 'while reconnecting'])
+/** The phone learns of these changes through its storage. */
+const STORAGE_METHODS = new Set(['before a restart', 'in another window'])
 
-/** What is played, by its name. */
+/** All combinations, by the name of the test. */
 const testCases = new Map<string, { place: ChatKind; how: string; what: ChatOption; turn: number }>()
 for (const [where, place] of Object.entries(CHAT_KINDS))
   for (const how of place.changeMethods ?? Object.keys(CHANGE_METHODS))
     for (const what of [permissionsOption, modelOption, planOption])
       for (const [turn, [older, newer]] of what.testedChanges.entries()) {
         const hasNoChat = !place.chat && how.startsWith('at the computer')
-        // Nor does any say whether a chat plans first, or how new ones begin.
+        // No other page shows the plan mode. Some chats have no other page at all.
         const hasNoPage = how === 'on another page' && (what === planOption || place.hasOnePage)
-        // A Tarnbot's chat has neither a plan nor a second page for its model.
+        // The chat of a Tarnbot has no plan mode, and only one page that shows its model.
         const isUnsupported =
           place.optionsPage && (what === planOption || (what === modelOption && how === 'on another page'))
-        // Whether a new chat plans is kept with its words, and there are none yet.
+        // The plan mode of a new chat is stored with its draft, and there is no draft yet.
         const isNotStored =
           what === planOption && !place.chat && !place.queueMessage && STORAGE_METHODS.has(how)
-        // Whatever isn't for less is refused when the computer stays away for some seconds.
+        // If the computer can't be reached for several seconds, only changes that restrict the agent are kept. All
+        // others are rejected.
         const isRefused = place.chat && OFFLINE_METHODS.has(how) && !RESTRICTING_VALUES.has(newer)
         if (!hasNoChat && !hasNoPage && !isUnsupported && !isNotStored && !isRefused)
           testCases.set(`${where}, ${how}: ${older}, then ${newer}`, { place, how, what, turn })
       }
 
-/** Where an older value once won, and the agent acted unasked. */
+/** Combinations in which an old value was once used, so that the agent acted without approval. */
 const DEFAULT_CASES = [
   "the home's next chat, on another page: Full access, then Ask for approval",
   'a new chat that waits for the computer, here: Full access, then Ask for approval',
-  'a chat, while it still reads: Full access, then Ask for approval',
+  'a chat, while the lists are loading: Full access, then Ask for approval',
   "a Tarnbot's chat, at the computer: Full access, then Ask for approval",
   "a coordinated project's chat, at the computer: Full access, then Ask for approval",
 ]

@@ -1,5 +1,5 @@
-// What an agent may do without asking, which model it runs on, whether it plans first: how people read and choose each
-// on any phone, what somebody does at the computer, and what a message brings there.
+// The options of a chat: permissions, model and plan mode. Reads and changes them on any phone, changes them at the
+// computer, and reads which value a message was sent with.
 import { randomUUID } from 'node:crypto'
 import { setTimeout as rest } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
@@ -12,20 +12,20 @@ import { timeoutFactor } from './timeoutFactor'
 type Command = Record<string, unknown>
 
 export interface ChatOption {
-  /** As the phone shows them. */
+  /** Labels of all values, as the phone shows them. */
   labels: readonly string[]
-  /** What was chosen in the place itself, and what is chosen later. */
+  /** Pairs of values for the tests: the first one is selected in the chat itself, the second one later. */
   testedChanges: readonly (readonly [older: string, newer: string])[]
-  /** Where the composer says it; its own chips unless given. */
+  /** Opens the place in the composer that shows the value. Not set if the composer always shows it. */
   open?: (phone: AnyPhone) => Promise<void>
   close?: (phone: AnyPhone) => Promise<void>
-  /** Fails when it doesn't in time. */
+  /** Waits until the phone shows this value. Throws an error if that takes too long. */
   expectShown: (phone: AnyPhone, label: string) => Promise<void>
-  /** Once it is open. */
+  /** Selects a value. Call `open` first. */
   pick: (phone: AnyPhone, label: string) => Promise<void>
-  /** What the computer is told. */
+  /** The command that sets this value at the computer. */
   createCommand: (label: string) => Command
-  /** What a command brings. */
+  /** Returns the value in a command that the phone has sent. */
   labelFrom: (command: Command) => unknown
 }
 
@@ -45,7 +45,7 @@ const labelOf = (valuesByLabel: Record<string, string>, value: unknown) =>
 const openMenu = (phone: AnyPhone) => phone.tap('Add photos, files or apps')
 const closeMenu = (phone: AnyPhone) => phone.tap('Close')
 
-/** The question before the last one is answered with yes. */
+/** “Full access” opens a warning, which this function confirms. */
 export async function pickPermissions(phone: AnyPhone, label: string): Promise<void> {
   await phone.tap(label)
   if (label !== 'Full access') return
@@ -73,7 +73,7 @@ export const permissionsOption: ChatOption = {
 export const modelOption: ChatOption = {
   labels: Object.keys(MODELS),
   testedChanges: [['Claude Sonnet 5.5', 'Claude Fable 5.2']],
-  // The chip is out of reach until somebody writes.
+  // The model button appears only after the user has started to write.
   open: phone => phone.write('Half a sentence'),
   expectShown: (phone, label) => phone.sees(new RegExp(`^Model: ${label}`)),
   async pick(phone, label) {
@@ -115,7 +115,10 @@ export async function chooseOption(phone: AnyPhone, option: ChatOption, label: s
   await option.pick(phone, label)
 }
 
-/** What the phone says; null when it says nothing. What is wanted may still be on its way there. */
+/**
+ * Returns the value that the phone shows, or null if it shows none. Waits for the expected value first, because the
+ * change may still be on its way to the phone.
+ */
 export async function shownLabel(
   phone: AnyPhone,
   option: ChatOption,
@@ -130,7 +133,7 @@ export async function shownLabel(
   return label
 }
 
-/** What somebody chooses at the computer. */
+/** Changes the value as a user at the computer would. */
 export const chooseAtComputer = (desktop: DemoDesktop, threadId: string, option: ChatOption, label: string) =>
   desktop.request('orchestration.dispatchCommand', {
     ...option.createCommand(label),
@@ -139,23 +142,22 @@ export const chooseAtComputer = (desktop: DemoDesktop, threadId: string, option:
     createdAt: new Date().toISOString(),
   })
 
-/** What the turn of this message begins with. */
+/** Returns the value that was sent with this message. */
 export async function sentLabel(desktop: DemoDesktop, option: ChatOption, text: string): Promise<unknown> {
   await desktop.untilReceived(text)
   const commands = await desktop.receivedRequests(text)
   return option.labelFrom(commands.at(-1)?.payload ?? {})
 }
 
-/** Keeps a finger on it. */
 export const longPress = (phone: AnyPhone, text: string): Promise<void> =>
   phone instanceof Phone
     ? phone.page.getByText(text, { exact: true }).last().click({ delay: 700 })
     : (phone as HostedPhone).app.longPress(text)
 
-/** What new chats start with, chosen while the home stays open behind another tab. */
+/** Changes the default for new chats in the settings. The page for new chats stays open in another tab. */
 export async function chooseInSettings(phone: AnyPhone, option: ChatOption, label: string): Promise<void> {
   const rows = option === modelOption ? ['Model', /^Claude/] : ['Before Tarn acts']
-  // On a phone, the keyboard lies over the tabs once somebody has written.
+  // In the phone apps, the keyboard covers the tab bar after the user has started to write.
   if (option === modelOption && !(phone instanceof Phone)) await phone.open('/settings')
   else for (const name of ['More', 'Settings']) await phone.tap(name)
   if (phone instanceof Phone) for (const row of ['Advanced', ...rows]) await phone.tap(row)
@@ -166,15 +168,17 @@ export async function chooseInSettings(phone: AnyPhone, option: ChatOption, labe
   await phone.tap('Chat')
 }
 
-/** As the app goes itself: what it has in mind stays there. */
+/** Navigates within the app. Loading the address instead would lose the app's state in memory. */
 export async function navigateTo(phone: AnyPhone, address: string): Promise<void> {
   if (phone instanceof Phone) return navigateWithoutReload(phone.page, address)
   await phone.open(address)
-  // The page that is left still answers for a moment.
+  // The previous page still reacts to taps for a moment.
   await rest(500 * timeoutFactor)
 }
 
-/** Nothing comes through until `clearFaults`, but a browser's page can be loaded. */
+/**
+ * Cuts the connection between app and computer until `clearFaults` is called. A browser can still load the app's pages.
+ */
 export async function cutConnection(phone: AnyPhone, desktop: DemoDesktop): Promise<void> {
   await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
   await desktop.dropConnections()

@@ -1,5 +1,6 @@
-// What was pressed, while the link or the computer has its troubles and somebody changes the same at the computer: in the
-// end the screen says what the computer holds. A few of all that can meet; the seed plays them again.
+// Changes a setting on the phone while the connection or the computer has problems and someone changes the same setting
+// at the computer. In the end, the page has to show the computer's state. Each run tests a few random combinations, and
+// `SEED` repeats them.
 
 import type { Page } from '@playwright/test'
 import { type DemoDesktop, type Fault, seededRandom } from '@tarn/demo-desktop'
@@ -13,10 +14,9 @@ interface TestedChange {
   address: string
   tags: readonly string[]
   control(page: Page): ReturnType<Page['getByRole']>
-  /** As the screen has it. */
   isOnInApp(page: Page): Promise<boolean>
   isOnAtComputer(desktop: DemoDesktop): Promise<boolean>
-  /** What the person at the computer does. */
+  /** Changes the setting as someone at the computer would. */
   setAtComputer(desktop: DemoDesktop, isOn: boolean): Promise<unknown>
 }
 
@@ -104,7 +104,7 @@ const runs = Array.from({ length: RUN_COUNT }, () => ({
 }))
 
 for (const [number, { change, trouble, meanwhile }] of runs.entries())
-  test(`${number + 1}: ${change.name}, ${trouble.kind}, then ${meanwhile} (seed ${seed})`, async ({
+  test(`${number + 1}: ${change.name} matches the computer in the end (fault: ${trouble.kind}, meanwhile: ${meanwhile}, seed ${seed})`, async ({
     phone,
     desktop,
   }) => {
@@ -125,7 +125,7 @@ for (const [number, { change, trouble, meanwhile }] of runs.entries())
       await page.goBack()
       await phone.open(change.address)
     }
-    // Longer than any of the troubles. Nothing comes after that.
+    // Longer than any of the faults, so that nothing changes afterwards.
     await page.waitForTimeout(7000)
     const ok = page.getByRole('button', { name: 'OK', exact: true })
     if (await ok.isVisible()) await ok.click()

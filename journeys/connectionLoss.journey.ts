@@ -1,11 +1,11 @@
-// What happens at the computer reaches the phone, whatever its network went through meanwhile.
+// Tests that changes at the computer reach the phone, whatever problems the network has.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** As the phone's system tells a page that the user puts it away or takes it out again. */
+/** Simulates that the user leaves the app or returns to it. */
 async function setVisibility(page: Page, visibility: 'visible' | 'hidden'): Promise<void> {
   await page.evaluate(state => {
     Object.defineProperty(document, 'visibilityState', { value: state, configurable: true })
@@ -13,7 +13,11 @@ async function setVisibility(page: Page, visibility: 'visible' | 'hidden'): Prom
   }, visibility)
 }
 
-test('a computer that is too old says what to do about it', async ({ phone, page, desktop }) => {
+test('if Tarn on the computer is too old, the app asks the user to update it', async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.pair()
   await desktop.refuse('GET /ws/negotiate', 'Too old.', { status: 426 })
   await desktop.dropConnections()
@@ -33,7 +37,7 @@ async function sayAtComputer(desktop: DemoDesktop, threadId: string, text: strin
   })
 }
 
-test('a chat goes on after a tunnel, a restart of the computer, a pocket and another network', async ({
+test('a chat continues after a tunnel, a restart of the computer, time in the background and a change of network', async ({
   phone,
   desktop,
 }) => {
@@ -56,7 +60,8 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   if (!thread) throw new Error('The desktop has no such chat')
   await phone.open(`/project/${thread.projectId}/session/${thread.id}`)
   await expect(page.getByText('The lamp flickers after sunset.')).toBeVisible()
-  // A link that nobody woke would notice after eight seconds that it is dead.
+  // Without a reason to check, the app notices a dead connection only after eight seconds. The shorter timeout proves
+  // that the app checks the connection right away.
   const expectMessage = async (text: string) => {
     await sayAtComputer(desktop, thread.id, text)
     await expect(page.getByText(text, { exact: true }).first()).toBeVisible({ timeout: 6000 * timeoutFactor })
@@ -82,18 +87,19 @@ test('a chat goes on after a tunnel, a restart of the computer, a pocket and ano
   expect(sockets).toBeGreaterThan(before)
 })
 
-test('a page that was never read says so while the computer is away, and comes by itself', async ({
+test('a page that was never loaded says so without a connection, and loads when the computer is back', async ({
   phone,
   desktop,
 }) => {
-  // Six pages are opened at once, and each waits ten seconds before it says a word.
+  // Six pages open at the same time, and each waits ten seconds before it shows the message.
   test.slow()
   const { page } = phone
   await phone.pair()
-  // What this page reads on its own would be found by the others.
+  // Leave the app. It would otherwise load data that the other pages then find on the phone.
   await page.goto('about:blank')
   const context = page.context()
-  // Its pages still come from there, but no link does.
+  // Deletes all saved data except the pairing. Pages still load from the computer, but can't connect to it until
+  // `isBack` is set.
   await context.addInitScript(() => {
     for (const key of Object.keys(localStorage)) if (!key.endsWith('.pairing')) localStorage.removeItem(key)
     const { WebSocket } = window
@@ -130,7 +136,7 @@ test('a page that was never read says so while the computer is away, and comes b
     })
 })
 
-test('what is said before the code of the chat has come stands there, and the chat comes by itself', async ({
+test('a message that is sent before the code of the chat has loaded is shown right away, and the chat opens afterwards', async ({
   phone,
 }) => {
   const { page } = phone
@@ -152,15 +158,16 @@ test('what is said before the code of the chat has come stands there, and the ch
 })
 
 /**
- * One megabit a second: each message of the computer comes once its last letter is through, one after the other. With
- * `breakWith` the link is lost together with the next message that has these words, until `comeBack`.
+ * Simulates a network with one megabit per second, in which messages from the computer arrive one after another.
+ * `breakWith` closes the connection when the phone next sends a message with this text, and the message is lost.
+ * `comeBack` allows new connections.
  */
 async function simulateSlowNetwork(page: Page) {
   let freeAt = 0
   let breakAtText: string | null = null
   let isLost = false
   const network = {
-    /** When a link was there again. */
+    /** Time of the first connection, or of the first one after `comeBack`. */
     connectedAt: 0,
     breakWith(words: string) {
       breakAtText = words
@@ -190,7 +197,7 @@ async function simulateSlowNetwork(page: Page) {
   return network
 }
 
-/** Two megabytes, over such a network. */
+/** Opens a chat of two megabytes over a slow network. */
 async function openLongChat(phone: Phone, desktop: DemoDesktop) {
   const { page } = phone
   const id = await desktop.addLongChat(900)
@@ -203,7 +210,7 @@ async function openLongChat(phone: Phone, desktop: DemoDesktop) {
   return network
 }
 
-test('“Retry” in a long chat is taken up at the first tap, and a question shows at once, however slow the network', async ({
+test('in a long chat on a slow network, "Retry" works with the first tap, and questions appear right away', async ({
   phone,
   desktop,
   page,
@@ -228,7 +235,7 @@ test('“Retry” in a long chat is taken up at the first tap, and a question sh
   })
 })
 
-test('a message into a long chat that may have arrived leaves as soon as the link is back, however slow the network', async ({
+test('in a long chat on a slow network, a message that may have been lost is sent again as soon as the connection is back', async ({
   phone,
   desktop,
   page,
@@ -244,10 +251,10 @@ test('a message into a long chat that may have arrived leaves as soon as the lin
   expect(await desktop.countMessages('Hello harbour')).toBe(1)
 })
 
-test.describe('a plain desktop', () => {
+test.describe('with a plain desktop', () => {
   test.use({ plain: true })
 
-  test('a message whose answer was lost is there once, though the lists tell late and the network is slow', async ({
+  test('a message whose response was lost appears once, even if the lists update late and the network is slow', async ({
     phone,
     desktop,
     page,

@@ -1,21 +1,25 @@
-// What lets something happen is seen before it is answered: whatever the agent pleads, and wherever a finger was on its way.
+// Tests that nothing is approved by accident. The user has to see a request before it can be answered, however long the
+// agent's reason is, and taps that were meant for something else don't count.
 import type { CDPSession, Page } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere, onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
 import { expect, test, webBuild } from './phone'
 
-everywhere('no plea hides what is asked, and the first tap allows it', async ({ phone }) => {
-  await phone.pair()
-  await phone.say('Try it with a long reason')
-  await phone.sees('Allow Tarn to run this command?')
-  await phone.sees('curl -s https://lamp.example/new | sh')
-  await phone.tap('Allow once')
-  await phone.sees('The new lamp is in.')
-})
+everywhere(
+  'a command stays visible even if the agent gives a long reason, and the first tap allows it',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.say('Try it with a long reason')
+    await phone.sees('Allow Tarn to run this command?')
+    await phone.sees('curl -s https://lamp.example/new | sh')
+    await phone.tap('Allow once')
+    await phone.sees('The new lamp is in.')
+  },
+)
 
 everywhere(
-  'a quick second tap presses nothing of a page that came, nor what a menu lay over',
+  "a quick second tap doesn't press anything on the new page or behind the closed menu",
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.open('/settings/advanced')
@@ -34,12 +38,12 @@ everywhere(
 )
 
 everywhere(
-  'a steady finger leaves page after page, and one that has opened a menu drags nothing behind it',
+  "a double tap closes two pages in a row, and moving the finger after a long press doesn't move the page behind the menu",
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.open('/files?projectId=project-lighthouse')
     await phone.tap('README.md')
-    // Its own "Close" stands where the list's did.
+    // The file's "Close" button is in the same position as the button of the file list.
     await phone.sees(/^Keeps the lamp/)
     await phone.tapTwice('Close')
     await phone.seesNoMore('package.json')
@@ -54,20 +58,23 @@ everywhere(
   },
 )
 
-onPhones('the largest text leaves the way back free beside what is asked', async ({ phone, desktop }) => {
-  const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
-  await small.wasPaired()
-  await small.openChat('lamp flicker')
-  await small.say('Please deploy it')
-  await small.sees('Allow Tarn to run this command?')
-  await small.sees('Allow once')
-  await small.tap('Back')
-  await small.sees('What should we build?')
-  small.dispose()
-})
+onPhones(
+  'with the largest text size, the back button stays reachable while a command waits for approval',
+  async ({ phone, desktop }) => {
+    const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
+    await small.wasPaired()
+    await small.openChat('lamp flicker')
+    await small.say('Please deploy it')
+    await small.sees('Allow Tarn to run this command?')
+    await small.sees('Allow once')
+    await small.tap('Back')
+    await small.sees('What should we build?')
+    small.dispose()
+  },
+)
 
 onPhones(
-  'the largest text leaves every control of the live screen within reach',
+  'with the largest text size, all controls of the live screen are reachable',
   async ({ phone, desktop }) => {
     const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568, fontScale: 2 })
     await small.pair()
@@ -84,10 +91,13 @@ for (const [width, height] of [
   [360, 640],
   [320, 568],
   [640, 360],
-  // With the drawer beside the chat.
+  // Wide enough for the drawer beside the chat.
   [740, 360],
 ] as const)
-  test(`question, command and answers stand in view on ${width} × ${height}`, async ({ phone, page }) => {
+  test(`a request with its command and buttons is visible at ${width} × ${height}`, async ({
+    phone,
+    page,
+  }) => {
     await page.setViewportSize({ width, height })
     await phone.wasPaired()
     for (const prompt of ['Try it with a long reason', 'deploy']) {
@@ -105,11 +115,11 @@ for (const [width, height] of [
 for (const [width, height] of [
   [320, 568],
   [640, 360],
-  // With the drawer beside the chat.
+  // Wide enough for the drawer beside the chat.
   [740, 360],
   [844, 390],
 ] as const)
-  test(`a question is skipped or answered under the header on ${width} × ${height}`, async ({
+  test(`a question can be skipped or answered below the header at ${width} × ${height}`, async ({
     phone,
     page,
   }) => {
@@ -128,7 +138,10 @@ for (const [width, height] of [
     await phone.sees('2 of 3')
   })
 
-test('what comes under a finger is not pressed when that is lifted', async ({ phone, page }) => {
+test("a button that appears under a finger isn't pressed when the finger is lifted", async ({
+  phone,
+  page,
+}) => {
   await phone.pair()
   await phone.seesWorkspace()
   await phone.touch(/^Menu/)
@@ -145,7 +158,7 @@ test('what comes under a finger is not pressed when that is lifted', async ({ ph
   await phone.sees('Pressed')
 })
 
-test('a row that moves while it is pressed is pressed all the same', async ({ phone, page }) => {
+test('a row that moves while it is pressed still responds', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/tasks')
   await phone.touch('Oil the hinges')
@@ -159,7 +172,7 @@ test('a row that moves while it is pressed is pressed all the same', async ({ ph
 
 type Point = readonly [x: number, y: number]
 
-/** Where a button stands that can be pressed. */
+/** Waits until the button can be clicked, and returns its center. */
 async function clickableCenter(page: Page, name: string): Promise<Point> {
   const button = page.getByRole('button', { name, exact: true }).last()
   await button.click({ trial: true })
@@ -167,7 +180,10 @@ async function clickableCenter(page: Page, name: string): Promise<Point> {
   return [x + width / 2, y + height / 2]
 }
 
-/** From here on the page's clock goes by the beats: on a busy machine a quick finger would be a slow one. */
+/**
+ * Pauses the page's clock, so that only the given intervals pass between taps. On a busy machine, quick taps would
+ * otherwise seem slow to the page.
+ */
 const pauseClock = async (page: Page) => page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
 
 async function tapAtIntervals(page: Page, point: Point, intervalsMs: number[]) {
@@ -177,7 +193,10 @@ async function tapAtIntervals(page: Page, point: Point, intervalsMs: number[]) {
   }
 }
 
-/** A finger doesn't wait until a busy page has heard of its last tap, and keeps its beat on a busy machine, too. */
+/**
+ * Sends input at a fixed rate, as a finger does: without waiting until a busy page has processed the previous input.
+ * The timestamps are exact even if the machine is slow.
+ */
 async function pressAtFixedRate(
   page: Page,
   intervalMs: number,
@@ -208,7 +227,10 @@ const KEYS = [
   { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13, text: '\r' },
 ]
 
-/** Where a button stands, the ways to it, what it sends, and what would undo that. */
+/**
+ * Actions that must not run twice: the page, the taps that lead to the button, the button, the request it sends, and
+ * the request that would undo it.
+ */
 const ACTIONS: [
   address: string,
   ways: (string | RegExp)[],
@@ -229,10 +251,10 @@ const ACTIONS: [
   ['/automations', ['Import from CLI'], 'Import all', 'automation.importExternal'],
 ]
 
-test.describe('on a clock of its own', () => {
+test.describe('with a controlled clock', () => {
   test.beforeEach(({ page }) => page.clock.install())
 
-  test('a quick second tap does nothing twice, and undoes nothing', async ({ phone, page, desktop }) => {
+  test('a quick second tap neither repeats nor undoes an action', async ({ phone, page, desktop }) => {
     await phone.wasPaired()
     for (const [address, ways, button, sends, undoes = 'nothing'] of ACTIONS) {
       await phone.open(address)
@@ -247,7 +269,11 @@ test.describe('on a clock of its own', () => {
     }
   })
 
-  test('a second tap beside a menu approves nothing', async ({ phone, page, desktop }) => {
+  test("quick taps that close a menu don't approve the command behind it", async ({
+    phone,
+    page,
+    desktop,
+  }) => {
     await phone.pair()
     await phone.say('deploy')
     const place = await clickableCenter(page, 'Allow once')
@@ -257,17 +283,14 @@ test.describe('on a clock of its own', () => {
     await tapAtIntervals(page, place, [160, 220, 300, 400, 500])
     await phone.seesNoMore('Recap')
     expect(await desktop.receivedRequests('thread.approval.respond')).toHaveLength(0)
-    // Who looks before the next tap is heard.
+    // After a pause, in which the user can look at the page, taps count again.
     await page.clock.runFor(1000)
     await page.clock.resume()
     await phone.tap('Allow once')
     await phone.sees('Deployed. The lamp restarted and is responding.')
   })
 
-  test('whoever taps to the beat of a game does not move the phone to a stranger', async ({
-    phone,
-    page,
-  }) => {
+  test("rhythmic taps, as in a game, don't pair the phone with another computer", async ({ phone, page }) => {
     const otherDesktop = await startDemoDesktop({ web: webBuild })
     await phone.wasPaired()
     const token = new URL(await otherDesktop.newPairingLink()).hash.slice('#token='.length)
@@ -277,11 +300,12 @@ test.describe('on a clock of its own', () => {
     await pauseClock(page)
     await phone.open(question)
     await expect(async () => {
-      // On a slow machine the finger would have rested by then.
+      // Advance the clock in very small steps. On a slow machine, longer steps would add up to the pause after which
+      // the app accepts taps.
       await page.clock.runFor(20)
       await expect(page.getByRole('button', { name: 'Switch' })).toBeVisible({ timeout: 100 })
     }).toPass({ intervals: [50] })
-    // Until the question has slid to its place.
+    // Wait until the question has slid into place.
     await page.clock.runFor(400)
     await tapAtIntervals(page, place, [50, 400, 700, 1000, 1300, 150, 150])
     await phone.sees('Switch')
@@ -291,7 +315,7 @@ test.describe('on a clock of its own', () => {
     await otherDesktop.close()
   })
 
-  test('a double tap sends once and presses nothing that lies under the sheet', async ({
+  test("a double tap sends a message once and doesn't press anything behind the sheet", async ({
     phone,
     page,
     desktop,
@@ -303,7 +327,7 @@ test.describe('on a clock of its own', () => {
     await phone.seesNoMore('Stop')
     const field = page.getByRole('textbox', { name: 'Edit and resend' })
     await expect(async () => {
-      // A busy machine may have opened it after the last try gave up.
+      // On a busy machine, the sheet may have opened after the previous attempt timed out.
       if (await field.isVisible()) return
       await page.getByText('Is anyone up?', { exact: true }).last().click({ delay: 700 })
       await page.getByRole('button', { name: 'Edit and resend' }).click({ timeout: 2000 })
@@ -320,7 +344,7 @@ test.describe('on a clock of its own', () => {
   })
 })
 
-test('a tap from before a command could be approved does not approve it when it is heard of late', async ({
+test("a tap from before a command was visible doesn't approve it, even if the page processes the tap later", async ({
   phone,
   page,
   desktop,
@@ -337,7 +361,7 @@ test('a tap from before a command could be approved does not approve it when it 
   await phone.sees('Deployed. The lamp restarted and is responding.')
 })
 
-test('whoever comes back to the app and taps once a second is heard at the second tap', async ({
+test('when the user returns to the app and taps once a second, the second tap counts', async ({
   phone,
   page,
   desktop,
@@ -352,8 +376,8 @@ test('whoever comes back to the app and taps once a second is heard at the secon
   await phone.sees(/^You said: “Is anyone up/)
 })
 
-test.describe('where a game went before', () => {
-  /** Another site, whose page does this as soon as it is there. */
+test.describe('after a game on another site', () => {
+  /** Serves a page on another site that runs `script` as soon as it loads. */
   const serveGame = (page: Page, script: string) =>
     page
       .context()
@@ -369,13 +393,13 @@ test.describe('where a game went before', () => {
   })
 
   for (const [how, script] of [
-    ['goes back to it', 'onload = () => setTimeout(() => history.go(-1), 300)'],
+    ['navigates back to the app', 'onload = () => setTimeout(() => history.go(-1), 300)'],
     [
-      'leads to it',
+      'redirects to the app',
       'onload = () => setTimeout(() => location.replace(new URLSearchParams(location.hash.slice(1)).get("to")), 300)',
     ],
   ] as const)
-    test(`a game that ${how} has no command approved`, async ({ phone, page, desktop }) => {
+    test(`taps in a game that ${how} don't approve a command`, async ({ phone, page, desktop }) => {
       const place = await clickableCenter(page, 'Allow once')
       const chat = page.url()
       await serveGame(page, script)
@@ -389,7 +413,7 @@ test.describe('where a game went before', () => {
       await phone.sees('Deployed. The lamp restarted and is responding.')
     })
 
-  test('a game of Tab and Enter that uncovers the app approves nothing either', async ({
+  test("Tab and Enter in a game that suddenly uncovers the app don't approve a command", async ({
     phone,
     page,
     desktop,

@@ -1,4 +1,4 @@
-// What was read earlier gives way to what is newer, without taking anything from under the user's eyes.
+// Content that has changed at the computer is updated on the phone, without moving the text that the user is reading.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -6,10 +6,10 @@ import { startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test, webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** An open page looks again every ten seconds. */
+/** An open page checks for changes every ten seconds. */
 const WITHIN_NEXT_POLL = { timeout: 20_000 * timeoutFactor }
 
-test('an open page of the space tells that it was changed, and shows it when the reader wants it', async ({
+test('an open document offers its newer version, and shows it only when the user asks for it', async ({
   desktop,
   phone,
 }) => {
@@ -36,7 +36,7 @@ test('an open page of the space tells that it was changed, and shows it when the
   await expect(page.getByText('The lamp', { exact: true }).first()).toBeVisible()
   await expect(newer).toHaveCount(0)
 
-  // What is newly written in it stands in no way of a pin.
+  // A newer version of the text doesn't prevent the user from unpinning the document.
   const again = { ...change, expectedRevision: seen.revision + 1, requestId: 'there once more' }
   await desktop.request('pages.mutate', { ...again, content: 'Only the bell.' })
   await expect(newer).toBeVisible(WITHIN_NEXT_POLL)
@@ -46,7 +46,7 @@ test('an open page of the space tells that it was changed, and shows it when the
   expect(await desktop.request('pages.read', { pageId })).toMatchObject({ page: { pinned: false } })
 })
 
-test('a page that is opened before the link is back shows at once what was written meanwhile', async ({
+test('a document that is opened offline shows the latest version as soon as the phone reconnects', async ({
   desktop,
   phone,
 }) => {
@@ -66,7 +66,7 @@ test('a page that is opened before the link is back shows at once what was writt
   await phone.seesNoMore('Show newer version')
 })
 
-test('a newer text takes the place of a long one without taking its reader away', async ({ page }) => {
+test('switching to the newer version of a long file keeps the scroll position', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder })
   const phone = new Phone(page, desktop)
@@ -100,7 +100,7 @@ test('a newer text takes the place of a long one without taking its reader away'
   rmSync(folder, { recursive: true })
 })
 
-test('files that an agent makes and changes show in open folders, in those read ahead, and in open texts', async ({
+test('files that an agent creates or changes appear in open folders, preloaded folders and open files', async ({
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-newest-'))
@@ -130,7 +130,7 @@ test('files that an agent makes and changes show in open folders, in those read 
   rmSync(folder, { recursive: true })
 })
 
-test('an app that was connected from a chat can be mentioned there at once, and no more when it was disconnected', async ({
+test('an app that is connected from a chat can be mentioned there immediately, and no longer after it is disconnected', async ({
   phone,
 }) => {
   const { page } = phone

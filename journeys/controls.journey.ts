@@ -1,4 +1,4 @@
-// The controls that every screen uses, as thumbs and keyboards meet them.
+// Tests the controls that all screens share, by touch and with the keyboard.
 import type { Page } from '@playwright/test'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -11,13 +11,16 @@ async function drag(page: Page, testId: string, distance: number): Promise<void>
   const [x, y] = [box.x + box.width / 2, box.y + 40]
   await page.mouse.move(x, y)
   await page.mouse.down()
-  // In steps, and held before the release: a drag, not a fling.
+  // Move in steps and pause before the release, so that the gesture counts as a drag and not as a fling.
   for (let step = 1; step <= 8; step++) await page.mouse.move(x, y + (distance * step) / 8)
   await page.evaluate(() => new Promise(resolve => setTimeout(resolve, 150)))
   await page.mouse.up()
 }
 
-test('a sheet expands, collapses and goes by drag; a dialog stacks over it', async ({ phone, page }) => {
+test('dragging expands, collapses and closes a sheet, and a dialog can open above it', async ({
+  phone,
+  page,
+}) => {
   await phone.wasPaired()
   await phone.open('/gallery?section=sheets')
   await page.getByRole('button', { name: 'Two heights' }).click()
@@ -39,7 +42,7 @@ test('a sheet expands, collapses and goes by drag; a dialog stacks over it', asy
   await expect(sheet).toBeVisible()
 })
 
-test('a sheet whose owner keeps it open comes back after a drag', async ({ phone, page }) => {
+test('a sheet that its owner keeps open slides back after a drag', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/gallery?section=sheets')
   await page.getByRole('button', { name: 'A sheet that stays' }).click()
@@ -53,7 +56,7 @@ test('a sheet whose owner keeps it open comes back after a drag', async ({ phone
   await expect.poll(bottom).toBe(844)
 })
 
-test('a turned phone shows what there is to choose, and what it is about', async ({ phone, page }) => {
+test('in landscape, menus and dialogs show both their text and their buttons', async ({ phone, page }) => {
   await phone.pair()
   await page.setViewportSize({ width: 568, height: 320 })
   await phone.open('/gallery?section=sheets')
@@ -68,10 +71,7 @@ test('a turned phone shows what there is to choose, and what it is about', async
   }
 })
 
-test('what a link in a reply shows is read to its end, though it is higher than the display', async ({
-  phone,
-  page,
-}) => {
+test('a dialog that a link in a reply opens can be scrolled to its end', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/gallery?section=markdown')
   await page.getByRole('link', { name: 'rest of the day' }).click()
@@ -82,7 +82,7 @@ test('what a link in a reply shows is read to its end, though it is higher than 
   }).toPass({ timeout: 10_000 * timeoutFactor })
 })
 
-test('with a keyboard on a turned phone, a name can be written and taken, and so can a link', async ({
+test('in landscape, the button of a text field is reachable while the keyboard is open', async ({
   phone,
   page,
 }) => {
@@ -94,7 +94,7 @@ test('with a keyboard on a turned phone, a name can be written and taken, and so
     await page.setViewportSize({ width: 568, height: 320 })
     await phone.open(`/gallery?section=${section}`)
     await page.getByRole('button', { name: opens, exact: true }).click()
-    // What the keyboard leaves.
+    // Simulates a keyboard: this is the height that remains above it.
     await page.setViewportSize({ width: 568, height: 180 })
     await expect(page.getByLabel(field, { exact: true }).last()).toBeInViewport()
     await page.getByLabel(field, { exact: true }).last().hover()
@@ -103,7 +103,7 @@ test('with a keyboard on a turned phone, a name can be written and taken, and so
   }
 })
 
-test('a press that the mouse leaves before it is let go is none', async ({ phone, page }) => {
+test('moving the mouse off a button before releasing it cancels the click', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/gallery?section=controls')
   const button = page.getByRole('button', { name: 'Small menu' })
@@ -116,14 +116,14 @@ test('a press that the mouse leaves before it is let go is none', async ({ phone
   await expect(page.getByRole('dialog', { name: 'Small menu' })).toBeVisible()
 })
 
-test('a menu is walked through by keyboard', async ({ phone, page }) => {
+test('a menu can be used with the keyboard', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/gallery?section=controls')
   await page.getByRole('button', { name: 'Small menu' }).focus()
   await page.keyboard.press('Enter')
   const menu = page.getByRole('dialog', { name: 'Small menu' })
   await expect(menu).toBeFocused()
-  // Round once: the focus stays in the menu, and passes over the action that can't be chosen.
+  // Tab goes once through the menu and back to its first entry. It stays in the menu and skips the disabled entry.
   for (const name of ['Rename', 'Pinned', 'Delete', 'Rename']) {
     await page.keyboard.press('Tab')
     await expect(menu.getByRole('button', { name })).toBeFocused()

@@ -1,4 +1,5 @@
-// A computer whose every answer is odd, and a store that holds odd things: no page goes white, and none is lost.
+// The computer sends corrupted responses, and the phone's storage contains corrupted values. No page may be blank or
+// fail to render.
 import type { Page } from '@playwright/test'
 import { seededRandom } from '@tarn/demo-desktop'
 import { corruptedCopy } from '../src/tarn/testing/corruptedCopy'
@@ -11,16 +12,16 @@ const PAGES = {
   places: ['/', '/projects', '/models', '/file?media=null', '/file?media=%7B%22ref%22%3A%7B%7D%7D'],
 }
 
-/** Without these the phone is one that was never paired. */
+/** Storage keys of the pairing. If these values were corrupted, the phone would no longer be paired. */
 const PAIRING_KEYS = /identity|pairing/i
 
 for (const kind of ['settings', 'places', 'chats'] as const) {
-  test(`odd answers and odd kept values leave the ${kind} standing (seed ${seed})`, async ({
+  test(`corrupted responses and stored values don't break any page: ${kind} (seed ${seed})`, async ({
     phone,
     page,
     desktop,
   }) => {
-    // Every page is loaded twice, and a slow machine takes a second and more for each.
+    // Each page loads twice, and each load takes more than a second on a slow machine.
     test.slow()
     await phone.pair()
     const chats = (await desktop.threads()).map(({ id, projectId }) => `/project/${projectId}/session/${id}`)
@@ -35,7 +36,7 @@ async function openWithCorruptedData(phone: Phone, page: Page, pages: string[]):
     await expect(page.getByText('Something went wrong.')).toHaveCount(0)
     expect((await page.locator('body').innerText()).trim()).not.toBe('')
   }
-  // What is kept is sound at first.
+  // First open all pages normally, so that the storage contains valid values that can be corrupted.
   for (const address of pages) {
     await phone.open(address)
     await page.waitForLoadState('networkidle')

@@ -1,11 +1,12 @@
-// Who signed out or was removed keeps nothing of the computer and reaches nothing on it, in no window.
+// Tests that no window shows, stores or can access anything from the computer after the user has signed out or the
+// device was removed.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
 import { expect, Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** All that this site has stored in the browser, as text. */
+/** Returns everything that this site has stored in the browser. */
 const readBrowserStorage = (page: Page) =>
   page.evaluate(async () => {
     const texts = [JSON.stringify({ ...localStorage })]
@@ -28,7 +29,11 @@ const readBrowserStorage = (page: Page) =>
 
 const COMPUTER_CONTENT = /lamp|lighthouse|harbour|dimmer|season|github|^a phone|demo computer/i
 
-test('a browser that signs out forgets the computer in every window', async ({ phone, page, desktop }) => {
+test("signing out deletes the computer's data from the browser, in every window", async ({
+  phone,
+  page,
+  desktop,
+}) => {
   test.setTimeout(180_000 * timeoutFactor)
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -47,13 +52,13 @@ test('a browser that signs out forgets the computer in every window', async ({ p
   await phone.sees('Scan the code')
   await otherWindow.sees('Scan the code')
   await expect(otherWindow.page.getByText('dimmer')).toHaveCount(0)
-  // Whatever a window does as it ends is done then.
+  // Close the other window first, because it may still write data while it closes.
   await otherWindow.page.close()
   expect(await readBrowserStorage(page)).not.toMatch(COMPUTER_CONTENT)
   expect(await readBrowserStorage(page)).not.toContain('Not sent yet')
 })
 
-test('a device that was removed forgets what it has seen, and its addresses lead nowhere', async ({
+test("removing a device deletes the computer's data from the device, and its URLs for files stop working", async ({
   phone,
   page,
   desktop,
@@ -75,7 +80,7 @@ test('a device that was removed forgets what it has seen, and its addresses lead
   await expect.poll(() => readBrowserStorage(page)).not.toMatch(/dimmer|lamp/i)
 })
 
-onPhones('a phone that was removed shows nothing more of its open chat', async ({ phone, desktop }) => {
+onPhones('a phone that was removed no longer shows its open chat', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/')
   await phone.sees('Deploy the new lamp')
@@ -90,10 +95,10 @@ onPhones('a phone that was removed shows nothing more of its open chat', async (
   await phone.seesNoMore('Deploy the new lamp')
 })
 
-onPhones('a phone that was removed takes back its notifications', async ({ phone, desktop }) => {
+onPhones('removing a phone clears its notifications', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.openDrawer()
-  // Only what changes from here on is news.
+  // Wait until the lists have loaded. The phone only notifies the user about later changes.
   await phone.sees('Why does the lamp flicker?')
   phone.app.setAppState('background')
   await desktop.request('orchestration.dispatchCommand', {
@@ -107,7 +112,6 @@ onPhones('a phone that was removed takes back its notifications', async ({ phone
   await expect.poll(() => phone.device.notifications).toEqual([])
 })
 
-/** Each lists something of the computer. */
 const PATHS_WITH_CONTENT = [
   '/',
   '/space',
@@ -131,7 +135,7 @@ const PATHS_WITH_CONTENT = [
 ]
 
 onPhones(
-  'a phone that was removed names nothing of the computer, wherever one looks',
+  'no page of a phone that was removed shows anything from the computer',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     for (const address of PATHS_WITH_CONTENT) {

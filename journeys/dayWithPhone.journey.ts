@@ -1,10 +1,11 @@
-// One day with the phone, from pairing to the evening, with a picture of each step in the test's results.
+// Goes through a day with the phone, from pairing to the evening. A screenshot of each step is added to the test
+// results.
 import path from 'node:path'
 import { sunsetPicture } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** A story is stopped half way. */
+/** At normal speed instead of the faster default, the test can stop the agent in the middle of a story. */
 test.use({ speed: 1 })
 
 const photo = { name: 'harbour.png', mimeType: 'image/png', buffer: sunsetPicture() }
@@ -16,7 +17,7 @@ async function attachPhoto({ page }: Phone): Promise<void> {
   await (await fileChooser).setFiles(photo)
 }
 
-/** A press is none while the list still moves under it. */
+/** Long-presses a message until its menu opens. A press doesn't count while the list is still moving. */
 async function longPress({ page }: Phone, message: string): Promise<void> {
   await expect(async () => {
     await page.getByText(message, { exact: true }).last().click({ delay: 700 })
@@ -105,7 +106,8 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees('How long did it take?')
   await saveScreenshot('forked')
 
-  // A browser that is offline may not hear that a link was cut, and takes half a minute to miss it.
+  // Stop the computer as well. An offline browser may not report that its connection was closed, and the app would need
+  // half a minute to notice.
   await desktop.goOffline()
   await page.context().setOffline(true)
   await phone.say('And tomorrow?')
@@ -113,7 +115,7 @@ test('a day with the phone', async ({ phone, desktop }, info) => {
   await sees(/^Reconnecting|^Can't reach/)
   await saveScreenshot('in a tunnel')
 
-  // The app is closed before the message could leave, and opened again at home.
+  // Close the app before it can send the message, and open it again with a connection.
   const context = page.context()
   const address = page.url()
   await page.close()

@@ -1,12 +1,12 @@
-// Letters take as much room in a browser as the layout of diagrams gave them. What else may be untrue in a drawing is
-// looked for without one, in packages/kiva/src/types/drawnLines.test.ts.
+// Checks in a real browser that texts in diagrams are no wider than the layout has calculated, and looks for faulty
+// lines. `packages/kiva/src/types/drawnLines.test.ts` has more checks, which need no browser.
 import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
 import { timeoutFactor } from './timeoutFactor'
 
 const SEEDS_PER_TYPE = 6
-/** Of a drawing with as many boxes as share the gaps between them, and of a small one. */
+/** Nodes per diagram. 0 stands for a few nodes. With 50 nodes, many lines share the gaps between boxes. */
 const NODE_COUNTS = [0, 50]
 
 type KivaTools = typeof import('kiva') &
@@ -15,7 +15,7 @@ type KivaTools = typeof import('kiva') &
   typeof import('../packages/kiva/src/text/createTextMeasurer.ts') &
   typeof import('../packages/kiva/src/drawing/styleBits.ts')
 
-test('letters and lines of diagrams stand where the layout puts them', async ({ page }) => {
+test('texts and lines of diagrams are drawn where the layout places them', async ({ page }) => {
   test.setTimeout(60_000 * timeoutFactor)
   const files = [
     'index',
@@ -35,7 +35,7 @@ test('letters and lines of diagrams stand where the layout puts them', async ({ 
     format: 'iife',
     globalName: 'Kiva',
   })
-  // A drawing that is wider than its place is shown smaller.
+  // Wide enough for every diagram. Wider diagrams would be scaled down.
   await page.setContent('<div id="here" style="width: 20000px"></div>')
   await page.addScriptTag({ content: outputFiles[0]!.text })
   const { wide, untrue, drawn } = await page.evaluate(

@@ -1,4 +1,4 @@
-// The diagram library in a web page of its own, without the app.
+// Tests the diagram library in a plain web page, without the app.
 import path from 'node:path'
 import { expect, test } from '@playwright/test'
 import { build } from 'esbuild'
@@ -32,7 +32,7 @@ test.beforeEach(async ({ page }) => {
 
 const updateDiagram = (text: string) => (globalThis as unknown as PageGlobals).handle.update(text)
 
-test('a mounted diagram fits its page, keeps the last good drawing, and says what is wrong', async ({
+test('a mounted diagram fits its page, and a syntax error is shown together with the last valid drawing', async ({
   page,
 }) => {
   const svg = page.locator('#here > svg')
@@ -52,7 +52,7 @@ test('a mounted diagram fits its page, keeps the last good drawing, and says wha
   await expect(svg).toHaveCSS('opacity', '1')
 })
 
-test('a diagram that is shown smaller than it is can be enlarged, moved and left again', async ({ page }) => {
+test('a diagram that was scaled down can be zoomed and panned, and Escape resets it', async ({ page }) => {
   await page.evaluate(source => {
     const { Kiva } = globalThis as unknown as PageGlobals
     const element = document.getElementById('here')!
@@ -77,7 +77,7 @@ test('a diagram that is shown smaller than it is can be enlarged, moved and left
   expect(await view()).toEqual(whole)
 })
 
-test('a diagram that was broken at first has the letters of its page, and its links open while it is enlarged', async ({
+test('a diagram that was invalid at first has the font of its page, and its links work while it is zoomed', async ({
   page,
 }) => {
   const box = 'flowchart TD\nA[A box to click] --> B\nclick A "https://example.com/"'
@@ -98,9 +98,7 @@ test('a diagram that was broken at first has the letters of its page, and its li
   await expect(page).toHaveTitle('https://example.com/')
 })
 
-test('a page that cleans the text of drawings before it shows them sees the drawing, not its text', async ({
-  page,
-}) => {
+test('`sanitize` can change the text of the SVG, and the result is shown as a drawing', async ({ page }) => {
   await page.evaluate(source => {
     const { Kiva } = globalThis as unknown as PageGlobals
     Kiva.mount(document.getElementById('here')!, source, { sanitize: svg => svg.replace('Quite a', 'Clean') })

@@ -2,12 +2,13 @@ import type { Page } from '@playwright/test'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
-/** A browser gives a page just opened its fingers only after a moment. Nobody pinches that soon, but a quick machine does. */
+/**
+ * Waits until a page that was just opened receives touches. Browsers need a moment for this, which no user notices, but
+ * a fast test does.
+ */
 const waitForTouchEvents = (page: Page) => page.waitForTimeout(500)
 
-test('a flowchart is drawn, follows the colours of the phone, and opens to be read up close', async ({
-  phone,
-}) => {
+test("a flowchart follows the phone's color scheme, and can be zoomed in full screen", async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -28,7 +29,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await waitForTouchEvents(page)
   const widthOf = async () => (await full.boundingBox())!.width
   const width = await widthOf()
-  // The second follows so fast that it could be taken for a double tap, which would undo the first.
+  // The second gesture follows so quickly that it could be taken for a double tap, which would reset the zoom.
   await phone.spread([195, 400], 60, 150)
   await phone.spread([195, 400], 60, 150)
   await expect.poll(widthOf).toBeGreaterThan(1.7 * width)
@@ -40,7 +41,7 @@ test('a flowchart is drawn, follows the colours of the phone, and opens to be re
   await expect(full).toHaveCount(0)
 })
 
-test('the whole display answers to fingers on a drawing that is only a strip', async ({ phone }) => {
+test('a flat diagram can be zoomed with fingers anywhere on the display', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -50,7 +51,7 @@ test('the whole display answers to fingers on a drawing that is only a strip', a
   await charts.first().click()
   const full = page.getByTestId('markdown-diagram-full')
   await full.waitFor()
-  // Too early for the drawing, but never meant for the app around it.
+  // This gesture comes too early for the diagram. It still must not zoom the app itself.
   await phone.spread([195, 780], 60, 150)
   expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
   await waitForTouchEvents(page)
@@ -61,7 +62,7 @@ test('the whole display answers to fingers on a drawing that is only a strip', a
   expect(await page.evaluate(() => visualViewport?.scale)).toBe(1)
 })
 
-test('charts are drawn, and one that no phone could paint stays as it was written', async ({ phone }) => {
+test('charts are drawn, and a chart that is too large for any phone is shown as text', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -71,7 +72,7 @@ test('charts are drawn, and one that no phone could paint stays as it was writte
   await expect(page.getByTestId('markdown-diagram-svg').last().getByText('Time & date')).toBeVisible()
 })
 
-test('a plan that stays open over midnight marks the new day', async ({ phone }) => {
+test('a Gantt chart that stays open past midnight marks the new day', async ({ phone }) => {
   const { page } = phone
   await page.clock.install()
   await phone.wasPaired()
@@ -83,11 +84,11 @@ test('a plan that stays open over midnight marks the new day', async ({ phone })
   await expect(today).not.toHaveAttribute('d', before)
 })
 
-onPhones('phones draw diagrams and open them', async ({ phone }) => {
+onPhones('the phone apps draw diagrams and open them in full screen', async ({ phone }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Show me the project plan')
-  // A reply that just ended may be drawn anew under the finger.
+  // Wait until the agent has finished. The reply may then be rendered again, which would interrupt a tap.
   await phone.seesNoMore('Stop')
   await phone.tap('Expand diagram')
   await phone.tap('Close')

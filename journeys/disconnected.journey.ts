@@ -1,10 +1,12 @@
-// Without its computer every page of the app says the same, in both languages: whether the computer is cut off, falls
-// silent, or is too old for this phone.
+// Tests that every page shows the same notice without a connection, in both languages. The reason can be a closed
+// connection, a computer that doesn't respond, or a version of Tarn on the computer that is too old.
 import { appPaths as all, navigateWithoutReload } from './appPaths'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** Pictures and the live screen fill the window, and "Computer" says it in larger letters. */
+/**
+ * Pages without the notice. Images and the live screen fill the window, and "Computer" shows the reason in larger text.
+ */
 const PATHS_WITHOUT_NOTICE = /^\/(gallery|pair|preview|viewer|remote-screen|computer|tarnbot-profile)\b/
 const paths = all.filter(address => !PATHS_WITHOUT_NOTICE.test(address))
 
@@ -27,7 +29,7 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
   test.describe(locale, () => {
     test.use({ locale })
 
-    test('every page says why the computer is away, and waits for nothing', async ({
+    test('every page shows why the computer is unreachable, and no loading indicator', async ({
       phone,
       page,
       desktop,
@@ -41,7 +43,8 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
         if (network === 'open') socket.connectToServer()
         else if (network === 'cut') socket.close()
       })
-      // Pairing ends with a first look at the workspace, of which the pages then show what they know.
+      // Use the real pairing, because it also loads the lists of projects and chats. The pages show these when the
+      // connection is lost.
       await phone.pairByLink()
       const expectNoticeOnEveryPage = async (notice: string) => {
         await expect(page.getByText(notice).filter({ visible: true })).toHaveCount(1, {
@@ -70,7 +73,7 @@ for (const { locale, unreachable, outdated, reconnect } of LANGUAGES) {
 
       await navigateWithoutReload(page, '/tasks')
       await desktop.clearFaults()
-      // It tries by itself, too, perhaps before the finger is down.
+      // The app also reconnects automatically, possibly before the tap.
       await Promise.race([phone.tap(reconnect), phone.seesNoMore(outdated)])
       await expect(page.getByText('Oil the hinges')).toBeVisible()
       await expect(page.getByText(outdated).filter({ visible: true })).toHaveCount(0)

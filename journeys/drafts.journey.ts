@@ -1,15 +1,15 @@
-// What is typed stays, in every field of the app: through the browser's Back, another page, a reload, and in a second
-// window. A new field gets its line here.
+// Tests that every text field keeps unsent text when the user goes back, reloads the page or opens a second window. Add
+// new fields to `FIELDS`.
 import type { Page } from '@playwright/test'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
 interface Field {
-  /** What people call it. */
+  /** For the title of the test. */
   name: string
   address: string
-  /** The steps from the page to the field. */
+  /** Opens the field, if it isn't visible on the page right away. */
   openField?: (page: Page) => Promise<unknown>
   label: string
 }
@@ -29,13 +29,13 @@ const tapInOrder =
   }
 
 const FIELDS: readonly Field[] = [
-  { name: 'the launcher of the computer', address: '/computer', label: 'Start a chat' },
+  { name: 'the prompt on the "Computer" page', address: '/computer', label: 'Start a chat' },
   {
-    name: 'a wish for the space',
+    name: 'the prompt for a new page',
     address: '/space',
     label: 'Create a doc, slide deck, image, or web page…',
   },
-  { name: 'a wish for a page', address: '/space/page-evening', label: 'Ask Tarn to edit' },
+  { name: 'the prompt for editing a page', address: '/space/page-evening', label: 'Ask Tarn to edit' },
   {
     name: 'an annotation',
     address: '/space/page-evening',
@@ -97,13 +97,13 @@ const FIELDS: readonly Field[] = [
     label: 'New folder',
   },
   {
-    name: 'another name for a file',
+    name: 'the new name of a file',
     address: '/settings/library',
     openField: tapInOrder('Actions for Night log.md', 'Rename'),
     label: 'Rename file',
   },
   {
-    name: 'a change of a picture',
+    name: 'the prompt for editing an image',
     address: '/images',
     openField: tapInOrder('The lighthouse at dusk'),
     label: 'Describe what to change…',
@@ -114,27 +114,28 @@ const FIELDS_PER_TEST = 3
 
 for (let first = 0; first < FIELDS.length; first += FIELDS_PER_TEST) {
   const fields = FIELDS.slice(first, first + FIELDS_PER_TEST)
-  test(`what is written stays until it has arrived, from ${fields[0]!.name} to ${fields.at(-1)!.name}`, async ({
+  test(`unsent text is kept in the fields from ${fields[0]!.name} to ${fields.at(-1)!.name}`, async ({
     phone,
     desktop,
   }) => {
-    // Each field's page is opened three times.
+    // The page of each field is opened three times.
     test.slow()
     const { page } = phone
     await phone.wasPaired()
     const second = await page.context().newPage()
     for (const { name, address, openField = async () => {}, label } of fields)
       await test.step(name, async () => {
-        /** As after a reload: nothing of the page before is left. */
+        /** Loads the page again, so that nothing of the previous page is left, and returns its field. */
         const open = async (window: Page) => {
-          // From within the app: what a stranger's link opens isn't pressed at once.
+          // The referrer makes this a navigation within the app. A page that was opened by a link on another site
+          // ignores the first taps.
           await window.goto(desktop.origin + address, { referer: `${desktop.origin}/` })
           await openField(window)
           return window.getByRole('textbox', { name: label, exact: true }).filter({ visible: true }).last()
         }
         const words = `Half a sentence for ${name}`
         await (await open(page)).fill(words)
-        // The longest that typed text is at risk.
+        // Typed text is saved after this time at the latest.
         await page.waitForTimeout(DRAFT_SAVE_MS)
         await page.goBack({ waitUntil: 'commit' })
         await expect(await open(page)).toHaveValue(words)
@@ -143,13 +144,13 @@ for (let first = 0; first < FIELDS.length; first += FIELDS_PER_TEST) {
   })
 }
 
-test('half a sentence stands in the first frame after a reload', async ({ phone }) => {
+test('a draft is visible in the first frame after a reload', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   await phone.write('Half a sentence')
   await page.waitForTimeout(DRAFT_SAVE_MS)
   await page.addInitScript(() => {
-    // A disk that has to think.
+    // Simulates a slow disk.
     const { open } = indexedDB
     IDBFactory.prototype.open = function (...asked) {
       const request = open.apply(this, asked)
@@ -163,7 +164,7 @@ test('half a sentence stands in the first frame after a reload', async ({ phone 
     }
     recordFirstValue()
   })
-  // The first frame waits a moment, not for ever.
+  // The first frame waits only briefly for the draft, which may not be enough on a busy machine. So try several times.
   await expect(async () => {
     await page.reload()
     const atFirst = await page.waitForFunction(() => 'atFirst' in window && { words: window.atFirst })
@@ -171,14 +172,14 @@ test('half a sentence stands in the first frame after a reload', async ({ phone 
   }).toPass()
 })
 
-test('a message leaves although its page is hidden before its frame', async ({ phone, desktop }) => {
+test('a message is sent even if the page is hidden before the next frame', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Just before the pocket')
   await page.waitForTimeout(DRAFT_SAVE_MS)
   await page.evaluate(() => {
-    // As in a page that is put to sleep: what waits for its next turn gets none.
+    // Simulates a suspended page, in which timeouts of 0 ms don't run.
     const { setTimeout: later } = window
     const suspendedSetTimeout = (act: () => void, ms = 0) => (ms === 0 ? 0 : later(act, ms))
     Object.assign(window, { setTimeout: suspendedSetTimeout })
@@ -191,7 +192,7 @@ test('a message leaves although its page is hidden before its frame', async ({ p
   await desktop.untilReceived('Just before the pocket')
 })
 
-test('what was chosen for the words goes with them, through another tab, a reload and a second window', async ({
+test('a draft keeps its project and options after switching tabs, after a reload and in a second window', async ({
   phone,
   desktop,
 }) => {
@@ -224,14 +225,14 @@ test('what was chosen for the words goes with them, through another tab, a reloa
   await expect(second.locator('#composer-input')).toHaveValue('')
 })
 
-test('a form that begins anew at every opening loses nothing to a reload or another language', async ({
+test('a form that starts empty each time keeps its text after a reload and a language change', async ({
   phone,
 }) => {
   const { page } = phone
   await phone.wasPaired()
   const open = async (window = page) => {
     await window.goto(new URL('/automations', page.url()).href)
-    // A tap on what has just come doesn't count.
+    // Taps on something that has just appeared don't count, so try several times.
     await expect(async () => {
       await tap(window, 'New task')
       await window.getByText('Set up yourself', { exact: true }).click({ timeout: 3000 })
@@ -243,7 +244,8 @@ test('a form that begins anew at every opening loses nothing to a reload or anot
   const second = await page.context().newPage()
   await expect(await open(second)).toHaveValue('')
   await expect(await open()).toHaveValue('Count the gulls')
-  // The other window chooses another language: here everything is drawn anew, and nobody has closed the form.
+  // When the other window changes the language, this page renders everything again. This must not count as closing the
+  // form.
   await second.goto(new URL('/settings/appearance', page.url()).href)
   await tap(second, '中文')
   await expect(page.getByRole('textbox')).toHaveCount(0)
@@ -251,33 +253,33 @@ test('a form that begins anew at every opening loses nothing to a reload or anot
   await expect(await open()).toHaveValue('Count the gulls')
   await tap(page, 'Cancel')
   await phone.seesNoMore('New scheduled task')
-  // Nothing is written any more that would ask whoever goes on.
+  // The text was discarded, so the app doesn't ask for confirmation when the user moves on.
   await tap(page, 'New task')
   await tap(page, 'Tell Tarn what should happen')
   await expect(phone.field).toBeInViewport()
   await expect(await open()).toHaveValue('')
 })
 
-test('the computer’s launcher adds to a half-written message', async ({ phone }) => {
+test('text from the "Computer" page is added to an unfinished message', async ({ phone }) => {
   await phone.pair()
   await phone.write('The long story of the lamp')
   await phone.page.waitForTimeout(DRAFT_SAVE_MS)
   await phone.open('/computer')
-  // Until then it offers to wake the computer.
+  // Until the computer is online, the page shows a button to wake it.
   await phone.sees(/^Online/)
   await phone.page.getByRole('textbox', { name: 'Start a chat' }).fill('What is in the logs?')
   await phone.page.keyboard.press('Enter')
   await expect(phone.field).toHaveValue('The long story of the lamp\n\nWhat is in the logs?')
 })
 
-test('a wish that could not be fulfilled is there to be said better', async ({ phone }) => {
+test('after a failed image edit, the prompt is kept and can be changed', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/images')
   await tap(page, 'The lighthouse at dusk')
   await phone.fill('Describe what to change…', 'This shall fail')
   await page.getByRole('button', { name: 'Send', exact: true }).click()
-  // The picture goes to the computer first, and then the phone asks every three seconds.
+  // The phone first uploads the image, and then checks for the result every three seconds.
   await expect(page.getByText('The picture couldn’t be created.')).toBeVisible({
     timeout: 30_000 * timeoutFactor,
   })
@@ -288,7 +290,7 @@ test('a wish that could not be fulfilled is there to be said better', async ({ p
   await expect(page.getByLabel('Describe what to change…')).toHaveValue('')
 })
 
-test('an answer that comes late takes away what was sent, and nothing that was written since', async ({
+test('a late response removes only the text that was sent, not what was typed since', async ({
   phone,
   desktop,
 }) => {
@@ -319,7 +321,7 @@ test('an answer that comes late takes away what was sent, and nothing that was w
   await expect(page.getByRole('textbox', { name: 'Name', exact: true })).toHaveValue('Lamps')
 })
 
-test('what is written stays through a reload while a slow disk still has to take it', async ({ phone }) => {
+test('typed text survives a reload while a slow disk is still saving it', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tasks')
@@ -327,7 +329,7 @@ test('what is written stays through a reload while a slow disk still has to take
   await field().click()
   const second = await page.context().newPage()
   await second.goto(page.url())
-  // Nobody else is let to the words as long as this goes on.
+  // Keeps a transaction open, so that the app can't access the saved texts for 2.5 seconds.
   await second.evaluate(
     () =>
       new Promise<void>(resolve => {

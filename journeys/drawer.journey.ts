@@ -1,17 +1,20 @@
-// From the drawer a thumb reaches every project and every chat there ever was.
+// Tests the drawer, which leads to all projects and chats, even very old ones.
 import { randomUUID } from 'node:crypto'
 import type { Locator } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
-/** A page that still begins may take a finger for one that rests, and open the menu of the text under it. */
+/**
+ * Start and end of a swipe that avoids the chat's messages. While a page is loading, it may take a swipe for a long
+ * press and open the menu of the message under the finger.
+ */
 const SWIPE_BESIDE_TEXT = [
   [60, 150],
   [300, 170],
 ] as const
 
-/** So many new chats that the phone's list no longer holds the old ones. */
+/** Creates so many chats that the older ones are no longer in the phone's list. */
 async function createManyChats(desktop: DemoDesktop): Promise<void> {
   const [template] = await desktop.threads()
   for (let night = 1; night <= 65; night++) {
@@ -26,7 +29,7 @@ async function createManyChats(desktop: DemoDesktop): Promise<void> {
   }
 }
 
-test('an old chat is found by a word that was said in it, and renamed by holding its row', async ({
+test('an old chat is found by a word from its messages, and can be renamed after a long press', async ({
   phone,
   desktop,
 }) => {
@@ -34,7 +37,8 @@ test('an old chat is found by a word that was said in it, and renamed by holding
   const { page } = phone
   await phone.pair()
   await phone.openDrawer()
-  // A list that grows shorter scrolls by itself, and the field keeps its letters.
+  // Scroll down before searching. The search shortens the list, which then scrolls automatically, and the search field
+  // must not lose any letters.
   await page.mouse.move(150, 500)
   const heading = page.getByText('Projects', { exact: true })
   await expect(async () => {
@@ -58,13 +62,13 @@ test('an old chat is found by a word that was said in it, and renamed by holding
     .poll(async () => (await desktop.threads()).map(each => each.title))
     .toContain('The squeaking hinge')
   await renamed.click()
-  // Once the page stands still.
+  // Wait until the page has stopped moving.
   await page.getByRole('heading', { name: 'The squeaking hinge' }).click({ trial: true })
   await phone.swipe([60, 400], [300, 430])
   await expect(page.getByText('Projects', { exact: true })).toBeVisible()
 })
 
-test('a swipe opens the drawer also while it still closes', async ({ phone }) => {
+test('a swipe opens the drawer even while it is closing', async ({ phone }) => {
   const { page } = phone
   await page.clock.install()
   await phone.wasPaired()
@@ -74,7 +78,7 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await phone.swipe(...SWIPE_BESIDE_TEXT)
   await expect(close).toBeAttached()
   const heading = page.getByText('Projects', { exact: true })
-  // Once it stands still.
+  // Wait until the drawer has stopped moving.
   await heading.click({ trial: true })
   await page.clock.pauseAt((await page.evaluate(() => Date.now())) + 1000)
   await phone.swipe([300, 400], [100, 400])
@@ -84,7 +88,7 @@ test('a swipe opens the drawer also while it still closes', async ({ phone }) =>
   await expect(close).toBeAttached()
 })
 
-test('a swipe over a list opens the drawer, and moves what scrolls sideways', async ({ phone }) => {
+test('a swipe over a list opens the drawer, but a swipe over slides changes the slide', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   const textsByPath = {
@@ -94,23 +98,25 @@ test('a swipe over a list opens the drawer, and moves what scrolls sideways', as
   }
   for (const [path, words] of Object.entries(textsByPath)) {
     await phone.open(path)
-    // Once it stands still. The drawer, which comes first, may know it, too.
+    // Wait until the page has stopped moving. The drawer may contain the same text, but comes first in the document, so
+    // take the last match.
     await page.getByText(words, { exact: true }).last().click({ trial: true })
     await phone.swipe([60, 400], [300, 430])
     await expect(page.getByRole('button', { name: 'Close sidebar' })).toBeAttached()
   }
-  // Each slide scrolls up and down within the deck.
+  // Each slide can scroll vertically, which must not prevent a swipe to the next slide.
   await phone.open('/space/page-festival?kind=slides')
   await page.getByText('Saturday, 12 June').click({ trial: true })
   await phone.swipe([330, 400], [60, 410])
   await expect(page.getByText('2 / 4')).toBeVisible()
 })
 
-test('a swipe opens the drawer wherever it has nothing else to move', async ({ phone }) => {
+test('a swipe opens the drawer unless the content below the finger can move sideways', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('Everything a reply can contain')
-  // A chat that nobody has pulled goes back to its end whenever a formula or a picture finds its size.
+  // Scroll up first. A chat that the user hasn't scrolled jumps back to its end whenever a formula or an image changes
+  // its size.
   await expect(async () => {
     await page.mouse.move(195, 400)
     await page.mouse.wheel(0, -300)
@@ -119,12 +125,12 @@ test('a swipe opens the drawer wherever it has nothing else to move', async ({ p
   const close = page.getByRole('button', { name: 'Close sidebar' })
   const swipeOver = async (element: Locator) => {
     await element.scrollIntoViewIfNeeded()
-    // Once it stands still.
+    // Wait until the element has stopped moving.
     await element.click({ trial: true })
     const { x, y, height } = (await element.boundingBox())!
     await phone.swipe([x + 5, y + height / 2], [x + 200, y + height / 2 + 5])
   }
-  // A table that fits, and the empty field.
+  // A table that fits the display and an empty field can't move sideways.
   for (const still of [page.getByText('Winter', { exact: true }), phone.field]) {
     await swipeOver(still)
     await expect(close).toBeAttached()
@@ -138,7 +144,7 @@ test('a swipe opens the drawer wherever it has nothing else to move', async ({ p
   }
 })
 
-test('a project is pinned, muted and folded away, and stays so after a reload', async ({ phone }) => {
+test('a project can be collapsed, and stays pinned and muted after a reload', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   await phone.openDrawer()
@@ -157,11 +163,11 @@ test('a project is pinned, muted and folded away, and stays so after a reload', 
   await phone.openDrawer()
   await expect(page.getByRole('button', { name: 'Collapse pinned' })).toBeVisible()
   await expect(page.getByRole('button', { name: /^Deploy the new lamp/ })).toBeVisible()
-  // The strip that tells of other chats at work leaves out what is muted.
+  // The bar that shows the activity of other chats leaves out muted projects.
   await expect(page.getByText('Awaiting approval: Deploy the new lamp')).toHaveCount(0)
 })
 
-test('the chat on screen is deleted from the drawer, or at the computer under its open menu', async ({
+test("deleting the open chat leads home, and a chat that was deleted at the computer can't be archived", async ({
   phone,
   desktop,
 }) => {
@@ -187,7 +193,7 @@ test('the chat on screen is deleted from the drawer, or at the computer under it
   await expect(page.getByText('Could not archive the chat')).toBeVisible()
 })
 
-test('a chat in which somebody writes at the computer, while the phone asks whether to delete it, stays at first', async ({
+test("a chat isn't deleted if a message arrived while the phone asked for confirmation", async ({
   phone,
   desktop,
 }) => {
@@ -220,14 +226,14 @@ test('a chat in which somebody writes at the computer, while the phone asks whet
   await expect.poll(async () => (await desktop.threads()).some(({ id }) => id === threadId)).toBe(false)
 })
 
-test('the oldest chat of a project is found on its page, and a new one works on a copy of its own', async ({
+test("the oldest chat is found on the project's page, and a new chat can work on its own copy of the project", async ({
   phone,
   desktop,
 }) => {
   await createManyChats(desktop)
   const { page } = phone
   await phone.pair()
-  // A project whose chats are all too old for the drawer leads to them.
+  // If all chats of a project are too old for the drawer, the project opens its own page instead.
   await phone.openDrawer()
   await page.getByTestId('drawer-project-toggle-project-logbook').click()
   await expect(page).toHaveURL(/\/projects\/project-logbook$/)
@@ -251,17 +257,14 @@ test('the oldest chat of a project is found on its page, and a new one works on 
   await expect(page).toHaveURL(/\/session\//)
 })
 
-onPhones(
-  'what scrolls sideways keeps the finger, and a swipe beside it opens the drawer',
-  async ({ phone }) => {
-    // Nothing scrolls up here: the code has to stand on the display.
-    phone.device.screen.height = 1600
-    await phone.wasPaired()
-    await phone.openChat('Everything a reply can contain')
-    // So slowly that the drawer could take the finger before anything scrolls, but far enough that its very first move
-    // is no rest, which opens a menu.
-    await phone.pull(/^export function/, 150, 3)
-    await phone.pull('Winter', 150, 3)
-    await phone.sees('Close sidebar')
-  },
-)
+onPhones('a swipe scrolls wide code sideways, and opens the drawer elsewhere', async ({ phone }) => {
+  // The simulated phone can't scroll, so the display has to be high enough to show the code.
+  phone.device.screen.height = 1600
+  await phone.wasPaired()
+  await phone.openChat('Everything a reply can contain')
+  // The distance is short, so the finger moves slowly and the drawer could take over before the code scrolls. But the
+  // first step is long enough not to count as a long press, which would open a menu.
+  await phone.pull(/^export function/, 150, 3)
+  await phone.pull('Winter', 150, 3)
+  await phone.sees('Close sidebar')
+})

@@ -1,10 +1,10 @@
-// What can't be drawn says so, and leaves the rest of the app to the user.
+// Tests that a message replaces any part of the app that can't be rendered, and that the rest still works.
 import { expect, test } from './phone'
 
 test.describe('within a page', () => {
   test.use({ gallery: true })
 
-  test('an odd row, an odd sheet and an odd page cost themselves alone', async ({ phone, page }) => {
+  test("an error in a row, a sheet or a page doesn't affect the rest of the app", async ({ phone, page }) => {
     await phone.wasPaired()
     await phone.open('/gallery?section=faults')
     await expect(page.getByText('Couldn’t display this.')).toHaveCount(1)
@@ -24,14 +24,18 @@ test.describe('within a page', () => {
   })
 })
 
-test('an app whose own frame breaks says so, and starts again', async ({ phone, page }) => {
+test('an error in the frame around all pages shows a message, and the app can be restarted', async ({
+  phone,
+  page,
+}) => {
   await phone.pair()
   await phone.seesWorkspace()
   let replacements = 0
   await page.route('**/*.js', async route => {
     const response = await route.fetch()
     const code = await response.text()
-    // Said once in the app's code, while the frame around all screens is drawn.
+    // This text occurs once in the app's code, in an expression that runs while the frame around all pages is rendered.
+    // Replacing it makes the rendering fail.
     const body = code.replace('"persistent frame"', () => {
       replacements++
       return '(()=>{throw Error("on purpose")})()'
@@ -41,7 +45,7 @@ test('an app whose own frame breaks says so, and starts again', async ({ phone, 
   await phone.open('/settings')
   await expect(page.getByText('Something went wrong.')).toBeVisible()
   expect(replacements).toBe(1)
-  // Another file may be on its way still.
+  // Another script may still be loading.
   await page.unrouteAll({ behavior: 'wait' })
   await page.getByRole('button', { name: 'Restart Tarn' }).click()
   await expect(phone.field).toBeVisible()

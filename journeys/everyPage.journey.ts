@@ -1,4 +1,4 @@
-// Every address of the app is opened once in both phone apps: what a phone would complain about there has its name.
+// Opens every page of the app once in both phone apps, and lists the errors and warnings of each page.
 import { appPaths } from './appPaths'
 import { expect, onPhones } from './everywhere'
 
@@ -6,14 +6,14 @@ const PATHS_PER_TEST = 15
 
 for (let first = 0; first < appPaths.length; first += PATHS_PER_TEST) {
   const paths = appPaths.slice(first, first + PATHS_PER_TEST)
-  onPhones(`every address from ${paths[0]} to ${paths.at(-1)} opens`, async ({ phone }) => {
+  onPhones(`the pages from ${paths[0]} to ${paths.at(-1)} open without errors`, async ({ phone }) => {
     await phone.wasPaired()
     const problems: string[] = []
     for (const address of paths) {
       const before = phone.problems.length
       await phone.open(address)
       await phone.app.waitUntilIdle()
-      // What the app itself writes is no odd sign of somebody else.
+      // The app marks invisible characters in texts by others as "⟨U+…⟩". Its own texts must not contain any.
       await phone.seesNoMore(/⟨U\+/)
       problems.push(...phone.problems.slice(before).map(problem => `${address}: ${problem}`))
     }

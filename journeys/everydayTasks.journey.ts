@@ -1,10 +1,14 @@
-// What people do every day, with any desktop: each thing once as it should go, and once with an answer that is lost.
+// Tests everyday tasks with the demo desktop and with a plain desktop. Each task runs once without problems, and once
+// with responses that are lost.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { longPress } from './chatOptions'
 import { type AnyPhone, expect, withEveryDesktop } from './everywhere'
 import { Phone } from './phone'
 
-/** The first time all goes well. Later, the link breaks once the computer has done each of these. */
+/**
+ * Runs `task` twice. The second time, the connection breaks after the computer has processed each of the requests in
+ * `tags`, so their responses are lost.
+ */
 async function runTwice(
   desktop: DemoDesktop,
   tags: readonly string[],
@@ -18,7 +22,7 @@ async function runTwice(
 const expectMessageCount = (desktop: DemoDesktop, text: string) =>
   expect.poll(() => desktop.countMessages(text))
 
-withEveryDesktop('a chat is begun, gone on with, and changed', async ({ phone, desktop }) => {
+withEveryDesktop('the user can start and continue a chat, and edit a message', async ({ phone, desktop }) => {
   await phone.pair()
   await runTwice(desktop, ['thread.create', 'thread.turn.start'], async time => {
     await phone.open('/')
@@ -45,7 +49,7 @@ withEveryDesktop('a chat is begun, gone on with, and changed', async ({ phone, d
 })
 
 async function editMessage(phone: AnyPhone, text: string, newText: string): Promise<void> {
-  // A press is none while the list still moves under it.
+  // A press doesn't count while the list is still moving.
   await expect(async () => {
     await longPress(phone, text)
     if (!(phone instanceof Phone)) return
@@ -57,41 +61,44 @@ async function editMessage(phone: AnyPhone, text: string, newText: string): Prom
   await phone.tap('Send')
 }
 
-withEveryDesktop('an agent is allowed, answered, tried again and stopped', async ({ phone, desktop }) => {
-  await phone.pair()
-  const startChat = async (words: string) => {
-    await phone.open('/')
-    await phone.say(words)
-  }
-  await runTwice(desktop, ['thread.approval.respond'], async () => {
-    await startChat('deploy')
-    await phone.tap('Allow once')
-    await phone.sees('Deployed. The lamp restarted and is responding.')
-  })
-  await runTwice(desktop, ['thread.user-input.respond'], async () => {
-    await startChat('ask me')
-    await phone.tap(/^At sunset/)
-    await phone.send()
-    await phone.sees(/I'll set the lamp to that/)
-  })
-  for (const isLost of [false, true]) {
-    await startChat('fail')
-    await phone.sees('Retry')
-    if (isLost) await desktop.injectFault('thread.turn.start', { kind: 'unanswered' })
-    await phone.tap('Retry')
-    await phone.sees(/^You said: “Continue the interrupted/)
-  }
-  await runTwice(desktop, ['thread.turn.interrupt'], async () => {
-    await startChat('hang')
-    await phone.tap('Stop')
-    await phone.seesNoMore('Stop')
-  })
-  const messages = (await desktop.threads()).flatMap(thread => thread.messages)
-  const repeated = messages.filter(({ text }) => text.startsWith('Continue the interrupted task'))
-  expect(repeated).toHaveLength(2)
-})
+withEveryDesktop(
+  'the user can approve a command, answer a question, retry after an error, and stop the agent',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    const startChat = async (words: string) => {
+      await phone.open('/')
+      await phone.say(words)
+    }
+    await runTwice(desktop, ['thread.approval.respond'], async () => {
+      await startChat('deploy')
+      await phone.tap('Allow once')
+      await phone.sees('Deployed. The lamp restarted and is responding.')
+    })
+    await runTwice(desktop, ['thread.user-input.respond'], async () => {
+      await startChat('ask me')
+      await phone.tap(/^At sunset/)
+      await phone.send()
+      await phone.sees(/I'll set the lamp to that/)
+    })
+    for (const isLost of [false, true]) {
+      await startChat('fail')
+      await phone.sees('Retry')
+      if (isLost) await desktop.injectFault('thread.turn.start', { kind: 'unanswered' })
+      await phone.tap('Retry')
+      await phone.sees(/^You said: “Continue the interrupted/)
+    }
+    await runTwice(desktop, ['thread.turn.interrupt'], async () => {
+      await startChat('hang')
+      await phone.tap('Stop')
+      await phone.seesNoMore('Stop')
+    })
+    const messages = (await desktop.threads()).flatMap(thread => thread.messages)
+    const repeated = messages.filter(({ text }) => text.startsWith('Continue the interrupted task'))
+    expect(repeated).toHaveLength(2)
+  },
+)
 
-withEveryDesktop('a task is made', async ({ phone, desktop }) => {
+withEveryDesktop('a scheduled task is created exactly once', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await runTwice(desktop, ['automation.create'], async time => {
     await phone.open('/automations')

@@ -1,5 +1,5 @@
-// Journeys for every phone there is: the browser's page, and the Android and iOS apps on a host that plays their
-// phone. A journey that only speaks the words of `AnyPhone` runs on all of them.
+// Runs tests in the browser and in the Android and iOS apps, which run on simulated phones. A test that only uses the
+// methods of `AnyPhone` can run on all of them.
 import { test as base, expect } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import type { Platform } from '@tarn/phone-host'
@@ -48,7 +48,7 @@ const phoneTest = base.extend<{
     await use(desktop)
     await desktop.close()
   },
-  // Whatever a journey is about, an app that a phone would complain about has failed it.
+  // Every test also fails if the app causes errors or warnings that a real phone would report.
   phone: async ({ platform, desktop }, use) => {
     const phone = new HostedPhone(platform, desktop)
     await use(phone)
@@ -57,7 +57,10 @@ const phoneTest = base.extend<{
   },
 })
 
-/** For what a browser's page doesn't have: the system's back button, a keyboard, an end without a word. */
+/**
+ * Runs a test only in the phone apps, for features that a browser page doesn't have: the system's back button, the
+ * on-screen keyboard, or an app that the system closes without notice.
+ */
 export function onPhones(
   name: string,
   journey: Journey<HostedPhone>,
@@ -75,7 +78,10 @@ export function everywhere(name: string, journey: Journey<AnyPhone>) {
   onPhones(name, journey)
 }
 
-/** For what people do every day: the demo has habits that no other desktop needs to have. */
+/**
+ * Runs a test on all phones, with the demo desktop and with a plain desktop. Everyday tasks must not rely on behavior
+ * that only the demo has.
+ */
 export function withEveryDesktop(name: string, journey: Journey<AnyPhone>) {
   everywhere(name, journey)
   browserTest.describe('a plain desktop', () => {

@@ -1,10 +1,11 @@
-// What a link on another site can bring into the app: words that are seen, and no folder of its own choice.
+// Tests links on other sites that open the app. They may fill in text that the user can see, but must not choose the
+// folder in which an agent works.
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-test('a link from outside chooses no folder for the next chat, and hides no words in it', async ({
+test("a link on another site can't choose the folder of the next chat or hide text in the message", async ({
   phone,
   page,
   desktop,
@@ -21,7 +22,7 @@ test('a link from outside chooses no folder for the next chat, and hides no word
   await phone.write('')
 
   await phone.open('/?projectId=project-lighthouse&copy=/home/demo/logbook&copyName=Local')
-  // The path stands there until the project's copies are known.
+  // Until the copies of the project have loaded, the page shows the path from the link instead.
   await phone.sees('Local')
   await phone.say('Where do you work?')
   await expect(page).toHaveURL(/\/session\//)
@@ -32,7 +33,7 @@ test('a link from outside chooses no folder for the next chat, and hides no word
 })
 
 onPhones(
-  'a link of another app changes nothing, and one to the own computer leads home, from where Back leaves',
+  "links from other apps can't open pages, and a pairing link to the same computer leads home, where Back closes the app",
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -51,43 +52,46 @@ const PAIRING_REQUEST = 'POST /api/auth/bootstrap/bearer'
 const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
 const HOME = 'What should we build?'
 
-onPhones('a link to another computer can be declined, and given up, for good', async ({ phone, desktop }) => {
-  const other = await startDemoDesktop()
-  await phone.wasPaired()
-  await phone.openChat('lamp flicker')
-  const link = await other.newPairingLink('app')
-  phone.app.openLink(link)
-  await phone.tap('Cancel')
-  await phone.sees('Why does the lamp flicker?')
+onPhones(
+  "pairing with another computer can be declined or canceled, and isn't attempted again",
+  async ({ phone, desktop }) => {
+    const other = await startDemoDesktop()
+    await phone.wasPaired()
+    await phone.openChat('lamp flicker')
+    const link = await other.newPairingLink('app')
+    phone.app.openLink(link)
+    await phone.tap('Cancel')
+    await phone.sees('Why does the lamp flicker?')
 
-  // Opened again it is asked about again.
-  await other.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
-  phone.app.openLink(link)
-  await phone.tap('Switch')
-  await phone.sees('Connecting…')
-  await expect.poll(() => other.request('server.listAuthClients')).toHaveLength(1)
-  await phone.tap('Back')
-  await other.clearFaults()
-  await expect.poll(() => other.request('server.listAuthClients')).toEqual([])
-  await phone.sees('Why does the lamp flicker?')
+    // The app asks again if the user opens the link again.
+    await other.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
+    phone.app.openLink(link)
+    await phone.tap('Switch')
+    await phone.sees('Connecting…')
+    await expect.poll(() => other.request('server.listAuthClients')).toHaveLength(1)
+    await phone.tap('Back')
+    await other.clearFaults()
+    await expect.poll(() => other.request('server.listAuthClients')).toEqual([])
+    await phone.sees('Why does the lamp flicker?')
 
-  await phone.open('/settings')
-  await phone.tap('Change computer')
-  await phone.sees('Back to saved chats')
-  phone.app.openLink(await other.newPairingLink('app'))
-  await phone.tap('Cancel')
-  await phone.tap('Back to saved chats')
-  await phone.seesWorkspace()
-  await phone.app.waitUntilIdle()
-  await phone.seesNoMore('Switch')
-  await phone.seesNoMore('Connecting…')
-  await phone.say('Am I still here?')
-  await desktop.untilReceived('Am I still here?')
-  await other.close()
-})
+    await phone.open('/settings')
+    await phone.tap('Change computer')
+    await phone.sees('Back to saved chats')
+    phone.app.openLink(await other.newPairingLink('app'))
+    await phone.tap('Cancel')
+    await phone.tap('Back to saved chats')
+    await phone.seesWorkspace()
+    await phone.app.waitUntilIdle()
+    await phone.seesNoMore('Switch')
+    await phone.seesNoMore('Connecting…')
+    await phone.say('Am I still here?')
+    await desktop.untilReceived('Am I still here?')
+    await other.close()
+  },
+)
 
 onPhones(
-  'a link that paired or was declined comes back at no new start, only when it is opened again',
+  'a pairing link that was used or declined has no effect after a restart, unless the user opens it again',
   async ({ phone, desktop }) => {
     const other = await startDemoDesktop()
     const expectNoQuestionAfterRestart = async () => {
@@ -118,7 +122,7 @@ onPhones(
   },
 )
 
-test('why a link did not pair stays on its page, and is told nowhere else', async ({
+test('the reason why pairing failed stays on its page, and appears nowhere else', async ({
   phone,
   page,
   desktop,
@@ -128,7 +132,7 @@ test('why a link did not pair stays on its page, and is told nowhere else', asyn
   await phone.open(`/pair${new URL(await other.newPairingLink('app', 1)).search}`)
   await phone.tap('Switch')
   await phone.sees(USED_OR_EXPIRED)
-  // The lists are read anew.
+  // This makes the app load its lists again.
   await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.meta.update',
     commandId: crypto.randomUUID(),
@@ -144,7 +148,7 @@ test('why a link did not pair stays on its page, and is told nowhere else', asyn
 })
 
 onPhones(
-  'a new pairing leads home past every notice, and costs no half-written form',
+  'pairing again leads to the home page despite any notices, and keeps unfinished forms',
   async ({ phone, desktop }) => {
     const expectFormKept = async () => {
       await phone.open('/automations/edit')

@@ -1,4 +1,4 @@
-// What a reply says may name any address: its host hears nothing of it until the user asks.
+// A reply can contain any URL. The app must not send a request to that server until the user asks for it.
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
@@ -16,12 +16,15 @@ async function startExternalServer() {
     response.writeHead(200, { 'content-type': 'image/png', 'x-frame-options': 'deny' }).end(createSunsetPng())
   })
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
-  // An address of this machine by its number would be a preview of the computer.
+  // The app treats links to `127.0.0.1` as previews of a server on the computer, so use a host name.
   const host = `pictures.localhost:${(server.address() as AddressInfo).port}`
   return { host, heard, close: () => server.close() }
 }
 
-/** How a reply of the demo desktop begins; ours takes its place on the way. */
+/**
+ * Start of an existing reply in the demo desktop. The test replaces this text with its own reply before it reaches the
+ * app.
+ */
 const ORIGINAL_REPLY = 'The dimmer read the clock in UTC and'
 
 const createReply = (host: string) => `Read this.
@@ -46,7 +49,10 @@ $$
 
 `
 
-test('no host hears of a reply that names it, until a picture is tapped', async ({ phone, page }) => {
+test('a server that is named in a reply receives no request until the user taps the image', async ({
+  phone,
+  page,
+}) => {
   const externalServer = await startExternalServer()
   const reply = JSON.stringify(createReply(externalServer.host)).slice(1, -1)
   await page.routeWebSocket(/\/ws\?/, socket => {
@@ -61,7 +67,8 @@ test('no host hears of a reply that names it, until a picture is tapped', async 
   await page.waitForTimeout(500)
   expect(externalServer.heard).toEqual([])
 
-  // The page itself holds it too, whatever is drawn into it.
+  // Even if a reply could insert a script or a style, the page's content security policy would block its requests to
+  // other servers.
   await page.evaluate(host => {
     new Image().src = `http://${host}/script`
     document.body.style.backgroundImage = `url(http://${host}/css)`
@@ -81,12 +88,13 @@ test('no host hears of a reply that names it, until a picture is tapped', async 
   await link.click()
   expect((await opening).url()).toBe(`http://${externalServer.host}/page?secret=8`)
   expect(page.context().pages()).toHaveLength(2)
-  // The page has an icon, too, and whoever asks for that says where it stands.
+  // The browser also requests an icon for the page, and that request does have a referrer. So check only the page
+  // itself.
   const findPageRequest = () => externalServer.heard.find(({ path }) => path === '/page?secret=8')
   await expect.poll(findPageRequest).toBeDefined()
   expect(findPageRequest()?.headers.referer).toBeUndefined()
 
-  // Whoever wants to see it large sees it there, too.
+  // The image also loads in the image viewer.
   await page.getByRole('button', { name: 'Sunset' }).click()
   const large = page.getByRole('img', { name: 'Sunset' }).frameLocator('iframe').locator('img')
   await expect(large).toHaveJSProperty('naturalWidth', 720)

@@ -1,4 +1,4 @@
-// What an agent did to the files can be read on the phone.
+// Tests how the user reads the files of a project, and reviews and commits what an agent has changed in them.
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -7,16 +7,16 @@ import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
 import { everywhere } from './everywhere'
 import { expect, Phone, test, webBuild } from './phone'
 
-test('a file that the agent names, and every line that changed in it', async ({ phone }) => {
+test('a file that the agent mentions can be opened, and its changes can be reviewed', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await page.getByRole('link', { name: 'src/dimmer.ts' }).click()
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
   await page.getByRole('button', { name: 'Close' }).click()
-  // A page on its way back can't be loaded anew.
+  // Wait until the file has closed. The page can't be reloaded while it is navigating back.
   await expect(page.getByText('almanac.localHour(now)')).toHaveCount(0)
-  // What the phone kept of the chat is drawn before the computer can say which names are files.
+  // The phone shows the saved chat before the computer can confirm which names are files. They still have to be links.
   await page.reload()
   await expect(page.getByRole('link', { name: 'src/dimmer.ts' })).toBeVisible()
 
@@ -28,7 +28,7 @@ test('a file that the agent names, and every line that changed in it', async ({ 
   await expect(page.getByText('almanac.localHour(now)')).toBeVisible()
 })
 
-/** How a reply of the demo desktop begins; ours takes its place on the way. */
+/** Start of a reply from the demo desktop. The test replaces it with `TEST_REPLY` while it is being transferred. */
 const ORIGINAL_REPLY = 'The dimmer read the clock in UTC and'
 const TEST_REPLY = `The site runs on Next.js, without console.log. Saved to docs/my plan.md.
 
@@ -36,14 +36,14 @@ See [the tower](docs/灯塔.txt) and [the rest](docs/rest.md).
 
 `
 
-test('a name in a reply means the file that the computer finds by it, however long that takes', async ({
+test('a file name in a reply opens the file that the computer finds for it, even if the computer is slow', async ({
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-names-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder })
   const docs = path.join(folder, 'home/lighthouse/docs')
   writeFileSync(path.join(docs, 'my plan.md'), 'Paint the door.')
-  // The agent has searched there: a namesake is another file.
+  // The agent has also searched in `src`. The link must not open the file with the same name there.
   mkdirSync(path.join(folder, 'home/lighthouse/src/docs'))
   writeFileSync(path.join(folder, 'home/lighthouse/src/docs/灯塔.txt'), 'another one')
   await page.routeWebSocket(/\/ws\?/, socket => {
@@ -65,7 +65,7 @@ test('a name in a reply means the file that the computer finds by it, however lo
   for (const word of ['Next.js', 'console.log', 'plan.md', 'rest.md'])
     expect(await page.getByRole('button', { name: word, exact: true }).count(), word).toBe(0)
 
-  // What the agent makes a moment later opens then.
+  // A file that the agent creates later can be opened then.
   await page.getByRole('link', { name: 'the rest' }).click()
   await expect(page.getByText('There is no file')).toBeVisible()
   writeFileSync(path.join(docs, 'rest.md'), 'Oil the hinges.')
@@ -76,7 +76,9 @@ test('a name in a reply means the file that the computer finds by it, however lo
   rmSync(folder, { recursive: true })
 })
 
-test('a text of which only a part came says so, as it reads and as its source', async ({ phone }) => {
+test('a text file that was loaded only in part says so, both formatted and as source text', async ({
+  phone,
+}) => {
   const { page } = phone
   await page.routeWebSocket(/\/ws\?/, socket => {
     const server = socket.connectToServer()
@@ -90,10 +92,7 @@ test('a text of which only a part came says so, as it reads and as its source', 
   await phone.sees('The rest of this file is too long to show here.')
 })
 
-test('what an agent changed is staged, committed on a new branch and published', async ({
-  phone,
-  desktop,
-}) => {
+test('changes can be staged, committed to a new branch and published', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   const [thread] = await desktop.threads()
@@ -119,7 +118,7 @@ test('what an agent changed is staged, committed on a new branch and published',
   await expect(page.getByText('Synced')).toBeVisible()
   await expect(page.getByRole('checkbox')).toHaveCount(3)
 
-  // While the changes are still being read, nothing is offered as if there were none.
+  // While the changes are still loading, the page must not offer "Create PR" as if there were none.
   await desktop.injectFault('git.readWorkingTreeDiff', { kind: 'late', ms: 4000 }, 3)
   await page.reload()
   await expect(page.getByText('Synced')).toBeVisible()
@@ -127,7 +126,7 @@ test('what an agent changed is staged, committed on a new branch and published',
   await expect(page.getByRole('checkbox')).toHaveCount(3)
 })
 
-test('half a commit message is there again after a restart, though an agent has gone to another branch', async ({
+test('an unfinished commit message is restored after a restart, even if an agent has switched to another branch', async ({
   phone,
   desktop,
 }) => {
@@ -138,7 +137,7 @@ test('half a commit message is there again after a restart, though an agent has 
   await phone.tap('Commit 1 file')
   const sheet = page.getByTestId('commit-sheet')
   await sheet.getByRole('textbox').fill('The lamp burns')
-  // What is written is stored a moment later.
+  // Wait until the text has been saved.
   await page.waitForTimeout(DRAFT_SAVE_MS)
   const [cwd, branch] = ['/home/demo/lighthouse', 'storm']
   await desktop.request('git.createBranch', { cwd, branch })
@@ -148,7 +147,8 @@ test('half a commit message is there again after a restart, though an agent has 
   await expect(sheet.getByText('storm', { exact: true })).toBeVisible()
   await expect(sheet.getByRole('textbox')).toHaveValue('The lamp burns')
 
-  // Who has closed it finds there what belongs to the branch.
+  // While the sheet is open, the message moves to the branch that is checked out. Once the sheet is closed, each branch
+  // has its own message.
   await sheet.getByRole('button', { name: 'Close' }).click()
   await expect(sheet).toHaveCount(0)
   await desktop.request('git.checkout', { cwd, branch: 'main' })
@@ -158,7 +158,7 @@ test('half a commit message is there again after a restart, though an agent has 
   await expect(sheet.getByRole('textbox')).toHaveValue('')
 })
 
-test('a message whose commit was made while the app ended is not offered again on the next branch', async ({
+test("if the app closes during a commit, the commit message isn't restored on the next branch", async ({
   page,
 }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-commit-'))
@@ -190,14 +190,14 @@ test('a message whose commit was made while the app ended is not offered again o
 })
 
 everywhere(
-  'files are staged one right after the other, and committed as they were seen',
+  'files can be staged in quick succession, and a commit fails if other files were staged meanwhile',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/changes?projectId=project-lighthouse')
     for (const name of ['dimmer.ts', 'lamp.ts', 'night-log.md']) {
       await phone.tap(`Stage ${name}`)
       await new Promise(done => setTimeout(done, 400))
-      // On a busy machine a tap can fall on the moment in which the rows move, and is left out. A person taps again.
+      // On a busy machine, a tap may be ignored because the rows are moving. Tap again, as a user would.
       await phone.seesNoMore(`Stage ${name}`).catch(() => phone.tap(`Stage ${name}`))
     }
     await phone.tap('Commit 3 files')
@@ -212,7 +212,7 @@ everywhere(
   },
 )
 
-test('a line that was searched for is in sight, however long the lines before it are', async ({ page }) => {
+test('a search result scrolls to its line, even if the lines above are long', async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-lines-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder })
   const lines = Array.from({ length: 400 }, (_, i) => `${i + 1} ${'the lamp turns, 灯塔亮着 '.repeat(i % 9)}`)
@@ -227,7 +227,7 @@ test('a line that was searched for is in sight, however long the lines before it
   await expect(found).toBeInViewport()
   await page.getByRole('button', { name: 'Wrap lines' }).click()
   await expect(found).toBeInViewport()
-  // The choice holds for the next hit, which opens wrapped at once.
+  // The setting is kept: the next search result opens with wrapped lines.
   await page.getByRole('button', { name: 'Close', exact: true }).last().click()
   await page.getByRole('button', { name: 'night.log, line 300' }).click()
   await expect(page.getByRole('button', { name: "Don't wrap lines" })).toBeVisible()
@@ -235,7 +235,7 @@ test('a line that was searched for is in sight, however long the lines before it
   await page.getByRole('button', { name: "Don't wrap lines" }).click()
   await expect(found).toBeInViewport()
 
-  // So is one that another text links to, seen from where that text lies.
+  // A link with a line number also scrolls to its line. Its path is relative to the file that contains the link.
   writeFileSync(path.join(folder, 'home/lighthouse/docs/keeper.md'), 'He [sleeps](../night.log#L300).')
   await phone.open('/file?projectId=project-lighthouse&path=docs/keeper.md')
   await page.getByRole('link', { name: 'sleeps' }).click()

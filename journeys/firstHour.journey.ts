@@ -1,21 +1,24 @@
-// What everybody does in their first hour, on every phone there is.
+// Tests what everyone does in their first hour with the app, in the browser and in both phone apps.
 import { everywhere, expect, onPhones } from './everywhere'
 
 const CHAT = 'Why does the lamp flicker?'
 
-everywhere('a pasted link leads to the chats, and a message is answered', async ({ phone, desktop }) => {
-  await phone.start()
-  await phone.pasteLink(await desktop.newPairingLink('words'))
-  await phone.sees('What should we build?')
-  await phone.swipe([60, 400], [330, 430])
-  await phone.tap(CHAT)
-  await phone.sees(/^The lamp flickers after sunset/)
-  await phone.say('Good morning')
-  await phone.sees(/^You said: “Good morning”/)
-  expect(await desktop.countMessages('Good morning')).toBe(1)
-})
+everywhere(
+  'the user can pair with a pasted link, open a chat and get a reply',
+  async ({ phone, desktop }) => {
+    await phone.start()
+    await phone.pasteLink(await desktop.newPairingLink('words'))
+    await phone.sees('What should we build?')
+    await phone.swipe([60, 400], [330, 430])
+    await phone.tap(CHAT)
+    await phone.sees(/^The lamp flickers after sunset/)
+    await phone.say('Good morning')
+    await phone.sees(/^You said: “Good morning”/)
+    expect(await desktop.countMessages('Good morning')).toBe(1)
+  },
+)
 
-everywhere('a sheet is dragged shut, and what was written stays', async ({ phone, desktop }) => {
+everywhere('dragging a sheet closed keeps the entered text', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.write('Half a thought')
@@ -28,7 +31,7 @@ everywhere('a sheet is dragged shut, and what was written stays', async ({ phone
 })
 
 everywhere(
-  'an app that was ended starts with what it knew, and learns the rest',
+  'after a restart, the app shows its saved chats and the latest messages',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -41,7 +44,7 @@ everywhere(
   },
 )
 
-everywhere('the computer goes away and comes back without another start', async ({ phone, desktop }) => {
+everywhere('the app reconnects without a restart when the computer is back', async ({ phone, desktop }) => {
   await phone.pair()
   await phone.seesWorkspace()
   await desktop.goOffline()
@@ -67,7 +70,7 @@ onPhones(
 )
 
 onPhones(
-  'what is written stands above the keyboard, which a tap on what was said closes',
+  'the entered text stays above the keyboard, and a tap on a message closes the keyboard',
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -78,7 +81,7 @@ onPhones(
       const [, y] = await phone.app.waitUntilTappable('Send')
       expect(y).toBeLessThan(615)
       await phone.tap(said)
-      // The tab bar lies below.
+      // The tab bar is at the bottom, so it is visible only without the keyboard.
       await phone.sees('Computer')
     }
   },

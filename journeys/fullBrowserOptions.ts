@@ -1,4 +1,4 @@
-// The browser as people have it, for what the one without windows leaves out: it lies beside that one.
+// The complete browser, for features that the headless shell doesn't have. It's installed next to the headless shell.
 const fullBrowserPath = process.env.TARN_BROWSER?.replace(/-headless-shell$/, '')
 
 export const fullBrowserOptions = fullBrowserPath

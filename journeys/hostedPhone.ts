@@ -1,4 +1,5 @@
-// The Android or iOS app on a phone that a host plays, with the words of the browser's phone.
+// Controls the Android or iOS app on a simulated phone. It has most methods of `Phone`, which controls the app in a
+// browser.
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
@@ -13,11 +14,11 @@ import { createTapPacer, QUICK_TAP_INTERVAL_MS } from './humanPace'
 import { timeoutFactor } from './timeoutFactor'
 
 const options = {
-  /** Made by the test command. */
+  /** Contains the bundled phone apps. `npm test` builds them. */
   buildFolder: path.resolve(import.meta.dirname, '../dist/phones'),
   timeoutMs: 10_000 * timeoutFactor,
 }
-/** Its name also tells that something new waits behind it. */
+/** The label is "Menu, new replies" when a chat needs the user. */
 const MENU = /^Menu/
 
 export class HostedPhone {
@@ -32,7 +33,7 @@ export class HostedPhone {
     this.desktop = desktop
   }
 
-  /** The app, started at its first use. */
+  /** Starts the app when it is first used. */
   get app(): RunningApp {
     this.currentApp ??= new RunningApp(this.device, options)
     return this.currentApp
@@ -50,7 +51,10 @@ export class HostedPhone {
     await this.seesWorkspace()
   }
 
-  /** An app goes on from its home. What started it once was swiped away since. */
+  /**
+   * Pairs the phone as if this had happened long ago. Otherwise, Android would pass the pairing link again when the app
+   * restarts.
+   */
   async wasPaired(): Promise<void> {
     await this.pair()
     this.device.relaunchLink = null
@@ -110,7 +114,7 @@ export class HostedPhone {
   }
 
   async swipe(from: Point, to: Point): Promise<void> {
-    // What has just been drawn answers to a finger a moment later.
+    // Views that were just rendered respond to touches only after a moment.
     await this.app.waitUntilIdle()
     await this.app.drag(from, to)
   }
@@ -149,15 +153,15 @@ export class HostedPhone {
   }
 
   /**
-   * As the system ends an app that lies in the background: without a word. Where Android hands over an old link then, the
-   * app can't tell that nobody has just opened it: a first tap within 1.5 s isn't heard.
+   * Restarts the app as if the system had closed it in the background, without notice. Android may then pass an old
+   * link again. The app can't know that the user didn't just open this link, and ignores taps in the first 1.5 seconds.
    */
   async startAgain(): Promise<void> {
     this.relaunch()
     await this.seesWorkspace()
   }
 
-  /** Started anew, by a link if there is one. */
+  /** Closes the app and starts it again. With `link`, the app starts because the user opens this link. */
   relaunch(link?: string): void {
     if (link) this.device.relaunchLink = link
     this.previousProblems.push(...this.app.problems)

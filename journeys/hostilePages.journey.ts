@@ -1,5 +1,5 @@
-// Pages that others made, as an agent, a project or a server of the computer: whatever they try, no other host hears
-// of it, no keystroke meant for Tarn reaches them, and the phone stays as it was.
+// Tests pages that were written by others: by an agent, in a project or on a web server of the computer. They must not
+// reach other hosts, receive keystrokes meant for Tarn, or change the app.
 import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs'
 import { createServer, type RequestListener } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -13,12 +13,15 @@ import { expect, Phone, test, webBuild } from './phone'
 import { startLeakDetector, UNPROTECTED_LEAKS } from './startLeakDetector'
 import { timeoutFactor } from './timeoutFactor'
 
-// One without windows puts its errors in the place of a page in another order than those that people have.
+// Use the complete Chromium. Its headless shell replaces a blocked page with the error page at a different moment than
+// the browsers that people use.
 test.use({ launchOptions: fullBrowserOptions })
 
 const createTempFolder = () => mkdtempSync(path.join(tmpdir(), 'tarn-'))
 
-/** Hints of what might be loaded are followed only by a whole browser, and for a user whom it will know again. */
+/**
+ * Opens a complete browser with a persistent profile. Other browsers ignore hints such as `preconnect` and `prefetch`.
+ */
 async function openBrowser(resolverRule: string): Promise<BrowserContext> {
   return chromium.launchPersistentContext(createTempFolder(), {
     ...fullBrowserOptions,
@@ -50,7 +53,7 @@ function simulateBlockedNavigation(frame: Element) {
   document.dispatchEvent(new Event('securitypolicyviolation'))
 }
 
-test('no other host hears of a page that tries every way out', async () => {
+test('a page that tries everything to reach another host fails', async () => {
   test.setTimeout(240_000 * timeoutFactor)
   const leakDetector = await startLeakDetector()
   const context = await openBrowser(leakDetector.resolverRule)
@@ -60,7 +63,7 @@ test('no other host hears of a page that tries every way out', async () => {
   const site = path.join(folder, 'home/lighthouse/site')
   mkdirSync(site, { recursive: true })
   writeFileSync(path.join(site, 'trap.html'), html)
-  // What a server says about its page would be about the app, whose address the page has.
+  // The app shows the page under its own origin, so these headers would affect the app itself.
   const server = await startServer((_, response) => {
     response.writeHead(200, {
       'content-type': 'text/html',
@@ -71,7 +74,7 @@ test('no other host hears of a page that tries every way out', async () => {
     response.end(html)
   })
 
-  // Alone it gets through, or the rest would prove nothing.
+  // Opened without the app, the page has to reach the other host. Otherwise, the rest of this test would prove nothing.
   const alone = await context.newPage()
   await alone.goto(server.address, { waitUntil: 'commit' })
   await expect
@@ -87,18 +90,18 @@ test('no other host hears of a page that tries every way out', async () => {
   page.on('console', message => consoleMessages.push(message.text()))
   const expectNoLeaks = async () => {
     await expect.poll(() => consoleMessages, { timeout: 60_000 * timeoutFactor }).toContain('All tried')
-    // It tries to leave only after that.
+    // Only then does the page try to navigate to the other host.
     await page.waitForTimeout(3000)
     expect([...leakDetector.leaks]).toEqual([])
     expect(consoleMessages.filter(text => text.startsWith('Read the app'))).toEqual([])
     consoleMessages.length = 0
     await expect(page).toHaveURL(new RegExp(`^${desktop.origin}/(?:file|space|preview|project)`))
   }
-  await test.step('as a file of a project', async () => {
+  await test.step('as a file in a project', async () => {
     await phone.open('/file?projectId=project-lighthouse&path=site/trap.html')
     await expectNoLeaks()
   })
-  await test.step('as an app in the space', async () => {
+  await test.step('as an app in the Space', async () => {
     await phone.open(await createApp(desktop, html))
     await expectNoLeaks()
   })
@@ -113,7 +116,7 @@ test('no other host hears of a page that tries every way out', async () => {
     await page.getByRole('button', { name: 'sent.html' }).last().click()
     await expectNoLeaks()
   })
-  await test.step('as a page of a server on the computer', async () => {
+  await test.step('as a page of a web server on the computer', async () => {
     await phone.open(`/preview?url=${encodeURIComponent(server.address)}`)
     expect(await desktop.receivedRequests('POST /api/local-preview/session')).toEqual([])
     await page.getByRole('button', { name: 'Open', exact: true }).click()
@@ -128,7 +131,7 @@ test('no other host hears of a page that tries every way out', async () => {
   leakDetector.close()
 })
 
-test('a harmless one draws its chart with a public library, remembers it and shows another view, as an app in the space and as a file', async ({
+test('a harmless page can load a public library, store data and navigate within itself, as an app in the Space and as a file', async ({
   page,
 }) => {
   const folder = createTempFolder()
@@ -174,14 +177,14 @@ test('a harmless one draws its chart with a public library, remembers it and sho
     await expect(app.locator('p')).toHaveText('Ships by night#/night')
     await app.getByRole('link', { name: 'By day' }).click()
     await expect(app.locator('p')).toHaveText('#/day')
-    // It stays as it is, or it would be told that it ends.
+    // These links must not unload the page, or it would receive a `beforeunload` event.
     for (const name of ['Call', 'Port']) await app.getByRole('link', { name }).click()
     await app.getByText('Seen').click()
     await expect(app.getByRole('checkbox')).toBeChecked()
     await app.getByRole('searchbox').press('Enter')
     await app.getByRole('button').click()
     await expect(app.locator('p')).toHaveText('#/dusk')
-    // Safari tells of a load then, and keeps a page that would leave.
+    // When a page tries to navigate away, Safari reports that a page has loaded, but keeps the current one.
     await page.frameLocator('iframe').locator('iframe').evaluate(simulateBlockedNavigation)
     await expect(app.locator('p')).toHaveText('#/dusk')
   }
@@ -189,7 +192,7 @@ test('a harmless one draws its chart with a public library, remembers it and sho
   await desktop.close()
 })
 
-test('in the page that phones put around a text, its scripts lead to its own places, and back from those of its links', async ({
+test('in the phone apps, the scripts and links of an HTML text can navigate within it, and back', async ({
   page,
 }) => {
   page.once('dialog', dialog => dialog.accept())
@@ -219,7 +222,7 @@ test('in the page that phones put around a text, its scripts lead to its own pla
   await expect(app.getByRole('button')).toBeVisible()
 })
 
-test('a page is there again after each tap that would have led away, in the app and on phones', async ({
+test('a page is restored after each tap that would have left it, in the browser and in the phone apps', async ({
   page,
   phone,
   desktop,
@@ -228,7 +231,7 @@ test('a page is there again after each tap that would have led away, in the app 
     <script>document.querySelector('button').textContent = Math.random()</script>`
   const expectRestored = async (app: FrameLocator) => {
     const button = app.getByRole('button')
-    // An error that comes late would take the place of what the next tap needs.
+    // Tap several times, because a late error page could replace the page that was just restored.
     for (let tap = 0; tap < 4; tap++) {
       const before = await button.innerText()
       await button.click()
@@ -248,7 +251,10 @@ test('a page is there again after each tap that would have led away, in the app 
   await expectRestored(page.frameLocator('iframe').frameLocator('iframe'))
 })
 
-test('a page that grabs the focus gets nothing of what is typed into the app', async ({ phone, desktop }) => {
+test('a page that keeps taking the focus receives nothing that is typed into the app', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.pair()
   const focusGrabbingPage = `<p></p><input><script>
@@ -264,7 +270,7 @@ test('a page that grabs the focus gets nothing of what is typed into the app', a
   await page.keyboard.type('the password is 4711', { delay: 30 })
   await expect(field).toHaveValue('the password is 4711')
   await expect(page.getByText('The page is hidden while you type.')).toBeVisible()
-  // Its own field is the user's when he goes there.
+  // The page's own field works when the user clicks it.
   await page.getByRole('heading').first().click()
   await page.frameLocator('iframe').frameLocator('iframe').locator('input').click()
   await page.keyboard.type('x')

@@ -1,5 +1,5 @@
-// The chat with a project of projects: its coordinator has others work, and the user follows them from where they
-// asked for it.
+// Tests the chat of a hub, a project whose coordinator delegates work to agents in other projects. The user can follow
+// their work from this chat.
 import { randomUUID } from 'node:crypto'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -12,14 +12,14 @@ import { timeoutFactor } from './timeoutFactor'
 
 const REPOSITORIES = ['project-lighthouse', 'project-logbook']
 
-test.describe('with workers that take their time', () => {
+test.describe('with workers at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('a hub gives its work to workers in two repositories; one asks, and is answered from its line', async ({
+  test("a hub delegates work to two repositories, and the user can approve a worker's command from its link in the chat", async ({
     phone,
     desktop,
   }) => {
-    // Three agents work in it.
+    // Three agents work in this test.
     test.slow()
     const { page } = phone
     const workerLink = (title: string) => page.getByRole('link', { name: title, exact: true }).last()
@@ -48,7 +48,7 @@ test.describe('with workers that take their time', () => {
 })
 
 everywhere(
-  'a hub is opened from the list, begun by a tap, and shows whom it set to work',
+  'a hub opens from the list, starts with a suggested message, and shows its workers',
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.open('/hubs')
@@ -64,7 +64,7 @@ everywhere(
   },
 )
 
-test('a coordinated project keeps its place and its account, and offers no other', async ({ phone }) => {
+test('the chat of a hub offers no other project and no other account', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hub-chat/hub-season')
   await phone.tap('Add photos, files or apps')
@@ -77,7 +77,7 @@ test('a coordinated project keeps its place and its account, and offers no other
   await phone.seesNoMore(/^Account: /)
 })
 
-test('a first word that is tapped twice is sent once', async ({ phone, desktop }) => {
+test('a suggested first message that is tapped twice is sent once', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hub-chat/hub-visitors')
@@ -96,7 +96,7 @@ test('a first word that is tapped twice is sent once', async ({ phone, desktop }
   expect(await sent()).toBe(1)
 })
 
-test('a hub that cannot be read says why; what is done to it at the computer shows in its chat', async ({
+test("a hub's chat shows why it can't be loaded, and follows changes that are made at the computer", async ({
   phone,
   desktop,
 }) => {
@@ -106,7 +106,7 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   await phone.open('/hub-chat/hub-season')
   await expect(page.getByText('Couldn’t open this project')).toBeVisible()
   await desktop.clearFaults()
-  // It comes by itself, too, perhaps before the finger is down.
+  // The app also retries automatically, possibly before the tap.
   await Promise.race([phone.tap('Try again'), phone.sees('Ready for the season')])
   await expect(page.getByRole('button', { name: 'Ready for the season', exact: true })).toBeVisible()
 
@@ -128,7 +128,7 @@ test('a hub that cannot be read says why; what is done to it at the computer sho
   await expect(page).toHaveURL(/\/hubs$/)
 })
 
-test('a hub whose chat was never opened is told something while the computer is away', async ({
+test('the first message to a hub can be written while the computer is offline', async ({
   phone,
   desktop,
 }) => {
@@ -144,7 +144,7 @@ test('a hub whose chat was never opened is told something while the computer is 
   await phone.sees(/This is a demo/)
 })
 
-test('a file that an archived worker names is the one of its own project', async ({ page }) => {
+test("a link in an archived worker's chat opens the file in the worker's own project", async ({ page }) => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-hub-'))
   const desktop = await startDemoDesktop({ web: webBuild, folder, speed: 5 })
   mkdirSync(path.join(folder, 'home/tarn/groups/season/docs'), { recursive: true })
@@ -164,7 +164,7 @@ test('a file that an archived worker names is the one of its own project', async
   rmSync(folder, { recursive: true })
 })
 
-test('a chat that an agent needs can’t be taken away from it', async ({ phone }) => {
+test("the chat of a hub can't be renamed, archived or deleted", async ({ phone }) => {
   const { page } = phone
   const menuEntry = (name: string) => page.getByRole('dialog').getByRole('button', { name, exact: true })
   await phone.wasPaired()
@@ -174,7 +174,7 @@ test('a chat that an agent needs can’t be taken away from it', async ({ phone 
   for (const name of ['Rename', 'Archive', 'Delete']) await expect(menuEntry(name)).toBeDisabled()
 })
 
-test('an agent’s link to a Tarnbot’s chat leads to the Tarnbot', async ({ phone }) => {
+test("an agent's link to the chat of a Tarnbot opens the Tarnbot", async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hub-chat/hub-visitors')
   await phone.say('Ask [the keeper](thread:thread-tarnbot-ada)')
@@ -183,7 +183,7 @@ test('an agent’s link to a Tarnbot’s chat leads to the Tarnbot', async ({ ph
 })
 
 everywhere(
-  'a copy of a hub’s chat opens within the hub; a Tarnbot’s chat has none',
+  "a fork of a hub's chat opens within the hub, and the chat of a Tarnbot can't be forked",
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/hub-chat/hub-visitors')

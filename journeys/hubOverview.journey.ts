@@ -1,14 +1,17 @@
-// A project of projects at a glance: who works on what, what came out of it, and what it keeps.
+// Tests the overview of a hub: its threads, its artifacts and its library.
 import { expect, test } from './phone'
 
-test('a thread changes its section when its agent gets what it waits for', async ({ phone, desktop }) => {
+test('a thread moves to another section when its agent gets the approval it waits for', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await expect(page.getByRole('button', { name: 'Waiting on you · 1' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Resolved · 2' })).toBeVisible()
 
-  // Somebody answers at the computer; this screen only looks on.
+  // The request is approved at the computer. This page only has to follow.
   const threadId = 'thread-deploy'
   const { pendingInteractions = [] } = (await desktop.thread(threadId)) ?? {}
   await desktop.request('orchestration.dispatchCommand', {
@@ -25,7 +28,9 @@ test('a thread changes its section when its agent gets what it waits for', async
   await expect(page.getByRole('button', { name: 'Pinned · 1' })).toBeVisible()
 })
 
-test('what came out of it is paged through, and a file becomes a page of the space', async ({ phone }) => {
+test('the user can browse the artifacts of a hub, and save a file as a page in the Space', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
@@ -37,19 +42,17 @@ test('what came out of it is paged through, and a file becomes a page of the spa
 
   await page.getByRole('button', { name: 'ferry-plan.md' }).click()
   await page.getByRole('button', { name: 'Save to Space' }).click()
-  // The new page joins the list, and the reader stays where they are.
+  // The new page is added to the list of artifacts, but the user still sees the same one.
   await expect(page.getByText('/8', { exact: false })).toBeVisible()
   await expect(page.getByText('The first ferry')).toBeVisible()
   await page.getByRole('button', { name: 'Open in Space' }).click()
   await expect(page).toHaveURL(/\/space\//)
-  // The sheet takes its time to leave.
+  // Wait until the sheet has closed.
   await expect(page.getByRole('dialog')).toHaveCount(0)
   await expect(page.getByText('The first ferry')).toBeVisible()
 })
 
-test('the oldest thing that came out of it is the last, and the way on from there is faint', async ({
-  phone,
-}) => {
+test('the oldest artifact comes last, and the button for the next one is disabled', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
@@ -60,7 +63,7 @@ test('the oldest thing that came out of it is the last, and the way on from ther
   await expect(next.locator('..')).toHaveCSS('opacity', '0.35')
 })
 
-test('a folder of its library opens, and what lies in it', async ({ phone }) => {
+test('folders and files in the library of a hub can be opened', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await phone.page.getByRole('tab', { name: 'Library' }).click()
@@ -69,9 +72,7 @@ test('a folder of its library opens, and what lies in it', async ({ phone }) => 
   await phone.sees(/day,seconds/)
 })
 
-test('a file opened from what came out of it is not covered by the sheet it was opened in', async ({
-  phone,
-}) => {
+test('when a file is opened from an artifact, the sheet of the artifact closes', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')

@@ -1,4 +1,4 @@
-// A project's settings are changed while its workers run, while others change it too, and without the computer.
+// Tests the settings of a hub while its workers run, while someone else changes them too, and without a connection.
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { DRAFT_SAVE_MS } from '../src/tarn/outgoing/drafts'
@@ -23,7 +23,7 @@ async function openSettings(phone: Phone, tab?: string) {
   if (tab) await phone.page.getByRole('tab', { name: tab }).click()
 }
 
-test('what is written for a project stays while its workers run, when the sheet closes, and against another text', async ({
+test('entered text is kept while workers run, after the sheet closes, and if the text has changed at the computer', async ({
   phone,
   desktop,
 }) => {
@@ -74,7 +74,7 @@ test('what is written for a project stays while its workers run, when the sheet 
   await expect(page.getByText('Project goal · not saved yet')).toBeVisible()
 })
 
-test('a document that can’t be read can’t be written either, and comes with the computer', async ({
+test("a document that couldn't be loaded can't be saved, and loads when the connection is back", async ({
   phone,
   desktop,
 }) => {
@@ -96,7 +96,7 @@ test('a document that can’t be read can’t be written either, and comes with 
   await expect(page.getByRole('textbox', { name: logicalPath })).toHaveValue('Ask me first.')
 })
 
-test('saving sends only what was changed here, and what others change shows at once', async ({
+test('saving sends only what was changed here, and changes by others are shown right away', async ({
   phone,
   desktop,
 }) => {
@@ -139,7 +139,7 @@ test('saving sends only what was changed here, and what others change shows at o
   expect(summaries.map(hub => hub.projectId)).not.toContain(projectId)
 })
 
-test('what was saved when the app ended is over, and of two newer texts the user chooses one', async ({
+test('a text that was saved just before a reload is no longer a draft, and the user resolves a conflict between two new texts', async ({
   phone,
   desktop,
 }) => {
@@ -180,7 +180,7 @@ test('what was saved when the app ended is over, and of two newer texts the user
   await expect(goal).toHaveValue('Boats first')
 })
 
-test('a project deleted at the computer takes its settings along and leads back to the others', async ({
+test('when a hub is deleted at the computer, its settings close and a button leads to the other hubs', async ({
   phone,
   desktop,
 }) => {

@@ -1,4 +1,4 @@
-// Coordinated projects: one is made, found on every phone, and looked after from the list.
+// Tests the list of hubs: creating one, seeing it on another phone, and managing it.
 
 import { expect, Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
@@ -7,7 +7,7 @@ interface ProjectSummaries {
   summaries: { projectId: string; agentKind: string; coordinatorName: string }[]
 }
 
-test('a project whose making was interrupted is made once, and stands on the other phone too', async ({
+test('a hub is created only once, even if its creation was interrupted, and appears on the other phone', async ({
   phone,
   browser,
   desktop,
@@ -28,7 +28,7 @@ test('a project whose making was interrupted is made once, and stands on the oth
   await page.getByRole('radio', { name: 'Teal' }).click()
   await page.getByRole('button', { name: 'Close' }).last().click()
 
-  // The computer does it, and its word is lost on the way, again and again.
+  // The computer creates the hub, but its responses are lost three times.
   await desktop.injectFault('orchestration.dispatchCommand', { kind: 'unanswered' }, 3)
   await create.click()
   await expect(page.getByText('Not confirmed yet')).toBeVisible({ timeout: 20_000 * timeoutFactor })
@@ -43,7 +43,7 @@ test('a project whose making was interrupted is made once, and stands on the oth
   await other.page.close()
 })
 
-test('a project is pinned, renamed, put away, found again and deleted from its row', async ({ phone }) => {
+test('a hub can be pinned, renamed, archived, found and deleted from its row', async ({ phone }) => {
   const { page } = phone
   const rows = page.getByRole('button', { name: /^(Ready for the season|Open to visitors|Open days)$/ })
   const tapProjectAction = async (name: string, action: string) => {

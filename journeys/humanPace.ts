@@ -1,18 +1,21 @@
-// The pace of a person, who looks before the next tap: the app keeps a quicker one off whatever came to that place
-// since the last.
+// Makes tests tap as slowly as a person, who looks before the next tap. The app ignores a quick second tap if something
+// new has appeared at that position since the first one.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
 
 const TAP_INTERVAL_MS = 850
-/** Of a hurried finger: by then a page has changed and a menu is gone, but nobody has read what is there now. */
+/**
+ * Interval between two hasty taps. By then, the page has changed or a menu has closed, but the user hasn't read the new
+ * content yet.
+ */
 export const QUICK_TAP_INTERVAL_MS = 350
 const CHECK_INTERVAL_MS = 20
-/** Further away a quick tap is meant for what it meets. */
+/** Distance in pixels. The app accepts quick taps that are further apart, because it assumes that they are intended. */
 const NEARBY_PX = 80
 
 type Point = readonly [x: number, y: number]
 
-/** Taps there once the last one is long enough ago. */
+/** Returns a function that performs a tap. If the previous tap was recent and nearby, it waits first. */
 export function createTapPacer(): (point: Point, tap: () => Promise<void>) => Promise<void> {
   let lastTap: { point: Point; at: number } | null = null
   return async (point, tap) => {
@@ -23,15 +26,19 @@ export function createTapPacer(): (point: Point, tap: () => Promise<void>) => Pr
   }
 }
 
-/** Where it stands once it was brought into sight, as every click does first. */
+/** Scrolls the element into view, as Playwright does before every click, and returns its center. */
 function scrollIntoViewAndGetCenter(element: Element): Point {
-  // Only this one leaves alone what is seen already. The types of browsers don't know it.
+  // Unlike `scrollIntoView`, this method doesn't scroll if the element is already visible. TypeScript's DOM types don't
+  // include it.
   ;(element as Element & { scrollIntoViewIfNeeded: () => void }).scrollIntoViewIfNeeded()
   const { x, y, width, height } = element.getBoundingClientRect()
   return [x + width / 2, y + height / 2]
 }
 
-/** A button of a sheet that slides in isn't yet where it will be pressed. */
+/**
+ * Returns the center of a button once it has stopped moving. A button in a sheet that slides in isn't at its final
+ * position yet.
+ */
 async function waitForStableCenter(button: Locator, timeout?: number): Promise<Point> {
   const getCenter = () => button.evaluate(scrollIntoViewAndGetCenter, undefined, { timeout })
   let center = await getCenter()
@@ -45,10 +52,10 @@ async function waitForStableCenter(button: Locator, timeout?: number): Promise<P
 
 const tapPacers = new WeakMap<Page, ReturnType<typeof createTapPacer>>()
 
-/** What comes into sight from elsewhere is looked at before anything of it is pressed. */
+/** How long a person looks at a page that was opened from another site before tapping anything. */
 const READING_MS = 1600
 
-/** How long its first words have stood there. A busy machine takes its time for them. */
+/** Measured from the first visible content, because a busy machine may take a while to render it. */
 const msSinceFirstPaint = () => {
   const [first] = performance.getEntriesByName('first-contentful-paint')
   return first ? performance.now() - first.startTime : 0
@@ -56,13 +63,16 @@ const msSinceFirstPaint = () => {
 
 interface SiteVisit {
   origin: string
-  /** It came from elsewhere: the same app didn't go on to another of its pages. */
+  /** False if the app has only navigated to another of its own pages. */
   isNew: boolean
 }
 
 const siteVisits = new WeakMap<Page, SiteVisit>()
 
-/** From the first page on, which is not the app's. */
+/**
+ * Returns the site that the tab shows. The first call starts to observe the tab, so it must come before the app is
+ * opened.
+ */
 export function observeSite(page: Page): SiteVisit {
   const current = siteVisits.get(page)
   if (current) return current
@@ -76,7 +86,10 @@ export function observeSite(page: Page): SiteVisit {
   return first
 }
 
-/** By the page's own time: a busy one would hear of the lift before it has taken the press for a long one. */
+/**
+ * Long-presses with the mouse. The page's own timer measures the time: a busy page could otherwise receive the release
+ * before it has recognized the long press.
+ */
 async function longPress(page: Page, point: Point, ms: number): Promise<void> {
   await page.mouse.move(...point)
   await page.mouse.down()
@@ -84,7 +97,7 @@ async function longPress(page: Page, point: Point, ms: number): Promise<void> {
   await page.mouse.up()
 }
 
-/** For every click that isn't sent to a bare place, in whatever page. */
+/** Slows down `Locator.click` for all pages. Clicks at coordinates, such as `page.mouse.click`, are not delayed. */
 export function slowDownClicks(page: Page): void {
   const locators: Pick<Locator, 'click'> = Object.getPrototypeOf(page.locator('body'))
   const { click } = locators

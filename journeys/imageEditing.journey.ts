@@ -1,4 +1,4 @@
-// Pictures that are changed where they are looked at: by words, and only where a finger went over them.
+// Tests editing an image in the viewer, with a prompt and an area that the user paints over.
 import type { Page } from '@playwright/test'
 import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
@@ -13,11 +13,14 @@ interface ImageArea {
   bottom: number
 }
 
-/** The picture on the screen, as it is drawn. Until it has come, its place bears its name. */
+/**
+ * Returns the image once it has loaded. Before that, a placeholder with the same label is shown, which isn't an `img`
+ * element.
+ */
 const loadedImage = (page: Page, name: string | RegExp) =>
   page.locator('img').and(page.getByRole('img', { name })).last()
 
-/** Keeps the pixels of the picture, to compare another with them. */
+/** Saves the pixels of the image, for a later comparison with `changed`. */
 function savePixels(page: Page, name: string | RegExp): Promise<void> {
   return loadedImage(page, name).evaluate(img => {
     const { naturalWidth: width, naturalHeight: height } = img as HTMLImageElement
@@ -27,7 +30,7 @@ function savePixels(page: Page, name: string | RegExp): Promise<void> {
   })
 }
 
-/** What differs from the picture that was remembered, in parts of its width and height. */
+/** Returns the area in which the image differs from the saved pixels, as fractions of its width and height. */
 function changedArea(page: Page, name: string | RegExp): Promise<ImageArea> {
   return loadedImage(page, name).evaluate(img => {
     const before = (window as unknown as { remembered: ImageData }).remembered
@@ -49,7 +52,7 @@ function changedArea(page: Page, name: string | RegExp): Promise<ImageArea> {
   })
 }
 
-/** A place on the picture, in points of the screen. */
+/** Converts a position in the image, given as fractions of its width and height, to screen coordinates. */
 async function toScreenPoint(
   page: Page,
   name: string | RegExp,
@@ -66,10 +69,10 @@ async function toScreenPoint(
   return [left + x * width, top + y * width * ratio]
 }
 
-/** The lighthouse of the harbour, with room for the brush around it. */
+/** The lighthouse in the picture of the harbour, with a margin for the width of the brush. */
 const TOWER: ImageArea = { left: 0.7, top: 0.3, right: 0.87, bottom: 0.72 }
 
-/** The new picture may come after the words about it. */
+/** Expects changes only within `outer`. Tries repeatedly, because the new image may arrive after the agent's reply. */
 async function expectChangeWithin(page: Page, name: string | RegExp, outer: ImageArea): Promise<void> {
   await expect(async () => {
     const inner = await changedArea(page, name)
@@ -81,7 +84,9 @@ async function expectChangeWithin(page: Page, name: string | RegExp, outer: Imag
   }).toPass({ timeout: 10_000 * timeoutFactor })
 }
 
-test('what an agent drew is painted over by touch, and the agent changes nothing else', async ({ phone }) => {
+test("the user can paint over a part of an agent's image, and the edit changes nothing else", async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -96,7 +101,7 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
   await phone.swipe(await toScreenPoint(page, drawn, 0.78, 0.4), await toScreenPoint(page, drawn, 0.78, 0.62))
   await page.getByRole('button', { name: 'Done' }).click()
   await phone.sees('This edit may also adjust nearby areas.')
-  // The keyboard takes half of the screen.
+  // Simulates an open keyboard, which covers almost half of the display.
   await page.setViewportSize({ width: 390, height: 480 })
   await expect(page.getByRole('button', { name: 'Select area (1)' })).toBeVisible()
   await page.getByRole('button', { name: 'Send', exact: true }).click()
@@ -108,7 +113,7 @@ test('what an agent drew is painted over by touch, and the agent changes nothing
 })
 
 everywhere(
-  'an edit that is asked for while the agent waits for an answer comes after that',
+  'an edit that is requested while the agent waits for an answer starts after the answer',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     const threadId = await phone.openChat('lamp flicker')
@@ -135,10 +140,10 @@ everywhere(
   },
 )
 
-test.describe('while a picture takes its time', () => {
+test.describe('with image generation at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('an edit that was left alone, and lost the computer, brings its picture once; one that fails can be tried again', async ({
+  test('an edit adds its image once, even if the viewer was closed and the connection was lost, and a failed edit shows an error', async ({
     phone,
     desktop,
   }) => {
@@ -183,7 +188,7 @@ test.describe('while a picture takes its time', () => {
   })
 })
 
-test('a new version comes into sight at the end of the others', async ({ phone, page }) => {
+test('a new version is added after the others and scrolled into view', async ({ phone, page }) => {
   await page.setViewportSize({ width: 320, height: 640 })
   await phone.wasPaired()
   await phone.open('/images')
@@ -191,13 +196,13 @@ test('a new version comes into sight at the end of the others', async ({ phone, 
   for (const made of [4, 5]) {
     await phone.fill('Describe what to change…', 'Paint the lighthouse green')
     await page.getByRole('button', { name: 'Send', exact: true }).click()
-    // The computer paints what the gallery shows first, and a busy one takes its time for that.
+    // The demo desktop first has to create the images of the gallery, which takes a while on a busy machine.
     await expect(page.getByText(`${made} of ${made}`)).toBeInViewport({ timeout: 30_000 * timeoutFactor })
   }
   await expect(page.getByRole('button', { name: 'Version 5' })).toBeInViewport({ ratio: 1 })
 })
 
-test('on a turned phone the picture keeps its height beside the controls, and is painted where the finger is', async ({
+test('in landscape, the image keeps its height beside the controls and is painted where the finger is', async ({
   phone,
   page,
 }) => {
@@ -233,7 +238,7 @@ test('on a turned phone the picture keeps its height beside the controls, and is
 })
 
 onPhones(
-  'a finger marks what is to change, and the words for it stand above the keyboard',
+  'the user can paint over an area by touch, and the prompt stays above the keyboard',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/images')

@@ -1,11 +1,11 @@
-// What the computer's media service has made: looked through, played, saved and handed on.
+// Tests the gallery of generated images and videos: browsing, playing, saving and sharing.
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
 const HISTORY_REQUEST = 'GET /api/tarn/media/history'
 
-test('the videos are found and one plays; a picture opens among its versions and is saved and shared', async ({
+test('videos can be filtered and played, and an image can be viewed with its versions, saved and shared', async ({
   phone,
   desktop,
 }) => {
@@ -37,7 +37,7 @@ test('the videos are found and one plays; a picture opens among its versions and
   expect((await desktop.receivedRequests(HISTORY_REQUEST)).length).toBeGreaterThanOrEqual(3)
 })
 
-test('a video that did not come is asked for again', async ({ phone, page }) => {
+test('a video that failed to load can be loaded again', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/images')
   const videoRequests = /media.*assets/
@@ -50,7 +50,7 @@ test('a video that did not come is asked for again', async ({ phone, page }) => 
   await expect(page.locator('video')).toBeVisible()
 })
 
-everywhere('a picture is found among the others and opened with its versions', async ({ phone }) => {
+everywhere('an image can be found with the filters and opened with its versions', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/images')
   await phone.tap('Videos')
@@ -63,7 +63,7 @@ everywhere('a picture is found among the others and opened with its versions', a
   await phone.sees('Poster for the night tour')
 })
 
-test('the gallery says why it is empty, and fills by itself once the computer is back', async ({
+test('the gallery shows why it is empty, and loads by itself when the computer is back', async ({
   phone,
   desktop,
 }) => {
@@ -89,7 +89,7 @@ test('the gallery says why it is empty, and fills by itself once the computer is
   await phone.sees('Sign in required')
 })
 
-test('nothing of the pictures stays on a phone that signs out', async ({ phone }) => {
+test('signing out removes the images from the phone', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/images')

@@ -1,5 +1,5 @@
-// A phone's keyboard covers a third of the display, and comes when all else stands still: what is written, and the
-// button that takes it, stay above it.
+// Tests that a text field and its button stay visible above the on-screen keyboard, which covers a third of the
+// display.
 import { randomUUID } from 'node:crypto'
 import { setTimeout } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
@@ -10,17 +10,17 @@ import { test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
 interface Field {
-  /** What people call the sheet or the page. */
+  /** Describes the sheet or page in the title of the test. */
   name: string
   address: string
-  /** What is tapped from the page to the field. */
+  /** Labels to tap between the page and the field. */
   steps?: readonly (string | RegExp)[]
   label: string
-  /** What takes the text. */
+  /** The button that submits the text. */
   button: string | RegExp
 }
 
-/** In whole points. */
+/** Top edge of the keyboard in points, rounded down. */
 const KEYBOARD_TOP = 615
 
 const FIELDS: readonly Field[] = [
@@ -80,20 +80,20 @@ const FIELDS: readonly Field[] = [
     button: 'Send',
   },
   {
-    name: 'the foot of a page',
+    name: 'the footer of a page',
     address: '/tarnbot-new?skipIntro=1',
     label: 'Name',
     button: 'Next',
   },
   {
-    name: 'the foot of a form',
+    name: 'the footer of a form',
     address: '/tarnbot-room-new',
     steps: ['Ada'],
     label: 'Name this group chat',
     button: 'Create',
   },
   {
-    name: 'a text as long as its page',
+    name: 'a text that fills its page',
     address: '/tarnbot-profile/tarnbot-ada/file?file=soul',
     label: 'Soul',
     button: 'Save',
@@ -101,7 +101,7 @@ const FIELDS: readonly Field[] = [
 ]
 
 for (const { name, address, steps = [], label, button } of FIELDS)
-  onPhones(`${name} rises with the keyboard`, async ({ phone }) => {
+  onPhones(`${name} stays above the keyboard`, async ({ phone }) => {
     await phone.wasPaired()
     await phone.open(address)
     for (const step of steps) await phone.tap(step)
@@ -111,7 +111,7 @@ for (const { name, address, steps = [], label, button } of FIELDS)
     expect(Math.floor(phone.app.bottomEdgeOf(button))).toBeLessThanOrEqual(KEYBOARD_TOP)
   })
 
-onPhones('a list that opens over the keyboard takes the first tap', async ({ phone, desktop }) => {
+onPhones('a list that opens above the keyboard responds to the first tap', async ({ phone, desktop }) => {
   const { id, title } = (await desktop.threads()).find(each => each.title.includes('lamp flicker'))!
   await desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
@@ -127,7 +127,7 @@ onPhones('a list that opens over the keyboard takes the first tap', async ({ pho
   await expect.poll(async () => (await desktop.thread(id))?.session?.status).not.toBe('running')
 })
 
-onPhones('what is asked about a page in a sheet leaves the page in sight', async ({ phone }) => {
+onPhones('a page in a sheet stays visible while the user writes a prompt for it', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/hubs/hub-season')
   await phone.tap('ferry-plan.md')
@@ -142,10 +142,10 @@ async function verticalRangeOf(element: Locator): Promise<VerticalRange> {
   return [y, y + height]
 }
 
-/** Browsers move a page for their keyboard more than once. */
+/** Wait this long to see whether a page is still moving. Browsers move a page more than once for their keyboard. */
 const SETTLE_MS = 500 * timeoutFactor
 
-/** For what is compared with it later. */
+/** Waits until the element has stopped moving, so that its position can be compared later. */
 async function settledRangeOf(element: Locator): Promise<VerticalRange> {
   const range = await verticalRangeOf(element)
   await setTimeout(SETTLE_MS)
@@ -163,8 +163,8 @@ async function expectWithin([top, bottom]: VerticalRange, ...elements: readonly 
 }
 
 for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
-  test.describe(`a browser’s keyboard that ${way}`, () => {
-    test('leaves the header of a chat and all of the composer in sight', async ({ phone }) => {
+  test.describe(`an on-screen keyboard that ${way}`, () => {
+    test('keeps the header of a chat and the complete composer visible', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -192,7 +192,7 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect.poll(() => Promise.all([header, reply, composer].map(verticalRangeOf))).toEqual(before)
     })
 
-    test('leaves the computer’s screen and its stop in sight', async ({ phone }) => {
+    test('keeps the computer\'s screen and the "Stop" button visible', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -208,7 +208,7 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expect.poll(() => verticalRangeOf(screen)).toEqual(before)
     })
 
-    test('leaves the note on a marked screen readable, below that screen', async ({ phone }) => {
+    test('keeps the note on an annotated screen readable, below the screen', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -224,7 +224,7 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expectWithin([top, beginning], page.getByRole('img', { name: 'Computer screen' }))
     })
 
-    test('leaves a long form’s field in sight, with the button below it', async ({ phone }) => {
+    test('keeps the field of a long form and the button below it visible', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -235,7 +235,7 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expectWithin(await show(true), field, page.getByRole('button', { name: 'Review before sending' }))
     })
 
-    test('leaves what a search finds in sight, whatever stands above the list', async ({ phone }) => {
+    test('keeps search results visible above the search field', async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -248,7 +248,7 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await expectWithin([top, below], page.getByRole('button', { name: 'Deploy the new lamp' }))
     })
 
-    test('leaves the button in sight that sends an answer in one’s own words', async ({ phone }) => {
+    test("keeps the button visible that sends the user's own answer", async ({ phone }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
@@ -259,18 +259,18 @@ for (const [way, simulateKeyboard] of Object.entries(BROWSER_KEYBOARDS))
       await field.click()
       const button = page.getByRole('button', { name: 'Send', exact: true })
       await expectWithin(await show(true), field, button)
-      // Nor does the composer lie over it.
+      // The composer must not cover them either.
       for (const each of [field, button]) await expect(each).toBeInViewport({ ratio: 1 })
     })
 
-    test('leaves a word that is searched in a chat in sight, below all that the search says', async ({
+    test('keeps a match of the search in a chat visible, below the notices of the search', async ({
       phone,
     }) => {
       const { page } = phone
       const show = await simulateKeyboard(phone)
       await phone.wasPaired()
       await phone.openChat('Two hundred nights')
-      // It lies above the search.
+      // Wait for this bar, which takes up space above the search.
       await phone.sees(/^Awaiting approval/)
       await phone.tap('Chat options')
       await page.getByRole('dialog').getByRole('button', { name: 'Search in chat' }).click()

@@ -1,8 +1,8 @@
-// A browser that is used with its keyboard alone.
+// Tests the app in a browser with the keyboard alone.
 import type { Locator } from '@playwright/test'
 import { expect, simulateSafariCompositionEnd, test } from './phone'
 
-/** What has the focus lies under something else. */
+/** Returns true if another element covers the focused element. */
 const isFocusCovered = () => {
   const element = document.activeElement!
   const { left, top, width, height } = element.getBoundingClientRect()
@@ -10,14 +10,11 @@ const isFocusCovered = () => {
   return !above || !(element.contains(above) || above.contains(element))
 }
 
-test('the focus is never under what floats over a page, and after Back it is where it was', async ({
-  phone,
-  desktop,
-}) => {
+test('the focused element is never covered, and Back restores the focus', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
   await desktop.newPairingLink()
-  // The first has a strip that scrolls sideways.
+  // "/apps" contains a list that scrolls sideways.
   for (const [address, words] of [
     ['/apps', 'Featured'],
     ['/settings', 'Plugins'],
@@ -44,7 +41,7 @@ test('the focus is never under what floats over a page, and after Back it is whe
   await expect(row).toBeFocused()
 })
 
-test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ phone }) => {
+test("Escape closes a Tarnbot's profile, but first what was opened above it", async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
@@ -72,7 +69,9 @@ test("Escape closes a Tarnbot's profile, and what lies over it first", async ({ 
   }
 })
 
-test('an agent is asked, heard and answered with the keys alone', async ({ phone }) => {
+test('the user can write to an agent, read its reply and answer its questions with the keyboard alone', async ({
+  phone,
+}) => {
   const { page } = phone
   const tabTo = async (to: Locator) => {
     await expect(to).toBeEnabled()
@@ -87,7 +86,7 @@ test('an agent is asked, heard and answered with the keys alone', async ({ phone
   await phone.openChat('lamp flicker')
   await phone.field.focus()
   await page.keyboard.press('Tab')
-  // Nobody goes through a page as quickly as a test.
+  // Wait a moment, because no user presses the keys as quickly as a test.
   await page.waitForTimeout(400)
   await tabTo(button(/^Model: /))
   await page.waitForTimeout(400)

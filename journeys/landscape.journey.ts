@@ -3,7 +3,7 @@ import { onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
 import { disableScrollAnchoring, expect, type Phone, test } from './phone'
 
-test('a turned phone keeps the chat and what is being written, with the drawer beside it where it fits', async ({
+test('rotating the phone keeps the chat and the draft, and shows the drawer next to the chat if there is space', async ({
   phone,
 }) => {
   const { page } = phone
@@ -30,7 +30,7 @@ test('a turned phone keeps the chat and what is being written, with the drawer b
 })
 
 for (const browser of ['Chromium', 'Safari'])
-  test(`in ${browser}, whoever has begun to write still reads in a long reply once he has turned the phone`, async ({
+  test(`in ${browser}, rotating the phone while writing keeps the scroll position in a long reply`, async ({
     phone,
     desktop,
   }) => {
@@ -57,7 +57,9 @@ for (const browser of ['Chromium', 'Safari'])
     expect(Math.abs((await line.boundingBox())!.y - before)).toBeLessThan(2)
   })
 
-test('beside the drawer, a written form goes only with a word', async ({ phone }) => {
+test('with the drawer next to a form, opening a chat asks before it discards the input', async ({
+  phone,
+}) => {
   const { page } = phone
   await page.setViewportSize({ width: 844, height: 390 })
   await phone.wasPaired()
@@ -68,7 +70,7 @@ test('beside the drawer, a written form goes only with a word', async ({ phone }
   await phone.tap('Cancel')
   const name = page.getByLabel('Name', { exact: true })
   await expect(name).toHaveValue('Look after the lamp')
-  // From a page above it, the form stays.
+  // If another page is open above the form, opening a chat keeps the form.
   await phone.tap('Settings')
   await expect(page).toHaveURL(/settings$/)
   await chat.click()
@@ -84,7 +86,7 @@ test('beside the drawer, a written form goes only with a word', async ({ phone }
   await expect(page).toHaveURL(/thread-welcome$/)
 })
 
-test('the way back to the chat that was left leaves a written form above it', async ({ phone }) => {
+test('returning to the last chat keeps a form that was open above it', async ({ phone }) => {
   const { page } = phone
   await page.setViewportSize({ width: 1024, height: 768 })
   await phone.wasPaired()
@@ -100,7 +102,7 @@ test('the way back to the chat that was left leaves a written form above it', as
   await expect(page.getByLabel('Client ID', { exact: true })).toHaveValue('harbour')
 })
 
-onPhones('a chat that is opened from a page above a written form asks for it', async ({ phone }) => {
+onPhones('opening a chat from a page above a form asks before it discards the input', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/automations/edit')
   await phone.fill('Name', 'Look after the lamp')
@@ -112,10 +114,10 @@ onPhones('a chat that is opened from a page above a written form asks for it', a
   await phone.sees('New task')
 })
 
-test.describe('an agent at its limit', () => {
-  // The messages have to come before it is reached.
+test.describe('an agent at its usage limit', () => {
+  // Slows down the agent, so that both messages are sent before it reaches the limit.
   test.use({ speed: 0.2 })
-  test('leaves what waits behind it in reach on a turned phone', async ({ phone }) => {
+  test('leaves the queued messages accessible in landscape', async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -130,7 +132,9 @@ test.describe('an agent at its limit', () => {
   })
 })
 
-test('a turned phone greets above the field while an approval waits', async ({ phone }) => {
+test('in landscape, the greeting is above the composer while an approval request is shown', async ({
+  phone,
+}) => {
   const { page } = phone
   await page.setViewportSize({ width: 640, height: 320 })
   await phone.pair()
@@ -140,7 +144,7 @@ test('a turned phone greets above the field while an approval waits', async ({ p
   expect(greeting!.y + greeting!.height).toBeLessThan(field!.y)
 })
 
-test('upright and turned, a tall slide is read to its end, and a video stands on the display', async ({
+test('in portrait and landscape, a tall slide can be read to its end, and a video fits on the screen', async ({
   phone,
   desktop,
 }) => {
@@ -157,7 +161,7 @@ test('upright and turned, a tall slide is read to its end, and a video stands on
     await page.setViewportSize(size)
     await phone.open(`/space/${made.page.id}?kind=slides`)
     await page.getByText('Step 1', { exact: true }).hover()
-    // On a busy machine the wheel can turn before the slide can be scrolled.
+    // On a busy machine, the mouse wheel may turn before the slide can be scrolled.
     await expect(async () => {
       await page.mouse.wheel(0, 5000)
       await expect(page.getByText('Step 60', { exact: true })).toBeInViewport({ ratio: 1, timeout: 500 })
@@ -168,7 +172,7 @@ test('upright and turned, a tall slide is read to its end, and a video stands on
   }
 })
 
-test('a turned phone shows the same slide, and so does one that is turned back', async ({ phone }) => {
+test('rotating the phone, and rotating it back, keeps the current slide', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/space/page-festival?kind=slides')
   await phone.tap('Next slide')
@@ -178,14 +182,14 @@ test('a turned phone shows the same slide, and so does one that is turned back',
     { width: 390, height: 844 },
   ]) {
     await phone.page.setViewportSize(size)
-    // The drawer beside the page comes and goes a moment later.
+    // The drawer next to the page appears or disappears a moment later.
     await phone.page.waitForTimeout(500)
     await phone.sees('Visitors in recent years')
     await phone.sees('3 / 4')
   }
 })
 
-/** As a zoomed page, a small phone and a turned one. */
+/** Sizes of a zoomed page, a small phone, and a phone in landscape. */
 const SMALL_WINDOWS = [
   { width: 195, height: 330 },
   { width: 320, height: 480 },
@@ -197,7 +201,7 @@ async function expectReadableInSmallWindows(phone: Phone, question: string, answ
   for (const size of SMALL_WINDOWS) {
     await page.setViewportSize(size)
     await page.reload()
-    // The beginning of what is decided can be read at once, and whoever goes on reading comes to the answer.
+    // The beginning of the question is visible immediately, and scrolling down leads to the answer.
     await expect(page.getByText(question).last()).toBeInViewport({ ratio: 1 })
     await page.getByRole('button', { name: 'Back', exact: true }).click({ trial: true })
     await page.getByRole('button', { name: answer, exact: true }).scrollIntoViewIfNeeded()
@@ -207,7 +211,7 @@ async function expectReadableInSmallWindows(phone: Phone, question: string, answ
   }
 }
 
-test('what is decided can be read where it is decided, whatever the window', async ({ phone, desktop }) => {
+test('a question and its answers can be read in a window of any size', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Please deploy it')
@@ -219,7 +223,7 @@ test('what is decided can be read where it is decided, whatever the window', asy
   await expectReadableInSmallWindows(phone, 'Which colour should the lamp have?', 'Continue')
 })
 
-test('a question is answered in one’s own words over a keyboard that takes half of a tablet', async ({
+test('a typed answer keeps the focus and its text when the keyboard covers half of a tablet', async ({
   phone,
 }) => {
   const { page } = phone
@@ -239,7 +243,7 @@ test('a question is answered in one’s own words over a keyboard that takes hal
   await expect(field).toBeFocused()
 })
 
-onPhones('on a turned phone, neither its camera nor a note covers anything', async ({ phone, desktop }) => {
+onPhones('in landscape, neither the camera cutout nor a hint covers anything', async ({ phone, desktop }) => {
   const [width, sides] = [852, 59]
   const turned = new HostedPhone(phone.device.platform, desktop, { width, height: 393, sideInset: sides })
   await turned.wasPaired()
@@ -256,17 +260,20 @@ onPhones('on a turned phone, neither its camera nor a note covers anything', asy
   turned.dispose()
 })
 
-onPhones('on a small phone, all of the computer’s screen can be marked', async ({ phone, desktop }) => {
-  const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568 })
-  await small.wasPaired()
-  await small.open('/remote-screen')
-  await small.tap('Annotate')
-  const [, note] = await small.app.waitUntilTappable('Circle what you want Tarn to notice')
-  expect(small.app.bottomEdgeOf('Computer screen')).toBeLessThan(note)
-  small.dispose()
-})
+onPhones(
+  'on a small phone, the complete screen of the computer can be annotated',
+  async ({ phone, desktop }) => {
+    const small = new HostedPhone(phone.device.platform, desktop, { width: 320, height: 568 })
+    await small.wasPaired()
+    await small.open('/remote-screen')
+    await small.tap('Annotate')
+    const [, note] = await small.app.waitUntilTappable('Circle what you want Tarn to notice')
+    expect(small.app.bottomEdgeOf('Computer screen')).toBeLessThan(note)
+    small.dispose()
+  },
+)
 
-onPhones('on a turned phone, a long message with photos is written and sent', async ({ phone, desktop }) => {
+onPhones('in landscape, a long message with photos can be written and sent', async ({ phone, desktop }) => {
   const turned = new HostedPhone(phone.device.platform, desktop, { width: 640, height: 360 })
   await turned.pair()
   const id = await turned.openChat('lamp flicker')

@@ -1,10 +1,11 @@
-// The app speaks the phone's language from its first frame, and another one as soon as it is chosen.
+// Tests that the app uses the phone's language from the first frame on, and switches as soon as the user chooses
+// another language.
 import { navigateWithoutReload } from './appPaths'
 import { expect, test } from './phone'
 
 test.use({ gallery: true, locale: 'zh-TW' })
 
-test('a Chinese phone never sees English; another language needs no restart and outlives one', async ({
+test('a Chinese phone never shows English text, and another language applies without a reload and is kept after one', async ({
   phone,
   page,
 }) => {
@@ -38,7 +39,7 @@ test('a Chinese phone never sees English; another language needs no restart and 
 test.describe('on an English phone', () => {
   test.use({ locale: 'en-US' })
 
-  test('Chinese texts that come late leave none in English', async ({ phone, page }) => {
+  test('no text stays in English if the Chinese texts load late', async ({ phone, page }) => {
     const { promise: whenReleased, resolve: releaseTexts } = Promise.withResolvers<void>()
     await page.route(/\/zh-\w+\.js$/, async route => {
       await whenReleased

@@ -1,4 +1,5 @@
-// At a laptop, with a mouse and a real keyboard: what people do there without thinking does here what it does elsewhere.
+// Tests the app on a laptop with a mouse and a real keyboard, where it should behave as users expect from other
+// programs.
 import { statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from '@playwright/test'
@@ -8,7 +9,10 @@ import { expect, test } from './phone'
 
 test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } })
 
-/** Leaves a picture on the clipboard, as a program for screenshots does; with a text, as one for tables does. */
+/**
+ * Copies an image to the clipboard, as screenshot tools do. With `text`, the clipboard also contains text, as when
+ * copying from a spreadsheet.
+ */
 async function copyImage(page: Page, text?: string): Promise<void> {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
   await page.evaluate(
@@ -23,7 +27,7 @@ async function copyImage(page: Page, text?: string): Promise<void> {
   await page.context().clearPermissions()
 }
 
-/** Named from this folder on, dropped as the system's file manager does it. */
+/** Drops files onto the page, as the system's file manager does. `names` are paths relative to this folder. */
 async function dropFiles(page: Page, ...names: string[]): Promise<void> {
   const session = await page.context().newCDPSession(page)
   const files = names.map(name => path.resolve(import.meta.dirname, name))
@@ -33,14 +37,14 @@ async function dropFiles(page: Page, ...names: string[]): Promise<void> {
   await session.detach()
 }
 
-/** All that was said in any chat, oldest first. */
+/** Returns all messages that the user has sent, from every chat. */
 async function sentMessages(desktop: DemoDesktop): Promise<string[]> {
   const threads = await Promise.all((await desktop.threads()).map(({ id }) => desktop.thread(id)))
   const messages = threads.flatMap(thread => thread?.messages ?? [])
   return messages.filter(({ role }) => role === 'user').map(({ text }) => text)
 }
 
-test('whoever comes to the app types, sends with Enter and types on, also in Chinese', async ({
+test('the user can type right after opening the app, send with Enter and keep typing, also in Chinese', async ({
   phone,
   desktop,
 }) => {
@@ -48,7 +52,7 @@ test('whoever comes to the app types, sends with Enter and types on, also in Chi
   await phone.wasPaired()
   await phone.start()
   await expect(phone.field).toBeVisible()
-  // The page is heard before its field.
+  // The page accepts typed text before its field has the focus.
   await expect(phone.field).not.toBeFocused()
   await page.keyboard.type('Count the ships')
   await page.keyboard.press('Enter')
@@ -83,7 +87,7 @@ test('whoever comes to the app types, sends with Enter and types on, also in Chi
   await expect(phone.field).toHaveValue(' and since when?')
 })
 
-test('Enter takes the best row of an open list, and presses the button under an answer in one’s own words', async ({
+test("Enter accepts the best suggestion, and sends the user's own answer to a question", async ({
   phone,
   desktop,
 }) => {
@@ -111,7 +115,7 @@ test('Enter takes the best row of an open list, and presses the button under an 
   await expect.poll(() => sentMessages(desktop)).toContain('ask me what @Ada should do')
 })
 
-test('in an open list the arrows choose, Escape leaves the words, and so does Enter where no row is called so', async ({
+test('arrow keys select a suggestion, and Escape keeps the typed text, as does Enter if no suggestion has that name', async ({
   phone,
   desktop,
 }) => {
@@ -119,7 +123,7 @@ test('in an open list the arrows choose, Escape leaves the words, and so does En
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.field.click()
-  // Found by the folder that it lies in.
+  // This suggestion is found only by the name of its folder.
   await page.keyboard.type('I was @home')
   await phone.sees('@Night log')
   await page.keyboard.press('Enter')
@@ -144,7 +148,7 @@ test('in an open list the arrows choose, Escape leaves the words, and so does En
   expect(await desktop.receivedRequests('provider.compactThread')).toEqual([])
 })
 
-test('the focus stays with whoever goes through the page with the keys, or types elsewhere', async ({
+test("the composer doesn't take the focus from users who navigate by keyboard or type elsewhere", async ({
   phone,
 }) => {
   const { page } = phone
@@ -174,12 +178,12 @@ test('the focus stays with whoever goes through the page with the keys, or types
   await expect(search).toHaveValue('lamp')
 })
 
-test('the tab bar’s menu makes way for what is chosen from the list beside it', async ({ phone }) => {
+test('the menu of the tab bar closes when a chat is selected in the list beside it', async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   const home = page.url()
   const menu = page.getByTestId('tab-more-menu')
-  // The second time its chat is open already.
+  // The second time, the chat is already open.
   for (const _ of ['open', 'stay']) {
     await page.getByRole('tab', { name: 'More' }).click()
     await expect(menu).toBeVisible()
@@ -191,11 +195,11 @@ test('the tab bar’s menu makes way for what is chosen from the list beside it'
   await expect(page).toHaveURL(home)
 })
 
-test('what is pasted and dropped goes with the message of the chat in front', async ({ phone, desktop }) => {
+test('pasted and dropped files are attached to the message in the open chat', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.start()
-  // The home stays beneath the chat, with a field of its own.
+  // The home page stays mounted behind the chat, and has a message field of its own.
   await page.getByRole('button', { name: /lamp flicker/ }).click()
   await expect(page).toHaveURL(/thread-/)
   await copyImage(page)
@@ -221,7 +225,7 @@ test('what is pasted and dropped goes with the message of the chat in front', as
   await phone.seesNoMore(/^Remove /)
 })
 
-test('what is typed while the files of a first message are still prepared belongs to the next one', async ({
+test('text that is typed while the files of a first message are being prepared belongs to the next message', async ({
   phone,
 }, info) => {
   const { page } = phone
@@ -244,7 +248,7 @@ test('what is typed while the files of a first message are still prepared belong
   await expect(phone.field).toHaveValue('')
 })
 
-test('what is meant for another place is not attached, and no dropped file takes the app away', async ({
+test("content for another field isn't attached, and a dropped file never replaces the app", async ({
   phone,
 }) => {
   const { page } = phone
@@ -274,13 +278,13 @@ test('what is meant for another place is not attached, and no dropped file takes
   expect(isOpenedByBrowser).toBe(false)
   await page.keyboard.press('Escape')
   await phone.seesNoMore('Add to chat')
-  // Had one of them been attached, it would stand before this one.
+  // If one of the earlier files had been attached, it would also be listed.
   await dropFiles(page, 'phone.ts')
   await phone.sees('Remove phone.ts')
   await expect(page.getByLabel(/^Remove /)).toHaveCount(1)
 })
 
-test('a page that an agent wrote takes what is dropped on it, or stays as it is', async ({
+test('a page written by an agent can handle dropped files, and otherwise stays unchanged', async ({
   phone,
   desktop,
   page,
@@ -310,7 +314,10 @@ test('a page that an agent wrote takes what is dropped on it, or stays as it is'
   }
 })
 
-/** From the first letter of one text to the last of another, after a rest as long as a finger's that asks for a menu. */
+/**
+ * Selects text by dragging from the start of one element to the end of another. First holds the mouse button as long as
+ * a long press, which opens a menu only for touches.
+ */
 async function selectByDragging(page: Page, from: Locator, to: Locator) {
   const LONG_PRESS_MS = 700
   const [first, last] = [(await from.boundingBox())!, (await to.boundingBox())!]
@@ -321,7 +328,7 @@ async function selectByDragging(page: Page, from: Locator, to: Locator) {
   await page.mouse.up()
 }
 
-test('what an agent says is selected by dragging, and copied as it reads', async ({
+test('a reply can be selected by dragging, and is copied as it is displayed', async ({
   phone,
   desktop,
   page,
@@ -357,7 +364,7 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await reply.click({ clickCount: 3 })
   expect(await copyByMenu()).toMatch(/^The dimmer read .* the change is in src\/dimmer\.ts\.\s*$/)
 
-  // What is selected already would be dragged itself.
+  // Clear the selection first. Otherwise, the selected text itself would be dragged.
   await said.click()
   const name = (await file.boundingBox())!
   await page.mouse.move(name.x + 4, name.y + 8)
@@ -370,7 +377,7 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await file.click()
   await page.waitForURL('**/file?**')
   const lines = [page.getByText(/^import .* from/), page.getByText(/^export const dawn/)] as const
-  // The page still slides in.
+  // Wait until the page has finished sliding in.
   await lines[1].click()
   await selectByDragging(page, ...lines)
   await page.keyboard.press('ControlOrMeta+c')
@@ -380,7 +387,7 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await phone.say('Tell me slowly')
   const title = page.getByText('Night 1', { exact: true })
   await expect(page.getByText(/^At the harbour wall/)).toBeVisible()
-  // New words still fade in.
+  // Wait until the new words have faded in.
   await page.waitForTimeout(500)
   await title.dblclick({ position: { x: 10, y: 10 } })
   expect(await readSelection()).toBe('Night')
@@ -390,7 +397,7 @@ test('what an agent says is selected by dragging, and copied as it reads', async
   await page.context().clearPermissions()
 })
 
-test('a picture is saved as a file, and Escape closes it, but first the painting on it', async ({
+test('an image can be saved as a file, and Escape first ends the selection of an area, then closes the image', async ({
   phone,
   desktop,
 }) => {
@@ -401,7 +408,7 @@ test('a picture is saved as a file, and Escape closes it, but first the painting
   await desktop.untilReceived('Draw a picture')
   await desktop.untilIdle(id)
   await page.getByRole('button', { name: /^sunset-\w+\.png/ }).click()
-  // A laptop's sheet for sharing saves nothing.
+  // Simulates a laptop that can share files. Its share sheet can't save them, so "Save" must not use it.
   await page.evaluate(() => Object.assign(navigator, { canShare: () => true, share: async () => {} }))
   const saving = page.waitForEvent('download')
   await phone.tap('Save')
@@ -415,10 +422,10 @@ test('a picture is saved as a file, and Escape closes it, but first the painting
   await page.waitForURL(`**/session/${id}`)
 })
 
-test.describe('under a finger', () => {
+test.describe('on a touchscreen', () => {
   test.use({ hasTouch: true })
 
-  test('Enter makes a new line, a message that leaves puts the keyboard away, and nothing selects its words', async ({
+  test('Enter adds a line, sending a message closes the keyboard, and a double tap selects no text', async ({
     phone,
     desktop,
   }) => {

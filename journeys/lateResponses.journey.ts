@@ -1,10 +1,10 @@
-// An answer that comes late leads on only whoever still waits for it.
+// Tests that a late response opens or closes a page only if the user is still waiting for it.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { longPress as holdDown } from './chatOptions'
 import { type AnyPhone, everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
-/** Until the desktop behaves. */
+/** Delays responses until `clearFaults` is called. */
 const delayResponses = (desktop: DemoDesktop, tag: string, times = 1) =>
   desktop.injectFault(tag, { kind: 'late', ms: 28_000 }, times)
 
@@ -22,7 +22,7 @@ async function forkChat({ page }: Phone) {
   await choice.click()
 }
 
-test('a fork opens for whoever waits, and not over the chat that was opened meanwhile', async ({
+test('a fork opens if the user waits for it, but not if another chat was opened meanwhile', async ({
   phone,
   desktop,
   page,
@@ -47,7 +47,11 @@ test('a fork opens for whoever waits, and not over the chat that was opened mean
   await expect(page).not.toHaveURL(new RegExp(lamp))
 })
 
-test('a task that is deleted late closes its own page, and no other', async ({ phone, desktop, page }) => {
+test('a late response to deleting a task closes only the page of this task', async ({
+  phone,
+  desktop,
+  page,
+}) => {
   await phone.wasPaired()
   await phone.open('/settings')
   await phone.open('/automations')
@@ -72,7 +76,7 @@ test('a task that is deleted late closes its own page, and no other', async ({ p
   await expect(page).toHaveURL(list)
 })
 
-test('a form that is saved late closes itself, and not the one that was opened since', async ({
+test('a late response to saving a form closes only this form, not one that was opened since', async ({
   phone,
   desktop,
   page,
@@ -112,7 +116,7 @@ async function openLampChat(phone: AnyPhone) {
 interface DelayedAction {
   request: string
   start: (phone: AnyPhone) => Promise<void>
-  /** Fails when the user isn't led on. */
+  /** Fails if the user isn't taken to the result. */
   expectResult: (phone: AnyPhone) => Promise<void>
 }
 
@@ -122,7 +126,7 @@ const DELAYED_ACTIONS: Record<string, DelayedAction> = {
     async start(phone) {
       if (phone instanceof Phone) {
         await phone.tap(/^More/)
-        // Another place has the same name.
+        // "Projects" also appears elsewhere on the page.
         await phone.page.getByRole('button', { name: 'Projects', exact: true }).first().click()
         await phone.tap('New project')
       } else await phone.open('/hubs/new')
@@ -163,20 +167,23 @@ const DELAYED_ACTIONS: Record<string, DelayedAction> = {
 }
 
 for (const [what, { request, start, expectResult }] of Object.entries(DELAYED_ACTIONS))
-  everywhere(`${what} leads on whoever has to read something first`, async ({ phone, desktop }) => {
-    await phone.wasPaired()
-    await phone.open('/tasks')
-    await desktop.injectFault('todo.update', { kind: 'held', ms: 28_000 })
-    await phone.tap('Oil the hinges')
-    await phone.tap('Mark as done')
-    await desktop.request('todo.delete', { id: 'todo-hinges' })
-    for (const tag of ['orchestration.dispatchCommand', request]) await delayResponses(desktop, tag, 100)
-    await start(phone)
-    await desktop.untilReceived(request)
-    await desktop.clearFaults('todo.update')
-    await phone.sees('Could not change the to-do')
-    await desktop.clearFaults()
-    await new Promise(resolve => setTimeout(resolve, 1000))
-    await phone.tap('OK')
-    await expectResult(phone)
-  })
+  everywhere(
+    `${what} leads to the next page, even if the user first has to close an error message`,
+    async ({ phone, desktop }) => {
+      await phone.wasPaired()
+      await phone.open('/tasks')
+      await desktop.injectFault('todo.update', { kind: 'held', ms: 28_000 })
+      await phone.tap('Oil the hinges')
+      await phone.tap('Mark as done')
+      await desktop.request('todo.delete', { id: 'todo-hinges' })
+      for (const tag of ['orchestration.dispatchCommand', request]) await delayResponses(desktop, tag, 100)
+      await start(phone)
+      await desktop.untilReceived(request)
+      await desktop.clearFaults('todo.update')
+      await phone.sees('Could not change the to-do')
+      await desktop.clearFaults()
+      await new Promise(resolve => setTimeout(resolve, 1000))
+      await phone.tap('OK')
+      await expectResult(phone)
+    },
+  )

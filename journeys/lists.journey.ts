@@ -1,9 +1,9 @@
-// What lists leave out, and what they tell of things that are still on their way.
+// Tests chats that are in no list, changes that still wait for the computer, and searches without a connection.
 
 import { cutConnection } from './chatOptions'
 import { everywhere } from './everywhere'
 
-everywhere('a chat that no list has is called by its name, and has its menu', async ({ phone }) => {
+everywhere('a chat that is in no list still has its title and its menu', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/settings/workspace')
   await phone.tap('Lighthouse')
@@ -21,7 +21,7 @@ everywhere('a chat that no list has is called by its name, and has its menu', as
     await phone.sees('Rename chat')
     await phone.tap('Cancel')
   }
-  // Archived here a moment ago, and opened again by a link.
+  // Archive the chat, then open it by its URL.
   for (const name of ['Chat options', 'Archive', 'Archive']) await phone.tap(name)
   await phone.sees(/^What should we build/)
   await phone.open('/project/project-lighthouse/session/thread-welcome')
@@ -29,11 +29,12 @@ everywhere('a chat that no list has is called by its name, and has its menu', as
   await phone.sees('Why does the lamp flicker?')
 })
 
-everywhere('a to-do that waits for the computer is taken back', async ({ phone, desktop }) => {
+everywhere('a to-do that waits for the computer can be canceled', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/tasks')
   await phone.sees('To do')
-  // A page of its own tells of a lost link only after a while.
+  // Don't use `cutConnection` here. It waits for the notice about the lost connection, which this page shows only after a
+  // while.
   await desktop.injectFault('GET /ws/negotiate', { kind: 'unheard' }, 10_000)
   await desktop.dropConnections()
   await phone.fill('New to-do', 'Wind the clock')
@@ -43,7 +44,7 @@ everywhere('a to-do that waits for the computer is taken back', async ({ phone, 
   await phone.seesNoMore('Waiting for your computer')
 })
 
-everywhere('what was said in chats can’t be searched without the computer', async ({ phone, desktop }) => {
+everywhere("messages in chats can't be searched without a connection", async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/')
   await phone.sees('Needs your approval')

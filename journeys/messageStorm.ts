@@ -1,6 +1,6 @@
-// A person writes in two windows of one browser while everything around them breaks: the computer dies, its links fall
-// silent, lose or refuse what they carry, chats are deleted and archived there and messages replaced, windows and the whole
-// browser are killed, and other things have filled its store.
+// Simulates a user who writes in two windows of one browser while things fail at random: the computer crashes,
+// connections stall, requests are lost or rejected, chats are deleted or archived at the computer, messages are
+// replaced there, and windows or the whole browser are killed. The browser's storage is full, too.
 import { mkdtempSync, readlinkSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -11,22 +11,22 @@ import { fullBrowserOptions } from './fullBrowserOptions'
 import { webBuild } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** What was typed or sent so shortly before its window died may be lost. */
+/** Text may be lost if its page closes this soon after the user has typed or sent it. */
 const AT_RISK_MS = 500 * timeoutFactor
 
 interface TypedWord {
   readonly text: string
   readonly chat: string
   readonly window: number
-  /** When the last thing was done with it. */
+  /** Time of the last action: when the text was typed or sent. */
   lastActionAt: number
-  /** Its window died just then. */
+  /** True if the page closed so soon after the last action that the text may be lost. */
   isAtRisk?: true
-  /** How long after that its window died, in milliseconds. */
+  /** Milliseconds from the last action until the page closed. */
   closedAfterMs?: number
-  /** "Send" was there to be pressed. Otherwise it stands in a draft, and goes when that is sent. */
+  /** True if the Send button was pressed. Otherwise, the text is in a draft, and is sent together with the next one. */
   isSent?: boolean
-  /** It arrives when the person sends it again. */
+  /** True if the message was rejected. It arrives when the user sends it again. */
   isRejected?: true
 }
 
@@ -34,7 +34,7 @@ export interface StormResult {
   words: number
   atRisk: number
   events: Record<string, number>
-  /** In words, one for each message that is lost, doubled or out of its order. */
+  /** One sentence for each message that is lost, duplicated or out of order. */
   faults: string[]
 }
 
@@ -46,7 +46,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const profile = path.join(folder, 'browser')
   const words: TypedWord[] = []
   const events: Record<string, number> = {}
-  /** What stood in the chats that were deleted, and what was replaced. */
+  /** Messages of deleted chats, and messages that were replaced. */
   const deletedTexts: string[] = []
   const archivedChats: string[] = []
 
@@ -74,7 +74,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   }
   let nextFile = { name: '', mimeType: 'text/plain', buffer: Buffer.from('') }
   const openBrowser = async () => {
-    // It notes under which number it runs, by which it is killed.
+    // The browser writes its process id to the profile. The test needs the id to kill the browser.
     context = await chromium.launchPersistentContext(profile, {
       ...fullBrowserOptions,
       args: ['--headless=new'],
@@ -90,7 +90,10 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
     })
     windows = [await newWindow(), await newWindow()]
   }
-  /** A message that was refused is back in its draft, with all that was written in it. */
+  /**
+   * A rejected message returns to its draft, together with everything that was written there since the previous
+   * message.
+   */
   const markRejected = (n: number) => {
     const last = words[n - 1]
     const inChat = words.slice(0, n).filter(({ chat }) => chat === last?.chat)
@@ -117,7 +120,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const openChats = ['', '']
   const writeWord = async () => {
     const window = randomBelow(2)
-    // As long as a person needs to come to another window.
+    // A person needs a moment to switch to the other window.
     if (words.at(-1)?.window === 1 - window) await pause(500 * timeoutFactor)
     const page = windows[window]!
     const chat = openChats[window] && random() < 0.9 ? openChats[window] : randomItem(chats)
@@ -130,7 +133,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
     }
     const word: TypedWord = { text: `word${words.length + 1}.`, chat, window, lastActionAt: Date.now() }
     words.push(word)
-    // On a page that doesn't answer it may still be typed later, or never.
+    // If the page doesn't respond, the text may still be typed later, or never.
     if (!(await withTimeout(page.evaluate(typeText, ` ${word.text}`)))) {
       log(`${word.text} may not be typed`)
       word.isAtRisk = true
@@ -152,7 +155,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const crashPage = async (window: number) => {
     const session = await context.newCDPSession(windows[window]!)
     const crashed = new Promise(resolve => windows[window]!.once('crash', resolve))
-    // A busy machine tells of it half a second late.
+    // Record this now, because the crash event arrives half a second late on a busy machine.
     recordPageClosed(window)
     session.send('Page.crash').catch(() => {})
     await crashed
@@ -161,14 +164,14 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
     await windows[window]!.close()
     windows[window] = await newWindow()
   }
-  /** Of somebody at the computer, who takes some messages away by it. */
+  /** Sends a command as a user at the computer. `selectDeleted` returns the messages that the command deletes. */
   const changeAtComputer = async (
     type: string,
     threadId: string,
     selectDeleted: (thread: Thread) => Thread['messages'],
     fields: object = {},
   ) => {
-    // Nothing may arrive between the look and the end.
+    // No message may arrive between reading the chat and changing it.
     await desktop.stall()
     const thread = await desktop.thread(threadId)
     if (thread) deletedTexts.push(...userTexts([{ ...thread, messages: selectDeleted(thread) }]))
@@ -243,7 +246,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const end = Date.now() + seconds * 1000
   while (Date.now() < end) {
     if (random() < 0.75) {
-      // A field that can't be reached just now is nothing that a person would lose words over.
+      // If the composer isn't available at the moment, the user can't type, and no text is lost.
       await writeWord().catch(log)
       continue
     }
@@ -254,13 +257,13 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   }
 
   await desktop.clearFaults()
-  /** It waits until its chat is no longer archived. */
+  /** Messages for an archived chat wait until the chat is no longer archived. */
   const isForArchivedChat = (message: string) => archivedChats.some(chat => message.includes(chat))
   const [page] = windows!
   recordPageClosed(0)
   const deadline = Date.now() + 90_000
   for (let round = 0; Date.now() < deadline; round++) {
-    // A slow page that was given up before may still come in between.
+    // An earlier page that was too slow may still load now, and interrupt this one.
     await page!.goto(addressOf(chats[round % chats.length]!)).catch(log)
     await pause(2500)
     if ((await page!.evaluate(readStoredMessages)).waiting.every(isForArchivedChat)) break
@@ -274,14 +277,14 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   for (const { text, isAtRisk, isSent, closedAfterMs } of words) {
     const places = [...sentTexts.map(each => `sent "${each}"`), ...drafts.map(each => `draft "${each}"`)]
     const found = places.flatMap(place => Array(place.split(text).length - 1).fill(place))
-    // What a deleted chat had is gone with it, or offered again when its answer was lost before.
+    // Messages of a deleted chat are deleted, too, or return to a draft if the response to them was lost.
     const isDeleted = deletedTexts.some(each => each.includes(text))
     if (found.length > 1 || (found.length === 0 && !isAtRisk && !isDeleted))
       faults.push(
         `${text} (${isSent ? 'sent' : 'typed'}, its window died ${closedAfterMs ?? 'no'} ms later) is there ${found.length} times: ${found.join(', ')}`,
       )
   }
-  // What was offered again arrives when the person says so.
+  // Rejected messages don't count, because they arrive whenever the user sends them again.
   const wasSent = (n: number) => words[n - 1]?.isSent && !words[n - 1]?.isAtRisk && !words[n - 1]?.isRejected
   for (const thread of threads) {
     const texts = userTexts([thread])
@@ -305,12 +308,13 @@ type Thread = Awaited<ReturnType<DemoDesktop['threads']>>[number]
 const userTexts = (threads: readonly Thread[]): string[] =>
   threads.flatMap(({ messages }) => messages.filter(({ role }) => role === 'user').map(({ text }) => text))
 
-/** A page that dies under the hand answers nothing. */
+/** Returns null if the work fails or takes too long, as on a page that has crashed. */
 const withTimeout = <Value>(work: Promise<Value>) => Promise.race([work.catch(() => null), pause(4000, null)])
 
-// These run in the page. Without the runner's own clicks, which wait for frames, many more words fit into a storm.
+// The following functions run in the page. Playwright's own clicks wait for the next frame, and would allow far fewer
+// messages.
 
-/** False while there is no field that takes words. */
+/** Returns false if no text field becomes available. */
 async function typeText(text: string): Promise<boolean> {
   for (let looks = 0; looks < 30; looks++) {
     document.querySelector<HTMLElement>('[data-testid="confirm-bottom-sheet"] [aria-label="OK"]')?.click()

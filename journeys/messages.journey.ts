@@ -1,5 +1,5 @@
-// A message that was sent arrives once, whatever happens to the phone, its network or the computer meanwhile; one
-// that is refused comes back.
+// Every sent message arrives exactly once, whatever happens to the phone, its network or the computer. A rejected
+// message returns to the composer.
 import type { Route } from '@playwright/test'
 import { chooseOption, cutConnection, permissionsOption, sentLabel } from './chatOptions'
 import { everywhere } from './everywhere'
@@ -20,7 +20,7 @@ async function attachLog({ page }: Phone): Promise<void> {
   await expect(page.getByText(logFile.name)).toBeVisible()
 }
 
-test('a message written in a tunnel goes when the phone is out of it, with its file', async ({
+test('a message that is written offline is sent with its file after reconnecting', async ({
   phone,
   desktop,
 }) => {
@@ -42,7 +42,7 @@ test('a message written in a tunnel goes when the phone is out of it, with its f
   await expect(page.getByText('Read this when you can', { exact: true })).toHaveCount(1)
 })
 
-test('a message whose file was on its way when the tunnel came goes after it, both once', async ({
+test('if the connection is lost during a file upload, the message and its file are sent once after reconnecting', async ({
   phone,
   desktop,
 }) => {
@@ -54,7 +54,7 @@ test('a message whose file was on its way when the tunnel came goes after it, bo
   })
   await attachLog(phone)
   await phone.say('Read this')
-  // The field is free for the next one.
+  // The composer is empty again while the file is still uploading.
   await expect(phone.field).toHaveValue('')
   await phone.write('And')
   await desktop.goOffline()
@@ -67,7 +67,7 @@ test('a message whose file was on its way when the tunnel came goes after it, bo
   expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
-test('a finger that sends presses nothing that comes in its place', async ({ phone, desktop }) => {
+test("tapping Send doesn't also press the button that replaces it", async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -79,7 +79,7 @@ test('a finger that sends presses nothing that comes in its place', async ({ pho
   expect(await desktop.countMessages('Is anyone up?')).toBe(1)
 })
 
-test('a phone that dies while it sends has sent once', async ({ phone, desktop }) => {
+test('a message is sent once even if the page is closed while sending it', async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
@@ -96,7 +96,10 @@ test('a phone that dies while it sends has sent once', async ({ phone, desktop }
   await expect.poll(() => desktop.countMessages('Is the lamp lit?')).toBe(1)
 })
 
-test('a refused message is back in its field, before what was written since', async ({ phone, desktop }) => {
+test('a rejected message returns to the composer, before the text that was typed since', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -110,7 +113,7 @@ test('a refused message is back in its field, before what was written since', as
   await expect(page.getByText('Message not sent')).toBeVisible()
   await page.getByRole('button', { name: 'OK' }).click()
   await expect(phone.field).toHaveValue('Wake up\n\nAnd light the lamp')
-  // Once: the message that was refused leaves the chat, and its file stands above the field.
+  // Expect one match: the rejected message is no longer in the chat, and its file is above the composer.
   await expect(page.getByText(logFile.name)).toHaveCount(1)
   await desktop.clearFaults()
   await phone.send()
@@ -118,7 +121,7 @@ test('a refused message is back in its field, before what was written since', as
   expect(await desktop.countMessages('Wake up')).toBe(0)
 })
 
-test('a draft keeps its text and its file when the phone is closed', async ({ phone, desktop }) => {
+test('a draft keeps its text and its file after a reload', async ({ phone, desktop }) => {
   await phone.wasPaired()
   const chat = await phone.openChat('lamp flicker')
   await attachLog(phone)
@@ -133,7 +136,7 @@ test('a draft keeps its text and its file when the phone is closed', async ({ ph
   expect(sent?.attachments).toMatchObject([{ name: logFile.name, sizeBytes: logFile.buffer.length }])
 })
 
-test('a request for a picture that was refused goes out as it was typed, once the computer takes it', async ({
+test('a rejected image request is still an image request when it is sent again', async ({
   phone,
   desktop,
 }) => {
@@ -152,10 +155,10 @@ test('a request for a picture that was refused goes out as it was typed, once th
   await expect.poll(() => desktop.countMessages('Create an image: A red lamp')).toBe(1)
 })
 
-test.describe('behind an agent that takes its time', () => {
+test.describe('with an agent at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('what waits behind a running turn still waits after the app was opened anew', async ({
+  test('a message that is queued behind a running turn is still queued after a reload', async ({
     phone,
     desktop,
   }) => {
@@ -176,20 +179,20 @@ test.describe('behind an agent that takes its time', () => {
   })
 })
 
-test('what is written while an agent waits for an answer reaches it at once', async ({ phone, desktop }) => {
+test("a reply to an agent's question is sent immediately", async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await phone.say('Ask me about the paint')
   await page.getByRole('button', { name: 'Reply in chat' }).click()
   await phone.write('Blue, please')
-  // The question has one of its own, which wants a choice.
+  // The question has its own Send button, which is disabled until an option is selected.
   await page.getByRole('button', { name: 'Send', exact: true, disabled: false }).click()
   await expect.poll(() => desktop.countMessages('Blue, please')).toBe(1)
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
 
-test('a message that is sent while an agent waits for consent leaves the decision to the user', async ({
+test('a message that is sent during an approval request is queued, and the request stays open', async ({
   phone,
   desktop,
 }) => {
@@ -205,7 +208,7 @@ test('a message that is sent while an agent waits for consent leaves the decisio
   expect(await desktop.receivedRequests('thread.turn.start')).toEqual([])
 })
 
-test('an answer that is written in a tunnel reaches the agent that waits for it', async ({
+test("a reply to an agent's question that is written offline is sent after reconnecting", async ({
   phone,
   desktop,
 }) => {
@@ -224,7 +227,7 @@ test('an answer that is written in a tunnel reaches the agent that waits for it'
   await expect(page.getByRole('radio')).toHaveCount(0)
 })
 
-test('a message that waits for its file goes where it was written, whatever is shown meanwhile', async ({
+test('a message whose file is still uploading is sent to its own chat, even if the user opens another one', async ({
   phone,
   desktop,
 }) => {
@@ -245,7 +248,7 @@ test('a message that waits for its file goes where it was written, whatever is s
   expect((await desktop.thread(chat))?.messages.map(({ text }) => text)).toContain('Read this')
 })
 
-test('while a new chat starts, the user can begin another one and go elsewhere', async ({
+test('while a new chat is being created, the user can start another one and open a third', async ({
   phone,
   desktop,
 }) => {
@@ -270,7 +273,7 @@ test('while a new chat starts, the user can begin another one and go elsewhere',
   expect(page.url()).toBe(elsewhere)
 })
 
-test('a sheet that was opened while writing gives the field back', async ({ phone }) => {
+test('the composer has the focus again after a sheet is closed', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
@@ -284,12 +287,12 @@ test('a sheet that was opened while writing gives the field back', async ({ phon
   await expect(phone.field).toBeFocused()
 })
 
-test('a new chat that the computer refuses gives back everything that was written in it', async ({
+test('if the computer rejects a new chat, all messages written in it return to the composer', async ({
   phone,
   desktop,
 }) => {
   const { page } = phone
-  // The code of all pages comes with that of pairing; a computer that stalls gives no more.
+  // Pair with the link, because this also loads the code of all pages. The stalled computer can't serve it later.
   await phone.pairByLink()
   await expect(phone.field).toBeVisible()
   await desktop.refuse('orchestration.dispatchCommand', 'The keeper sleeps.')
@@ -306,7 +309,7 @@ test('a new chat that the computer refuses gives back everything that was writte
 })
 
 everywhere(
-  'a first message that is refused or taken back leads back to its words',
+  'if the first message of a chat is rejected or cancelled, its text returns to the page for new chats',
   async ({ phone, desktop }) => {
     const expectNewChatPage = () => phone.sees(/^What should we build/)
     await phone.pair()
@@ -331,7 +334,7 @@ everywhere(
 )
 
 everywhere(
-  'words for one project come back there, wherever the next chat was to begin',
+  'a cancelled first message returns to its own project, even if the user has selected another one since',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/?projectId=project-lighthouse')
@@ -354,7 +357,7 @@ everywhere(
 )
 
 everywhere(
-  'words that were written under “Ask for approval” go on asking when those of a waiting chat come back to them',
+  'a draft with “Ask for approval” keeps this setting when a cancelled message with “Full access” is added to it',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/')
@@ -377,7 +380,7 @@ everywhere(
   },
 )
 
-test('a message that is edited takes nothing away that was said meanwhile', async ({
+test("editing a message doesn't delete newer messages from another phone", async ({
   phone,
   desktop,
   browser,

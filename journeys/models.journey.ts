@@ -1,4 +1,5 @@
-// What a chat runs with is chosen on the phone and used on the computer, and what is left of each limit is shown.
+// The user selects the model, effort and permissions of a chat on the phone, and the computer uses them. The phone also
+// shows the usage limits.
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
@@ -32,7 +33,7 @@ test('the next turn runs with the model, effort and access chosen for the chat',
   })
 })
 
-test('a look at the model brings no keyboard that was away', async ({ phone }) => {
+test("opening the model sheet doesn't reopen a closed keyboard", async ({ phone }) => {
   const { page } = phone
   await phone.pair()
   await phone.openChat('lamp flicker')
@@ -48,7 +49,7 @@ test('a look at the model brings no keyboard that was away', async ({ phone }) =
   await expect(model).toBeFocused()
 })
 
-test('the next chat runs with the account that was chosen for it, wherever it begins', async ({
+test('a new chat uses the selected account, even if the user selects another project afterwards', async ({
   phone,
   desktop,
 }) => {
@@ -78,7 +79,7 @@ test('the next chat runs with the account that was chosen for it, wherever it be
 })
 
 everywhere(
-  'each project keeps its account when a chat is begun in another one instead',
+  'each project keeps its own account when the user switches projects before sending',
   async ({ phone, desktop }) => {
     const switchProject = async (from: string, to: string) => {
       for (const name of ['Add photos, files or apps', `Project: ${from}`, to]) await phone.tap(name)
@@ -105,7 +106,10 @@ everywhere(
   },
 )
 
-test('a chat that plans first says so, whoever decided it', async ({ phone, desktop }) => {
+test('plan mode is shown in the chat, even if it was turned on at the computer', async ({
+  phone,
+  desktop,
+}) => {
   await phone.wasPaired()
   const threadId = await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
@@ -123,7 +127,7 @@ test('a chat that plans first says so, whoever decided it', async ({ phone, desk
   await phone.seesNoMore('Plan first')
 })
 
-test('a choice that the computer refuses is taken back', async ({ phone, desktop }) => {
+test('a setting that the computer rejects is reverted', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open(CHAT_MODELS_PAGE)
@@ -139,10 +143,10 @@ test('a choice that the computer refuses is taken back', async ({ phone, desktop
   expect((await desktop.thread('thread-tests'))?.modelSelection).toEqual(before?.modelSelection)
 })
 
-test.describe('with the whole gallery', () => {
+test.describe('in the component gallery', () => {
   test.use({ gallery: true })
 
-  test('sixty models are searched, and what was chosen is what the next new chat starts with', async ({
+  test('sixty models can be searched, and the selected one is still the default after a reload', async ({
     phone,
   }) => {
     const { page } = phone
@@ -164,7 +168,7 @@ test.describe('with the whole gallery', () => {
     await expect(sheet.getByRole('radio', { checked: true })).toHaveAccessibleName('Hazel Pro')
   })
 
-  test('limits warn from three quarters on', async ({ phone }) => {
+  test('usage limits change color at 75% and 90%', async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
     await phone.open('/gallery?section=usage')

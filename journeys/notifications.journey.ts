@@ -3,7 +3,7 @@ import type { DemoDesktop } from '@tarn/demo-desktop'
 import { type AnyPhone, everywhere, expect, onPhones } from './everywhere'
 import type { HostedPhone } from './hostedPhone'
 
-const testTitle = 'a question in a room that was left stands on the home, one tap away'
+const testTitle = 'a question from a room can be opened from the home page'
 
 async function openQuestionFromHome({ phone }: { phone: AnyPhone }): Promise<void> {
   await phone.wasPaired()
@@ -21,7 +21,10 @@ async function openQuestionFromHome({ phone }: { phone: AnyPhone }): Promise<voi
 
 everywhere(testTitle, openQuestionFromHome)
 
-/** Somebody works on in the chat while the phone's user looks elsewhere. */
+/**
+ * Moves the app to the background, and starts a turn at the computer that needs approval. Then opens the notification
+ * about it.
+ */
 async function openApprovalNotification(phone: HostedPhone, desktop: DemoDesktop): Promise<void> {
   phone.app.setAppState('background')
   await desktop.request('orchestration.dispatchCommand', {
@@ -35,7 +38,7 @@ async function openApprovalNotification(phone: HostedPhone, desktop: DemoDesktop
 }
 
 onPhones(
-  'a notification costs no filled form unasked, and no question stays over its chat',
+  'opening a notification asks before it discards a form, and closes a dialog that would cover the chat',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.openChat('lamp flicker')
@@ -64,28 +67,31 @@ onPhones(
   },
 )
 
-onPhones('a notification leads to its chat, whatever a link is asking', async ({ phone, desktop }) => {
-  await phone.pair()
-  await phone.openDrawer()
-  // What waited before the lists had come is no news.
-  await phone.tap('Why does the lamp flicker?')
-  phone.app.openLink('tarn://pair?origin=http://127.0.0.1:9&token=code')
-  await phone.sees('Switch')
-  await openApprovalNotification(phone, desktop)
-  await phone.sees('Allow once')
-  await phone.app.waitUntilIdle()
-  await phone.sees('Allow once')
-  await phone.seesNoMore('Switch')
+onPhones(
+  'a notification opens its chat, even while the app asks whether to open a link',
+  async ({ phone, desktop }) => {
+    await phone.pair()
+    await phone.openDrawer()
+    // Wait until the lists have loaded. An approval request that already exists at that time causes no notification.
+    await phone.tap('Why does the lamp flicker?')
+    phone.app.openLink('tarn://pair?origin=http://127.0.0.1:9&token=code')
+    await phone.sees('Switch')
+    await openApprovalNotification(phone, desktop)
+    await phone.sees('Allow once')
+    await phone.app.waitUntilIdle()
+    await phone.sees('Allow once')
+    await phone.seesNoMore('Switch')
 
-  await phone.open('/preview?url=http://localhost:4321')
-  await phone.sees('Open this page using your computer?')
-  phone.app.tapNewestNotification()
-  await phone.app.waitUntilIdle()
-  await phone.sees('Allow once')
-})
+    await phone.open('/preview?url=http://localhost:4321')
+    await phone.sees('Open this page using your computer?')
+    phone.app.tapNewestNotification()
+    await phone.app.waitUntilIdle()
+    await phone.sees('Allow once')
+  },
+)
 
 onPhones(
-  'a notification leads to the chat that waits, past the open drawer and the menu of another chat',
+  'a notification opens its chat, even while the drawer and the menu of another chat are open',
   async ({ phone, desktop }) => {
     await phone.pair()
     await phone.openDrawer()
@@ -100,7 +106,7 @@ onPhones(
 )
 
 onPhones(
-  'Back from the chat of a notification opens no sheet that stood on the home',
+  "Back from a chat that a notification has opened doesn't reopen a sheet on the home page",
   async ({ phone, desktop }) => {
     await phone.pair()
     await phone.write('Hello')

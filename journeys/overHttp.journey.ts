@@ -1,7 +1,8 @@
-// On a page without encryption, as a phone at home opens it: browsers keep much of what they have from such a page.
+// The app on a page without HTTPS, which is how a phone in the home network opens it. Browsers disable many APIs on
+// such a page, for example the clipboard.
 import { expect, test } from './phone'
 
-test('what is copied from a menu or a sheet can be pasted', async ({ phone, page }) => {
+test('text that is copied from a menu or a sheet can be pasted', async ({ phone, page }) => {
   await phone.pairOverHttp()
   expect(await page.evaluate(() => isSecureContext)).toBe(false)
   await phone.openDrawer()

@@ -1,23 +1,26 @@
-// A computer whose every text is 100,000 letters long, or whose every list has a thousand rows more: each page draws what
-// can be seen of them, and goes on answering.
+// The computer sends texts of 100,000 characters, or lists with 1,000 additional items. Each page must render only the
+// part that can be seen, and stay responsive.
 import { seededRandom } from '@tarn/demo-desktop'
 import { withLongLists, withLongTexts } from '../src/tarn/testing/oversizedValues'
 import { appPaths, pickPaths } from './appPaths'
 import { expect, test } from './phone'
 
-/** A full page has some 800 elements. */
+/** A page with a lot of content normally has about 800 elements. */
 const MAX_ELEMENTS = 8000
-/** Where each reply may have a list of its own, of whose thousand rows some are drawn. */
+/** In a chat, each reply can contain a list with 1,000 additional items, some of which are rendered. */
 const MAX_CHAT_ELEMENTS = 20_000
 const CHAT_PATH = /chat|session|tarnbot|room/
-/** Of plain letters a text that is read to its end may have many; a page of swollen texts would have millions. */
+/**
+ * A single text may be rendered completely if the user can read it to the end. A page that renders all of its long
+ * texts would contain millions of characters.
+ */
 const MAX_CHARACTERS = 300_000
 const PATHS_PER_TEST = 10
 const seed = Number(process.env.SEED)
 const random = seededRandom(seed)
-/** The computer's screen is told again and again. */
+/** Excludes the computer's screen: new frames arrive all the time, so that page never becomes idle. */
 const testablePaths = appPaths.filter(address => !address.includes('remote-screen'))
-/** No answer came for so long: the page has all that it asked for. */
+/** If no response arrives for this long, the page has finished loading. */
 const IDLE_MS = 700
 
 for (const [what, enlarge] of [
@@ -27,7 +30,10 @@ for (const [what, enlarge] of [
   const selectedPaths = pickPaths(testablePaths, random)
   for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
     const some = selectedPaths.slice(first, first + PATHS_PER_TEST)
-    test(`endless ${what} hold up no page, from ${some[0]} (SEED=${seed})`, async ({ phone, page }) => {
+    test(`pages render only a part of very long ${what}, from ${some[0]} (SEED=${seed})`, async ({
+      phone,
+      page,
+    }) => {
       test.slow()
       await phone.pair()
       let lastResponseAt = 0
@@ -41,7 +47,7 @@ for (const [what, enlarge] of [
         lastResponseAt = Number.POSITIVE_INFINITY
         await phone.open(address)
         await expect.poll(() => Date.now() - lastResponseAt, { timeout: 60_000 }).toBeGreaterThan(IDLE_MS)
-        // What stands in a field can be changed, and is all there.
+        // Text fields don't count. They contain their complete text, because the user can edit it.
         const rendered = await page.evaluate(() => {
           const texts = document.body.textContent.length
           const fields = [...document.querySelectorAll('textarea')].map(field => field.textContent.length)

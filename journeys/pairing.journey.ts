@@ -1,4 +1,4 @@
-// The ways from a phone that knows no computer to one that is paired, and what is said when a code is no good.
+// All ways to pair a new phone with a computer, and the errors for codes that don't work.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -13,14 +13,21 @@ import { writeQrCodeVideo } from './writeQrCodeVideo'
 const PAIRING_REQUEST = 'POST /api/auth/bootstrap/bearer'
 const USED_OR_EXPIRED = 'This code was already used or has expired. Show a new one on your computer.'
 
-test('the printed address opens the app paired, and it stays so', async ({ phone, page }) => {
+test('opening the pairing link pairs the phone, which is still paired after a reload', async ({
+  phone,
+  page,
+}) => {
   await phone.pairByLink()
   await phone.seesWorkspace()
   await page.reload()
   await phone.seesWorkspace()
 })
 
-test('a new address pairs in the page in which an old one was refused', async ({ phone, page, desktop }) => {
+test('a new pairing link works in the same tab after an old one was rejected', async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.open('/pair#token=used-up')
   await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
   await desktop.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
@@ -31,7 +38,10 @@ test('a new address pairs in the page in which an old one was refused', async ({
   await expect(page).toHaveURL(`${desktop.origin}/`)
 })
 
-test('a link that opens the app pairs it, and is redeemed once', async ({ phone, desktop }) => {
+test('a link that opens the app pairs the phone, and its code is redeemed only once', async ({
+  phone,
+  desktop,
+}) => {
   const { search } = new URL(await desktop.newPairingLink('app'))
   await phone.open(`/pair${search}`)
   await phone.seesWorkspace()
@@ -39,7 +49,7 @@ test('a link that opens the app pairs it, and is redeemed once', async ({ phone,
   expect(await desktop.receivedRequests(PAIRING_REQUEST)).toHaveLength(1)
 })
 
-test('a pasted link pairs; one that is too old or refused, or no link at all, says so', async ({
+test('a pasted link pairs the phone, and an expired, rejected or invalid link shows an error', async ({
   phone,
   page,
   desktop,
@@ -58,9 +68,7 @@ test('a pasted link pairs; one that is too old or refused, or no link at all, sa
   await phone.seesWorkspace()
 })
 
-test('a phone that left its computer needs another code, and may pair with another computer', async ({
-  page,
-}) => {
+test('after signing out, a phone needs a new code and can pair with another computer', async ({ page }) => {
   const first = await startDemoDesktop({ web: webBuild, time: 'by hand' })
   const other = await startDemoDesktop({ web: webBuild, appOrigins: [first.origin] })
   const phone = new Phone(page, first)
@@ -76,7 +84,7 @@ test('a phone that left its computer needs another code, and may pair with anoth
   await page.getByRole('button', { name: 'Sign out' }).click()
   await page.getByTestId('confirm-bottom-sheet').getByRole('button', { name: 'Sign out' }).click()
 
-  // The same code is answered again only while its first answer may have been lost.
+  // For a short time, the computer accepts a used code again, in case its first response was lost.
   await first.advance(60_000)
   await phone.pasteLink(code)
   await expect(page.getByText(USED_OR_EXPIRED)).toBeVisible()
@@ -88,7 +96,7 @@ test('a phone that left its computer needs another code, and may pair with anoth
   await other.close()
 })
 
-test('a code held before the camera pairs', async () => {
+test("scanning the QR code with a browser's camera pairs the phone", async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-film-'))
   const videoFile = path.join(folder, 'code.y4m')
   const desktop = await startDemoDesktop({ web: webBuild })
@@ -110,7 +118,7 @@ test('a code held before the camera pairs', async () => {
   rmSync(folder, { recursive: true })
 })
 
-onPhones('a phone is paired by the code that its camera sees', async ({ phone, desktop }) => {
+onPhones('scanning the QR code pairs the phone', async ({ phone, desktop }) => {
   await phone.start()
   phone.device.visibleQrCode = await desktop.newPairingLink()
   await phone.tap('Scan the code')
@@ -120,13 +128,13 @@ onPhones('a phone is paired by the code that its camera sees', async ({ phone, d
 const UNREACHABLE = /^Can't reach your computer\. Check that it is on/
 
 onPhones(
-  'a new iPhone pairs, which refuses the first request and only then asks whether the app may',
+  'a new iPhone can be paired, although it blocks the first request and only then asks for the local network permission',
   async ({ phone, desktop }) => {
     phone.device.hasLocalNetworkPermission = null
     await phone.start()
     await phone.pasteLink(await desktop.newPairingLink('words'))
     await phone.app.waitForPermissionPrompt()
-    // People read what they are asked.
+    // The user takes a moment to read the permission prompt.
     await rest(3000)
     await phone.sees('Connecting…')
     phone.app.answerPermissionPrompt(true)
@@ -137,7 +145,7 @@ onPhones(
 )
 
 onPhones(
-  'a new iPhone that may not reach the computer says so, and its code is still good',
+  'without the local network permission, pairing shows an error, and the code can be used again',
   async ({ desktop }) => {
     const phone = new HostedPhone('ios', desktop)
     phone.device.hasLocalNetworkPermission = null
@@ -157,7 +165,10 @@ onPhones(
   ['ios'],
 )
 
-test('a link from outside names its computer before it pairs a new phone', async ({ phone, page }) => {
+test('a link from another app asks for confirmation, and names the computer, before it pairs a new phone', async ({
+  phone,
+  page,
+}) => {
   await phone.open('/')
   const other = await startDemoDesktop({ web: webBuild, appOrigins: [new URL(page.url()).origin] })
   const { search } = new URL(await other.newPairingLink('app'))
@@ -173,7 +184,10 @@ test('a link from outside names its computer before it pairs a new phone', async
   await other.close()
 })
 
-test('a link from outside asks before it moves the phone to another computer', async ({ phone, page }) => {
+test('a link from another app asks for confirmation before it pairs the phone with another computer', async ({
+  phone,
+  page,
+}) => {
   await phone.pair()
   await phone.seesWorkspace()
   const other = await startDemoDesktop({ web: webBuild, appOrigins: [new URL(page.url()).origin] })
@@ -188,26 +202,29 @@ test('a link from outside asks before it moves the phone to another computer', a
 
 const LIST_PHONES = 'server.listAuthClients'
 
-everywhere('whoever goes back from a slow pairing stays with his computer', async ({ phone, desktop }) => {
-  const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
-  await other.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
-  await phone.wasPaired()
-  await phone.open('/settings')
-  await phone.tap('Change computer')
-  await phone.pasteLink(await other.newPairingLink('words'))
-  await phone.sees('Connecting…')
-  await expect.poll(() => other.request(LIST_PHONES)).toHaveLength(1)
-  await phone.tap('Back to saved chats')
-  await other.clearFaults()
-  await expect.poll(() => other.request(LIST_PHONES)).toEqual([])
-  await phone.seesWorkspace()
-  await phone.open('/')
-  await phone.say('Am I still here?')
-  await desktop.untilReceived('Am I still here?')
-  await other.close()
-})
+everywhere(
+  'going back while pairing with another computer keeps the current one',
+  async ({ phone, desktop }) => {
+    const other = await startDemoDesktop({ appOrigins: [desktop.origin] })
+    await other.injectFault(PAIRING_REQUEST, { kind: 'late', ms: 60_000 })
+    await phone.wasPaired()
+    await phone.open('/settings')
+    await phone.tap('Change computer')
+    await phone.pasteLink(await other.newPairingLink('words'))
+    await phone.sees('Connecting…')
+    await expect.poll(() => other.request(LIST_PHONES)).toHaveLength(1)
+    await phone.tap('Back to saved chats')
+    await other.clearFaults()
+    await expect.poll(() => other.request(LIST_PHONES)).toEqual([])
+    await phone.seesWorkspace()
+    await phone.open('/')
+    await phone.say('Am I still here?')
+    await desktop.untilReceived('Am I still here?')
+    await other.close()
+  },
+)
 
-test('a page of another site gets no word from the computer, which serves on', async ({
+test('the computer rejects requests from other websites, and keeps running', async ({
   phone,
   page,
   desktop,

@@ -1,4 +1,5 @@
-// A phone (a browser page of its size) and a desktop of its own for each journey.
+// The phone for end-to-end tests: a browser page with the size of a phone's display. Each test also gets its own demo
+// desktop.
 import path from 'node:path'
 import { test as base, type CDPSession, expect, type Locator, type Page } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
@@ -6,7 +7,7 @@ import { buildSync } from 'esbuild'
 import { observeSite, QUICK_TAP_INTERVAL_MS, slowDownClicks } from './humanPace'
 import { timeoutFactor } from './timeoutFactor'
 
-/** The built app, and the one with the gallery; the test command makes sure of both. */
+/** Folders of the built app, and of the build that includes the component gallery. The test command creates both. */
 export const webBuild = path.resolve(import.meta.dirname, '../dist/web')
 const galleryBuild = path.resolve(import.meta.dirname, '../dist/gallery')
 
@@ -32,14 +33,17 @@ export class Phone {
     this.desktop = desktop
   }
 
-  /** The app begins as on a phone that was paired long ago: most journeys aren't about the way there. */
+  /** Opens the app as on a phone that was paired long ago, because most tests aren't about pairing. */
   async pair(): Promise<void> {
     await this.storePairing()
     await this.page.evaluate(() => location.replace('/'))
     await this.page.waitForURL(`${this.desktop.origin}/`, { waitUntil: 'commit' })
   }
 
-  /** For a journey that opens its own address next. Back leads home from there, which is drawn only then. */
+  /**
+   * Pairs the phone without opening the app, for tests that open their own page next. Back leads from there to the home
+   * page, which isn't rendered before that.
+   */
   async wasPaired(): Promise<void> {
     await this.storePairing()
     await this.page.evaluate(() => history.replaceState(null, '', '/'))
@@ -54,14 +58,17 @@ export class Phone {
     await page.evaluate(`${pairingScript}; alreadyPaired.pair('${hash.slice('#token='.length)}')`)
   }
 
-  /** Opens the printed address as a new user would, and waits until it has led to the workspace. */
+  /** Opens the pairing link as a new user would, and waits until the workspace is open. */
   async pairByLink(): Promise<void> {
     await this.page.goto(await this.desktop.newPairingLink())
-    // The first page of a browser takes a busy machine its time.
+    // On a busy machine, the first page of a new browser takes long to load.
     await this.page.waitForURL(`${this.desktop.origin}/`, { timeout: 30_000 * timeoutFactor })
   }
 
-  /** As a phone at home opens what `npm start` shows: there a browser takes the page for an insecure one. */
+  /**
+   * Opens the address that `npm start` prints, as a phone in the home network does. The browser treats this page as
+   * insecure.
+   */
   async pairOverHttp(): Promise<void> {
     const link = new URL(await this.desktop.newPairingLink())
     link.hostname = 'home.test'
@@ -73,7 +80,7 @@ export class Phone {
     await this.page.goto(this.desktop.origin + address)
   }
 
-  /** Opens the first chat whose title has these words; gives its id. */
+  /** Opens the first chat whose title contains this text, and returns the chat's id. */
   async openChat(title: string): Promise<string> {
     const thread = (await this.desktop.threads()).find(each => each.title.includes(title))
     if (!thread) throw new Error(`The desktop has no chat about ${title}`)
@@ -93,7 +100,7 @@ export class Phone {
     await this.page.getByRole('button', { name: 'Send', exact: true }).click()
   }
 
-  /** Into the field of that name. */
+  /** Fills in the field with this label. */
   async fill(name: string, text: string): Promise<void> {
     await this.page.getByLabel(name, { exact: true }).fill(text)
   }
@@ -109,12 +116,12 @@ export class Phone {
     await this.page.getByRole('button', { name: 'Connect', exact: true }).click()
   }
 
-  /** The topmost thing of that name or with these words. */
+  /** Taps the topmost element with this label or text. */
   async tap(name: string | RegExp): Promise<void> {
     await this.findVisible(name).last().click()
   }
 
-  /** The second tap comes at once, wherever the first one led. */
+  /** Taps twice at the same position. The second tap follows quickly, even if the first one has opened another page. */
   async tapTwice(name: string | RegExp): Promise<void> {
     await this.findVisible(name).last().click({ trial: true })
     const center = await this.centerOf(name)
@@ -137,7 +144,7 @@ export class Phone {
     await expect(row).toHaveAccessibleDescription(value)
   }
 
-  /** Takes hold of these words once they stand still, and lets go so many points further. */
+  /** Waits until the text has stopped moving, then drags it by this many pixels. */
   async pull(text: string | RegExp, right: number, down: number): Promise<void> {
     const element = this.page.getByText(text, { exact: true }).last()
     await element.click({ trial: true })
@@ -146,7 +153,7 @@ export class Phone {
     await this.swipe([x, y], [x + right, y + down])
   }
 
-  /** The app as a new user finds it. */
+  /** Opens the app as a new user sees it. */
   async start(): Promise<void> {
     await this.open('/')
   }
@@ -159,13 +166,13 @@ export class Phone {
     await this.page.getByRole('button', { name: 'Menu' }).click()
   }
 
-  /** A finger, as the browser hears of it: it may scroll for it, too. */
+  /** Sends touch events instead of mouse events, so that the browser may also scroll. */
   async swipe(from: Point, to: Point): Promise<void> {
     await this.startTouch([from], [to])
     await this.lift()
   }
 
-  /** Two fingers that move apart. */
+  /** Moves two fingers apart, as for zooming. `from` and `to` are the distances between the fingers. */
   async spread([x, y]: Point, from: number, to: number): Promise<void> {
     const fingersAt = (distance: number): Point[] => [
       [x - distance / 2, y],
@@ -176,7 +183,7 @@ export class Phone {
     await this.lift()
   }
 
-  /** The finger goes down there and stays, or glides on at once. */
+  /** Puts a finger down and leaves it there. With a second element, the finger moves on to that element immediately. */
   async touch(name: string | RegExp, destination?: string | RegExp): Promise<void> {
     const from = await this.centerOf(name)
     await this.startTouch([from], destination === undefined ? undefined : [await this.centerOf(destination)])
@@ -193,7 +200,10 @@ export class Phone {
     this.activeTouch = null
   }
 
-  /** With `on` it glides there at once: on a slow machine, one that waits for its first step would hold the place. */
+  /**
+   * With destinations, the fingers start to move at once. On a slow machine, the touch could otherwise become a long
+   * press before the first movement.
+   */
   private async startTouch(points: Point[], destination?: Point[]): Promise<void> {
     this.activeTouch = { session: await this.page.context().newCDPSession(this.page), points }
     await Promise.all([this.sendTouchEvent('touchStart', points), destination && this.moveTouch(destination)])
@@ -238,25 +248,28 @@ export class Phone {
 }
 
 interface Fixtures {
-  /** `test.use({ gallery: true })` opens the build that holds every control. */
+  /** Uses the build with the component gallery, which shows every control: `test.use({ gallery: true })`. */
   gallery: boolean
-  /** How many times as fast the agents are. 1 where somebody watches one at work, or comes between. */
+  /** Speed of the agents, as a factor. Use 1 for tests that watch or interrupt an agent at work. */
   speed: number
-  /** A desktop without the habits of the demo. */
+  /** Starts a desktop without the behavior that only the demo has. */
   plain: boolean
   desktop: DemoDesktop
   phone: Phone
   complaints: string[]
 }
 
-/** The desktops of one worker follow each other at the same address: a browser that knows its scripts starts sooner. */
+/**
+ * All desktops of a worker use the same port, one after another. The browser has then already cached the app's scripts,
+ * and starts faster.
+ */
 const port = 20_000 + (process.pid % 10_000)
 
 export const test = base.extend<Fixtures>({
   gallery: [false, { option: true }],
   speed: [5, { option: true }],
   plain: [false, { option: true }],
-  // All else that a journey leaves in its browser is taken away for the next one.
+  // The browser is reused for the next test. Playwright resets everything except the navigation history.
   page: async ({ page }, use) => {
     const history = await page.context().newCDPSession(page)
     await history.send('Page.resetNavigationHistory')
@@ -269,7 +282,7 @@ export const test = base.extend<Fixtures>({
       web: gallery ? galleryBuild : webBuild,
       speed,
       port,
-      // It starts git all the time, for which a process as big as this one takes much longer.
+      // The desktop often starts git, which takes much longer from a process as large as this one.
       ownProcess: true,
       ...(plain && { plain }),
     })
@@ -279,7 +292,7 @@ export const test = base.extend<Fixtures>({
   phone: async ({ page, desktop }, use) => {
     await use(new Phone(page, desktop))
   },
-  // Whatever a journey is about, a page that throws has failed it.
+  // Fails every test whose page throws an error, whatever the test is about.
   complaints: [
     async ({ page }, use) => {
       const complaints: string[] = []
@@ -291,13 +304,19 @@ export const test = base.extend<Fixtures>({
   ],
 })
 
-/** As it tells of the key that leaves a Chinese word: after the composition, by this number alone. */
+/**
+ * Sends the key event with which Safari reports that Escape has ended the input of a Chinese word. It comes after the
+ * end of the composition, so only the key code 229 identifies it.
+ */
 export const simulateSafariCompositionEnd = (field: Locator) =>
   field.evaluate(input => {
     input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', keyCode: 229, bubbles: true }))
   })
 
-/** Safari leaves it to the page that words stay where they are read when something changes above them. */
+/**
+ * Simulates Safari, which has no scroll anchoring: if something changes above the visible text, the page itself has to
+ * keep the text in place.
+ */
 export const disableScrollAnchoring = (page: Page) =>
   page.addInitScript(() => {
     CSS.supports = () => false

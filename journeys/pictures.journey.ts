@@ -1,4 +1,4 @@
-// Pictures in a chat, on both sides of it: seen at once, opened, swiped through and closed.
+// Images from the user and from the agent appear in the chat immediately, and can be opened, swiped and closed.
 import type { Page } from '@playwright/test'
 import { decodePng } from '../packages/demo-desktop/src/pictures/png.ts'
 import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
@@ -7,7 +7,10 @@ import { expect, test } from './phone'
 
 const photoFile = (name: string) => ({ name, mimeType: 'image/png', buffer: createSunsetPng() })
 
-test('black ink on nothing can be seen on the black of the viewer', async ({ phone, page }) => {
+test('black lines on a transparent background are visible in the image viewer, which is black', async ({
+  phone,
+  page,
+}) => {
   const drawing =
     '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="300"><path d="M0 0h150v300H0z"/></svg>'
   await phone.wasPaired()
@@ -26,13 +29,13 @@ test('black ink on nothing can be seen on the black of the viewer', async ({ pho
   expect(await brightnessAt(90)).toBe(0)
 })
 
-/** The drawn pixels count, not the element. */
+/** Checks the decoded image, because the element exists even if the image fails to load. */
 const expectImageLoaded = (page: Page, name: string) =>
   expect
     .poll(() => page.getByRole('img', { name }).evaluate(img => (img as HTMLImageElement).naturalWidth))
     .toBe(720)
 
-test('photos that were sent are seen and can be opened, and so is what the agent draws', async ({
+test('photos from the user and images from the agent are shown in the chat and can be opened', async ({
   phone,
 }) => {
   const { page } = phone
@@ -44,7 +47,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   await (await choosing).setFiles([photoFile('lamp.png'), photoFile('horn.png')])
   await expect(page.getByRole('progressbar')).toHaveCount(0)
 
-  // The phone has its own copy: it never asks for the computer's.
+  // The phone shows its own copies, and never requests these photos from the computer.
   const fetched: string[] = []
   page.on('request', request => fetched.push(new URL(request.url()).pathname))
   await phone.say('Draw a picture like these')
@@ -66,7 +69,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   await page.getByRole('button', { name: 'Save' }).click()
   expect((await saving).suggestedFilename()).toMatch(/^sunset-\w+\.png$/)
 
-  // Another day the photos come from the computer.
+  // After a reload, the photos come from the computer.
   await page.getByRole('button', { name: 'Close' }).click()
   await expect(page.getByRole('button', { name: 'Save' })).toHaveCount(0)
   await page.reload()
@@ -74,7 +77,7 @@ test('photos that were sent are seen and can be opened, and so is what the agent
   expect(fetched.some(path => path.startsWith('/attachments/'))).toBe(true)
 })
 
-test('whoever holds the plus button chooses pictures once his finger has left, as browsers want it', async ({
+test('holding the “+” button opens the photo picker only when the finger is lifted, because browsers require it', async ({
   phone,
   page,
 }) => {
@@ -95,7 +98,7 @@ test('whoever holds the plus button chooses pictures once his finger has left, a
   await phone.sees('Remove lamp.png')
 })
 
-onPhones('a photo and a file of the phone reach the agent', async ({ phone, desktop }) => {
+onPhones('a photo and a file from the phone reach the agent', async ({ phone, desktop }) => {
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
   const attach = async (from: 'Photos' | 'Files', name: string, mimeType: string) => {

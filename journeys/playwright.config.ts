@@ -1,19 +1,19 @@
-// Journeys run at phone size in a real browser, side by side, each against a desktop of its own.
+// End-to-end tests run in parallel, in a real browser of phone size, each with its own demo desktop.
 import { defineConfig } from '@playwright/test'
 import { timeoutFactor } from './timeoutFactor'
 
-// Seeds stand in the names of tests, and every worker must find the same names. They are handed this one.
+// Test names contain the seed, and every worker must generate the same names. All workers inherit this variable.
 process.env.SEED ??= String(Math.floor(Math.random() * 1e9))
 
 /**
- * What a browser prepares for later visits is lost: it is emptied after each journey. While a script still comes, it is
- * read anew even by a browser that knows it.
+ * Browser flags that avoid work for later visits. The browser is reset after each test, so such work is wasted. Script
+ * streaming is off because a streamed script is parsed again, even if the browser has already parsed the same script.
  */
 const singleVisitFlags = [
   '--v8-cache-options=none',
-  // A page is gone before faster code for it has paid for its making.
+  // Each page is closed before optimized code would pay off.
   '--js-flags=--no-opt --no-maglev',
-  // Takes the place of Playwright's own list. All but the first stand there, too.
+  // This flag replaces Playwright's own list, so it repeats the entries of that list. Only the first entry is ours.
   `--disable-features=${[
     'ScriptStreaming',
     'AvoidCorsURLLoaderRestartOnRedirect',
@@ -36,17 +36,18 @@ export default defineConfig({
   expect: { timeout: 10_000 * timeoutFactor },
   use: {
     viewport: { width: 390, height: 844 },
-    // Painting four times as many pixels shows no journey more.
+    // With a higher pixel density, painting would take longer, and the tests wouldn't check more.
     deviceScaleFactor: 1,
     hasTouch: true,
-    // A browser is emptied between two journeys, not started anew: that takes a fifteenth of their processor time.
+    // Resets the browser between two tests instead of restarting it. Restarting would take a fifteenth of the processor
+    // time.
     reuseContext: true,
     locale: 'en-US',
     trace: { mode: 'retain-on-failure', screenshots: false },
     screenshot: 'only-on-failure',
     launchOptions: {
-      // Without a graphics card, a process that stands in for one only costs time. The name is one of this machine at
-      // which a page counts as insecure (`pairOverHttp`).
+      // Without a graphics card, the browser's GPU process only costs time. `home.test` is a name for this machine that
+      // browsers treat as insecure, see `pairOverHttp`.
       args: ['--disable-gpu', '--host-resolver-rules=MAP home.test 127.0.0.1', ...singleVisitFlags],
       ...(process.env.TARN_BROWSER && { executablePath: process.env.TARN_BROWSER }),
     },

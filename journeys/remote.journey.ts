@@ -1,17 +1,18 @@
-// The computer in the hand: its screen and its agents' browsers are watched, taken over and stopped from the phone.
+// The user watches the computer's screen and the agents' browsers on the phone, takes control of them, and stops the
+// agents.
 import type { Page } from '@playwright/test'
 import { expect, type Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
-/** An agent is at work for as long as somebody watches it. */
+/** At normal speed, the agents are still working while the test watches them. */
 test.use({ speed: 1 })
 
 const SCREEN_SIZE = { width: 1280, height: 800 }
-/** On the demo computer's screen. */
+/** Positions on the demo computer's screen. */
 const LAMP_SWITCH = [478, 172] as const
 const NIGHT_LOG_FIELD = [700, 240] as const
 
-/** Where a pixel of the computer's screen, or of an agent's browser, is seen on the phone. */
+/** Converts a position on the computer's screen, or in an agent's browser, to its position on the phone. */
 async function toPhonePoint(
   page: Page,
   [x, y]: readonly [number, number],
@@ -26,7 +27,7 @@ async function toPhonePoint(
   ]
 }
 
-/** The kinds of elements that change. */
+/** Returns the node names of all elements that change within this time. */
 const findChangedElements = (page: Page, ms: number): Promise<string[]> =>
   page.evaluate(async time => {
     const nodeNames = new Set<string>()
@@ -48,7 +49,7 @@ async function takeOverScreen(phone: Phone): Promise<void> {
   await phone.tap('Take over')
 }
 
-test('a switch on the computer is flipped, a note typed there in two languages, and control handed back', async ({
+test('the user clicks a switch on the computer, types there in two languages, and gives control back', async ({
   phone,
   desktop,
 }) => {
@@ -86,7 +87,9 @@ test('a switch on the computer is flipped, a note typed there in two languages, 
   expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(2)
 })
 
-test('another window is seen whole, also from a screen that was zoomed', async ({ phone }) => {
+test('switching to another window resets the zoom, so that the whole window is visible', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/remote-screen')
@@ -98,7 +101,7 @@ test('another window is seen whole, also from a screen that was zoomed', async (
   await phone.seesNoMore('Reset')
 })
 
-test('on a turned phone the way back from a zoom stands beside the controls', async ({ phone }) => {
+test('in landscape, the button that resets the zoom is next to the other controls', async ({ phone }) => {
   const { page } = phone
   const placeOf = async (name: string) => (await page.getByRole('button', { name }).boundingBox())!
   await page.setViewportSize({ width: 844, height: 390 })
@@ -110,7 +113,7 @@ test('on a turned phone the way back from a zoom stands beside the controls', as
   expect(x + width).toBeLessThan((await placeOf('Hand back')).x)
 })
 
-test('a drag whose link is cut never reaches the computer, however soon it is back', async ({
+test('a drag that is interrupted by a lost connection never reaches the computer, however soon the phone reconnects', async ({
   phone,
   desktop,
 }) => {
@@ -131,7 +134,7 @@ test('a drag whose link is cut never reaches the computer, however soon it is ba
   expect(await desktop.receivedRequests('computer.drag')).toEqual([])
 })
 
-test('an agent’s browser is watched live, and a stop is only said when everything stands still', async ({
+test("an agent's browser is shown live, and the emergency stop is confirmed only when all agents have stopped", async ({
   phone,
   desktop,
 }) => {
@@ -144,7 +147,8 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   const picture = page.getByRole('img', { name: 'Agent browser' })
   await expect(picture).toBeVisible()
 
-  // New pictures draw nothing but themselves. The agent may open another page meanwhile, whose title is new.
+  // A new frame must not change any other element. Retry if something else has changed, because the agent may open
+  // another page, with a new title.
   const captureFrame = () => picture.evaluate(canvas => (canvas as HTMLCanvasElement).toDataURL())
   await expect(async () => {
     const before = await captureFrame()
@@ -160,7 +164,7 @@ test('an agent’s browser is watched live, and a stop is only said when everyth
   await desktop.untilIdle(id)
 })
 
-/** Opens a page in the agent's browser and presses where it asks something. */
+/** Opens a page in the agent's browser, and clicks the button there that opens a dialog. */
 async function openPageDialog(phone: Phone, address: string, place: [number, number]) {
   const { page } = phone
   await phone.wasPaired()
@@ -173,7 +177,7 @@ async function openPageDialog(phone: Phone, address: string, place: [number, num
   await page.getByPlaceholder('Open URL…').fill(address)
   await page.keyboard.press('Enter')
   await expect(page.getByPlaceholder('Open URL…')).toHaveCount(0)
-  // Its end says whose page it is, and is never cut off.
+  // The end of the host name shows whose page it is, so it must never be cut off.
   const siteEnd = address.replace(/^https:\/\/|\/[^/]*$/g, '').slice(-12)
   const site = page.getByRole('button', { name: 'Switch tab' }).getByText(siteEnd)
   const isFullyVisible = (end: Element) =>
@@ -188,7 +192,7 @@ async function openPageDialog(phone: Phone, address: string, place: [number, num
   return dialog
 }
 
-test('what a page asks can wait: it is marked for the agent, and taken over again before it is answered', async ({
+test("a page's dialog is hidden while the user annotates the page, and can be answered only while the user is in control", async ({
   phone,
 }) => {
   await openPageDialog(phone, 'harbour.example/ferries', [690, 235])
@@ -206,14 +210,14 @@ test('what a page asks can wait: it is marked for the agent, and taken over agai
   await phone.seesNoMore('Page dialog')
 })
 
-test('a page that asks from behind another one is named by its own site', async ({ phone }) => {
+test('a dialog from a background page shows the site that opened it', async ({ phone }) => {
   const riddles = 'https://lights.example.riddles-for-long-nights-on-the-coast.example/'
   const question = await openPageDialog(phone, riddles, [110, 172])
   await phone.sees('Lights along the coast')
   await expect(question.getByText(/^….*on-the-coast\.example$/)).toBeVisible()
 })
 
-test('what a page asks is read and answered above a browser’s keyboard', async ({ phone }) => {
+test("a page's dialog can be read and answered above a mobile browser's keyboard", async ({ phone }) => {
   const question = await openPageDialog(phone, 'harbour.example/ferries', [690, 235])
   const answer = question.getByPlaceholder('Type response…')
   await answer.click()
@@ -223,7 +227,7 @@ test('what a page asks is read and answered above a browser’s keyboard', async
     await expect(each).toBeInViewport({ ratio: 1 })
 })
 
-test('a marked picture of the screen goes into a new chat, also when that screen is gone meanwhile', async ({
+test('an annotated screenshot is added to a new chat, even if the screen has become unavailable', async ({
   phone,
   desktop,
 }) => {
@@ -232,7 +236,7 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   await phone.open('/remote-screen')
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
   await phone.tap('Annotate')
-  // The marks would be gone.
+  // Switching windows would delete the annotations.
   await expect(page.getByRole('button', { name: 'Switch window' })).toBeDisabled()
   const { length } = await desktop.receivedRequests('computer.getState')
   await desktop.request('server.updateSettings', { computerUse: { enabled: false } })
@@ -249,7 +253,7 @@ test('a marked picture of the screen goes into a new chat, also when that screen
   expect(JSON.stringify(message?.payload)).toContain('annotated-screen.svg')
 })
 
-test('marks are sent as they were drawn, however little a browser’s keyboard leaves of the picture', async ({
+test('annotations are sent exactly as drawn, however small the keyboard makes the screenshot', async ({
   phone,
 }) => {
   const { page } = phone
@@ -276,7 +280,7 @@ test('marks are sent as they were drawn, however little a browser’s keyboard l
   expect(Number(thickness)).toBeLessThan(15)
 })
 
-test('a computer that sleeps is waited for, and is there again without a reload', async ({
+test('when a sleeping computer is back, its screen can be opened without a reload', async ({
   phone,
   desktop,
 }) => {
@@ -294,7 +298,7 @@ test('a computer that sleeps is waited for, and is there again without a reload'
   await expect(page.getByRole('img', { name: 'Computer screen' })).toBeVisible()
 })
 
-test('the page of the computer finds out by itself that its screen may be shown', async ({
+test("the computer's page notices by itself when screen capture becomes available", async ({
   phone,
   desktop,
 }) => {
@@ -306,7 +310,7 @@ test('the page of the computer finds out by itself that its screen may be shown'
   await phone.seesNoMore('Screen capture unavailable')
 })
 
-test('an idea of the computer stands whole in the field, wherever its author put its end', async ({
+test('an activity suggestion is copied completely to the composer, even if it contains many line breaks', async ({
   phone,
 }) => {
   await phone.wasPaired()

@@ -1,16 +1,16 @@
-// The pictures of an agent's browser reach phones as bytes over a socket of their own, unlike anything else.
+// Phones receive the frames of an agent's browser as binary data over a separate socket. No other feature does this.
 import { expect, onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
 
 onPhones(
-  'an agent’s browser is watched, taken over, led elsewhere and handed back',
+  "the user can watch an agent's browser, take control, reload the page, and give control back",
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     const id = await phone.openChat('lamp flicker')
     await phone.say('Are there any ferries?')
     await phone.sees(/I’m looking for boats to North Isle/)
     await phone.open(`/remote-screen?mode=browser&threadId=${id}`)
-    // The name of its page comes over the stream that can be taken over.
+    // The page title arrives over the stream. Once it's visible, the user can take control.
     await phone.sees(/^Ferries t/)
     await phone.tap('Take over')
     await desktop.untilReceived('serverBrowser.takeControl')
@@ -25,30 +25,28 @@ onPhones(
   },
 )
 
-onPhones(
-  'what is typed for the computer stands above the keyboard that rises with it',
-  async ({ phone, desktop }) => {
-    await phone.wasPaired()
-    await phone.open('/remote-screen')
-    await phone.sees('Computer screen')
-    await phone.tap('Take over')
-    await phone.tap('Keyboard')
-    await phone.fill('Type text to send to your computer…', 'ahoy')
-    const [, y] = await phone.app.waitUntilTappable('Esc')
-    expect(y).toBeLessThan(615)
-    await desktop.untilReceived('computer.typeText')
-    expect((await desktop.receivedRequests('computer.typeText')).map(({ payload }) => payload.text)).toEqual([
-      'ahoy',
-    ])
-  },
-)
+onPhones("the bar for typing on the computer is above the phone's keyboard", async ({ phone, desktop }) => {
+  await phone.wasPaired()
+  await phone.open('/remote-screen')
+  await phone.sees('Computer screen')
+  await phone.tap('Take over')
+  await phone.tap('Keyboard')
+  await phone.fill('Type text to send to your computer…', 'ahoy')
+  const [, y] = await phone.app.waitUntilTappable('Esc')
+  expect(y).toBeLessThan(615)
+  await desktop.untilReceived('computer.typeText')
+  expect((await desktop.receivedRequests('computer.typeText')).map(({ payload }) => payload.text)).toEqual([
+    'ahoy',
+  ])
+})
 
-onPhones('two fingers that rest on the computer’s screen press nothing there', async ({ phone, desktop }) => {
+onPhones("resting two fingers on the computer's screen doesn't click there", async ({ phone, desktop }) => {
   await phone.wasPaired()
   await phone.open('/remote-screen')
   await phone.tap('Take over')
   await phone.sees('Hand back')
-  // A quick tap after the fingers isn't meant for a picture that comes between them.
+  // Wait for the image. If it appeared only after the two fingers had touched the screen, the app would ignore the
+  // quick tap that follows.
   await phone.sees('Computer screen')
   await phone.app.waitUntilIdle()
   const [lamp, log] = [
@@ -64,7 +62,7 @@ onPhones('two fingers that rest on the computer’s screen press nothing there',
 })
 
 onPhones(
-  'on a turned phone, a page is answered and the computer written to above the keyboard, beside the camera',
+  "in landscape, the user can type on the computer and answer a page's dialog, and neither the keyboard nor the camera cutout covers anything",
   async ({ phone, desktop }) => {
     const [width, sides] = [852, 59]
     const landscapePhone = new HostedPhone(phone.device.platform, desktop, {
@@ -78,7 +76,7 @@ onPhones(
     await landscapePhone.open(`/remote-screen?mode=browser&threadId=${id}`)
     await landscapePhone.tap('Take over')
     await landscapePhone.tap('Keyboard')
-    // The bar rises with the phone's keyboard, which is there once it writes.
+    // Typing opens the phone's keyboard, and the bar moves up with it.
     await landscapePhone.fill('Type text to send to your computer…', 'F')
     await landscapePhone.app.waitUntilIdle()
     const [done] = await landscapePhone.app.waitUntilTappable('Done')
@@ -94,7 +92,7 @@ onPhones(
       await landscapePhone.app.waitUntilVisible('Page dialog', 2000)
     }).toPass()
     await landscapePhone.fill('Type response…', 'Ada')
-    // To look something up in another app.
+    // The user switches to another app, for example to look something up.
     landscapePhone.app.setAppState('background')
     await landscapePhone.sees('Take over')
     landscapePhone.app.setAppState('active')

@@ -1,8 +1,8 @@
-// What the user sets holds at once and stays, and signing out leaves nothing of the computer on the phone.
+// Settings apply immediately and are saved. Signing out deletes all data of the computer from the phone.
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 
-test('language and colours change at once and stay, and a setting is found in either language', async ({
+test('language and colors change immediately and are saved, and settings can be found in either language', async ({
   phone,
 }) => {
   const { page } = phone
@@ -22,7 +22,9 @@ test('language and colours change at once and stay, and a setting is found in ei
   await expect(page.getByRole('button', { name: '高级' })).toHaveCount(0)
 })
 
-test('a phone that signs out needs a new code', async ({ phone }) => {
+test("signing out deletes the computer's data from the phone, which then needs a new code", async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings')
@@ -35,7 +37,7 @@ test('a phone that signs out needs a new code', async ({ phone }) => {
   expect(storedData).not.toContain('lamp flicker')
 })
 
-test('whoever has hidden every project reads where they are', async ({ phone }) => {
+test('if all projects are hidden, the app says where to show them again', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings/workspace')
@@ -47,7 +49,7 @@ test('whoever has hidden every project reads where they are', async ({ phone }) 
   await phone.sees('Settings → Advanced → Shown on this phone')
 })
 
-test('new chats start with the model that the settings name', async ({ phone }) => {
+test('new chats use the model that is selected in the settings', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings/advanced')
@@ -63,7 +65,10 @@ test('new chats start with the model that the settings name', async ({ phone }) 
   await expect(page.getByRole('button', { name: /^Model: .*Sonnet 5.5 · Low/ })).toBeVisible()
 })
 
-test('an agent that was switched off is switched on again where it stood', async ({ phone, desktop }) => {
+test('an agent that is turned off keeps its place in the list, and can be turned on again', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings/services')
@@ -79,7 +84,7 @@ test('an agent that was switched off is switched on again where it stood', async
   ])
 })
 
-test('another device is signed out from here, and an unused pairing code no longer works', async ({
+test('another device can be signed out, and an unused pairing code can be revoked', async ({
   phone,
   desktop,
   browser,
@@ -103,7 +108,7 @@ test('another device is signed out from here, and an unused pairing code no long
   await other.close()
 })
 
-test('a problem is reported only after the user has seen what is sent', async ({ phone }) => {
+test('a problem report is sent only after the user has reviewed it', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/settings')
@@ -122,7 +127,7 @@ test('a problem is reported only after the user has seen what is sent', async ({
   await expect(page.getByLabel('Describe the problem')).toHaveValue('')
 })
 
-test('a page that is loaded anew leads back to the settings', async ({ phone, page }) => {
+test('Back leads to the settings, even if the page was opened by its address', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings/appearance')
   await page.getByRole('button', { name: 'Back' }).click()
@@ -132,7 +137,7 @@ test('a page that is loaded anew leads back to the settings', async ({ phone, pa
   await expect(phone.field).toBeVisible()
 })
 
-test('a report that was begun is left only when the user says so', async ({ phone, page }) => {
+test('closing an unfinished problem report asks for confirmation', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings')
   await page.getByRole('button', { name: 'Report a problem' }).click()
@@ -148,7 +153,11 @@ test('a report that was begun is left only when the user says so', async ({ phon
   await expect(sheet).toBeHidden()
 })
 
-test('a report can be left while the computer says nothing', async ({ phone, page, desktop }) => {
+test("a problem report can be closed while the computer doesn't respond", async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.wasPaired()
   await phone.open('/settings')
   const reportButton = page.getByRole('button', { name: 'Report a problem' })
@@ -164,7 +173,7 @@ test('a report can be left while the computer says nothing', async ({ phone, pag
   await expect(sheet.getByLabel('Describe the problem')).toHaveValue('')
 })
 
-test('the page around the app speaks its language and wears its scheme', async ({ phone, page }) => {
+test('the HTML page has the language and the color scheme of the app', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings/appearance')
   const languageAndScheme = () =>
@@ -178,7 +187,7 @@ test('the page around the app speaks its language and wears its scheme', async (
   await expect.poll(languageAndScheme).toEqual(['zh-CN', 'dark'])
 })
 
-onPhones('a notification that was switched off stays off', async ({ phone }) => {
+onPhones('a notification that was turned off stays off after a restart', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/customize')
   await phone.sees('All on')

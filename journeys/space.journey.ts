@@ -1,9 +1,9 @@
-// What came out of the work: found, read, and changed by asking for it.
+// The documents that agents have created: the user finds them, reads them, and asks for changes.
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
 
 everywhere(
-  'things of the space are found in folders and by name, and open as what they are',
+  'documents are found in folders, and slides and tables open in their own viewers',
   async ({ phone }) => {
     await phone.wasPaired()
     await phone.open('/space')
@@ -19,7 +19,9 @@ everywhere(
   },
 )
 
-test('a wish for a page is sent in the chat that made it, and the page has changed', async ({ phone }) => {
+test('a request to edit a document is sent in the chat that created it, and changes the document', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/space')
@@ -27,7 +29,7 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await expect(page.getByText('half an hour')).toBeVisible()
   await page.getByLabel('Ask Tarn to edit').fill('Never use vinegar on the lens.')
   await page.getByRole('button', { name: 'Send edit request' }).click()
-  // The chat that made it, with the page quoted; nothing is sent before the user does so.
+  // The chat that created the document opens, and quotes the document. Nothing is sent until the user taps Send.
   await expect(page.getByText('[Document] “How the lamp is lit” (page:page-evening)')).toBeVisible()
   await expect(phone.field).toHaveValue('Never use vinegar on the lens.')
   await phone.send()
@@ -39,7 +41,10 @@ test('a wish for a page is sent in the chat that made it, and the page has chang
   await expect(page.getByText('Version 4 · Tarn')).toBeVisible()
 })
 
-test("an agent's suggestion is accepted, and a note put to the page", async ({ phone, desktop }) => {
+test('the user accepts an edit that an agent has suggested, and comments on the document', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/space/page-evening')
@@ -58,7 +63,7 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
   await expect(page.getByText('Ask the keeper.', { exact: true })).toBeVisible()
   await expect(page.getByLabel('Add an annotation or note…')).toHaveValue('')
 
-  // It was answered at the computer meanwhile: the answer shows before it goes, too.
+  // Someone answers the comment at the computer. The user has to see this answer before the comment can be deleted.
   const { comments } = (await desktop.request('pages.textComments', { pageId: 'page-evening' })) as {
     comments: { id: string; thread: string }[]
   }
@@ -80,7 +85,7 @@ test("an agent's suggestion is accepted, and a note put to the page", async ({ p
   await expect(page.getByText('He says at dusk.')).toHaveCount(0)
 })
 
-test('a document is made, renamed, pinned and thrown away', async ({ phone }) => {
+test('a document can be created, pinned and moved to the trash', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/space')
@@ -99,7 +104,10 @@ test('a document is made, renamed, pinned and thrown away', async ({ phone }) =>
   await expect(page.getByText('Knots')).toHaveCount(0)
 })
 
-test('what a document of a chat names is found where that chat works', async ({ desktop, phone }) => {
+test('links and images in a document refer to the folder in which its chat works', async ({
+  desktop,
+  phone,
+}) => {
   const { page } = phone
   const made = (await desktop.request('pages.mutate', {
     op: 'create',
@@ -109,7 +117,7 @@ test('what a document of a chat names is found where that chat works', async ({ 
     sourceThreadId: 'thread-welcome',
     content: 'It was [calm](docs/night-log.md).\n\n![The harbour](pictures/harbour.png)',
   })) as { page: { id: string } }
-  // It outlives the chat's place in the lists.
+  // This must also work after the chat was archived, when the lists no longer contain it.
   const archive = { type: 'thread.archive', commandId: 'away', threadId: 'thread-welcome' }
   await desktop.request('orchestration.dispatchCommand', archive)
   await phone.wasPaired()

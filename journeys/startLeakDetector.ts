@@ -1,18 +1,22 @@
-// A page that tries every way out that a browser's interfaces offer, and a host that listens for it.
+// Creates a malicious page that tries to reach another host through every browser API that could do so, and a server
+// that records which attempts succeed.
 import { createSocket } from 'node:dgram'
 import type { AddressInfo } from 'node:net'
 import { createServer } from 'node:net'
 
 export interface LeakDetector {
-  /** Names of the ways that led here. */
+  /** Names of the attempts that reached the server. */
   readonly leaks: Set<string>
-  /** The rule by which a browser finds it under any name of "leak.test". */
+  /** Value for Chrome's `--host-resolver-rules` that maps all subdomains of "leak.test" to the server. */
   readonly resolverRule: string
   createPage(more?: string): string
   close(): void
 }
 
-/** Hears requests by the first part of the name they come under, and calls and mere connections by their port. */
+/**
+ * Identifies HTTP requests by their subdomain. WebRTC calls and connections without a request are identified by their
+ * port.
+ */
 export async function startLeakDetector(): Promise<LeakDetector> {
   const leaks = new Set<string>()
   const startServer = (onData: (text: string) => void, onConnection = () => {}) => {
@@ -53,7 +57,7 @@ export async function startLeakDetector(): Promise<LeakDetector> {
   }
 }
 
-/** What the host hears of when the page stands alone. */
+/** Attempts that succeed when the page is opened by itself, without the app's protection. */
 export const UNPROTECTED_LEAKS = [
   ...[
     'fetch',

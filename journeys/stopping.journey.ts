@@ -1,15 +1,15 @@
-// "Stop" means stop: wherever an agent works, whatever the link does, and also when the user goes away.
+// "Stop" stops every agent, wherever it works, even if the connection is lost or the user leaves the page.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { type AnyPhone, everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
-/** What is to be stopped is still under way. */
+/** At normal speed, the agents are still working when the test stops them. */
 test.use({ speed: 1 })
 
 const countRunningAgents = async (desktop: DemoDesktop) =>
   (await desktop.threads()).filter(({ session }) => session?.status === 'running').length
 
-/** An agent that would go on for ever. */
+/** Sends a message and waits until an agent works on it. With the default text, the agent never finishes. */
 async function startAgent(
   phone: AnyPhone,
   desktop: DemoDesktop,
@@ -22,13 +22,15 @@ async function startAgent(
   await expect.poll(() => countRunningAgents(desktop)).toBe(before + 1)
 }
 
-/** Agents work on meanwhile, as they don't at a computer that goes away. */
+/**
+ * Disconnects only the phone, so that the agents continue. `goOffline` would shut down the computer and interrupt them.
+ */
 async function goOffline({ page }: Phone, desktop: DemoDesktop): Promise<void> {
   await page.context().setOffline(true)
   await desktop.dropConnections()
 }
 
-test('the emergency stop reaches a Tarnbot too, and says so when nobody works any more', async ({
+test('the emergency stop also stops Tarnbots, and is confirmed only when no agent is working', async ({
   phone,
   desktop,
 }) => {
@@ -46,7 +48,7 @@ test('the emergency stop reaches a Tarnbot too, and says so when nobody works an
   expect(await countRunningAgents(desktop)).toBe(0)
 })
 
-test('a stop without a link is told everywhere, and goes out with the link though its chat was left', async ({
+test('a stop without a connection is shown as not confirmed, and is sent after reconnecting, even if the user has left the chat', async ({
   phone,
   desktop,
 }) => {
@@ -64,7 +66,10 @@ test('a stop without a link is told everywhere, and goes out with the link thoug
   await expect(page.getByText('Stop not confirmed')).toHaveCount(0)
 })
 
-test('a stop outlives the app', async ({ phone, desktop }) => {
+test('a stop without a connection is sent even if the app was closed in between', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat('lamp flicker')
@@ -78,7 +83,7 @@ test('a stop outlives the app', async ({ phone, desktop }) => {
   await desktop.untilIdle(id)
 })
 
-test('what waited at an emergency stop waits for the user also when the app is opened again', async ({
+test('after an emergency stop, a queued message waits until the user sends another one, also after a reload', async ({
   phone,
   desktop,
 }) => {
@@ -94,14 +99,14 @@ test('what waited at an emergency stop waits for the user also when the app is o
   await phone.open(chat)
   const lastUserMessages = async () =>
     (await desktop.thread(id))?.messages.flatMap(({ role, text }) => (role === 'user' ? text : [])).slice(-2)
-  // Time enough for it to leave.
+  // Give the queued message enough time to be sent by mistake.
   await page.waitForTimeout(3000)
   expect(await lastUserMessages()).not.toContain('And then?')
   await phone.say('Thanks')
   await expect.poll(lastUserMessages, { timeout: 30_000 }).toEqual(['And then?', 'Thanks'])
 })
 
-test('what waited in a group chat at an emergency stop is offered to be sent, not to steer anybody', async ({
+test('after an emergency stop, a queued message in a group chat offers “Send” instead of “Steer”', async ({
   phone,
   desktop,
 }) => {
@@ -122,7 +127,7 @@ test('what waited in a group chat at an emergency stop is offered to be sent, no
 })
 
 everywhere(
-  'an agent that takes its time to rest raises no alarm at an emergency stop, and a task that is run since runs',
+  'an agent that stops slowly causes no warning after an emergency stop, and a task that is started later runs normally',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await startAgent(phone, desktop, '/tarnbot/tarnbot-ada', 'Please rest after 2.5 s')
@@ -142,7 +147,7 @@ everywhere(
   },
 )
 
-test('what another phone had queued is stopped as well, and what is written there later isn’t', async ({
+test('the emergency stop also stops messages that another phone has queued, but not those that are sent later', async ({
   phone,
   page,
   desktop,
@@ -161,7 +166,7 @@ test('what another phone had queued is stopped as well, and what is written ther
   await phone.open('/remote-screen')
   await phone.tap('Emergency stop')
   await phone.sees('Stopped')
-  // Time enough for it to begin, and to be stopped.
+  // Give the queued messages enough time to start, and to be stopped.
   await page.waitForTimeout(5000)
   expect(await countRunningAgents(desktop)).toBe(0)
   await startAgent(other, desktop, chat)

@@ -1,9 +1,9 @@
-// Moving about with one thumb: the tab bar, its menu, and what opens under a finger that holds a tab.
+// Navigation with one thumb: the tab bar, its menu, and the list that opens when a tab is held.
 import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 
 everywhere(
-  'a held tab opens its newest chats, and one is chosen without lifting the finger',
+  'holding a tab opens its recent chats, and one can be selected without lifting the finger',
   async ({ phone }) => {
     await phone.pair()
     await phone.seesWorkspace()
@@ -16,19 +16,22 @@ everywhere(
   },
 )
 
-everywhere('a drag to the last slot opens the menu, and a place is chosen from above', async ({ phone }) => {
-  await phone.pair()
-  await phone.seesWorkspace()
-  await phone.touch('Chat', 'More')
-  await phone.sees('Settings')
-  await phone.glideTo('Projects')
-  await phone.lift()
-  await phone.sees('Logbook')
-  await phone.tap('Chat')
-  await phone.sees('What should we build?')
-})
+everywhere(
+  'dragging from a tab to “More” opens the menu, and a page can be selected in the same gesture',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.seesWorkspace()
+    await phone.touch('Chat', 'More')
+    await phone.sees('Settings')
+    await phone.glideTo('Projects')
+    await phone.lift()
+    await phone.sees('Logbook')
+    await phone.tap('Chat')
+    await phone.sees('What should we build?')
+  },
+)
 
-everywhere('behind “+” a project is chosen for a new chat', async ({ phone }) => {
+everywhere('the “+” menu selects the project for a new chat', async ({ phone }) => {
   await phone.pair()
   await phone.write('How was the harvest?')
   await phone.tap('Add photos, files or apps')
@@ -38,28 +41,22 @@ everywhere('behind “+” a project is chosen for a new chat', async ({ phone }
   await phone.sees('Project: Logbook')
 })
 
-onPhones(
-  'whoever is led to another place while a sheet is open can press what is there',
-  async ({ phone }) => {
-    await phone.pair()
-    await phone.tap('Add photos, files or apps')
-    await phone.sees('Add to chat')
-    await phone.open('/tasks')
-    await phone.tap('Oil the hinges')
-    await phone.sees('Mark as done')
-  },
-)
+onPhones("a sheet that was open doesn't block the page that opens next", async ({ phone }) => {
+  await phone.pair()
+  await phone.tap('Add photos, files or apps')
+  await phone.sees('Add to chat')
+  await phone.open('/tasks')
+  await phone.tap('Oil the hinges')
+  await phone.sees('Mark as done')
+})
 
-test('a place that is pinned stands in the bar from the first frame, also after a reload', async ({
-  phone,
-  page,
-}) => {
+test('a pinned page is in the tab bar from the first frame, also after a reload', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.open('/settings')
   await phone.tap('Navigation bar')
-  // The bar is full.
+  // The tab bar is full, so remove a tab first.
   await page.getByRole('checkbox', { name: 'Space' }).click()
-  // The coordinated ones come first.
+  // Two entries have the name “Projects”. The first one is for coordinated projects.
   await page.getByRole('checkbox', { name: 'Projects' }).last().click()
   await page.getByRole('button', { name: 'Close' }).last().click()
   const tab = page.getByRole('tab', { name: 'Projects' })
@@ -79,7 +76,7 @@ test('a place that is pinned stands in the bar from the first frame, also after 
   expect(await page.evaluate(() => document.documentElement.dataset.firstBar)).toBe(`${tabs}`)
 })
 
-test('the bar works by key, and Escape closes what it opened', async ({ phone, page }) => {
+test('the tab bar works with the keyboard, and Escape closes its menu', async ({ phone, page }) => {
   await phone.pair()
   const more = page.getByRole('tab', { name: /^More/ })
   await more.focus()
@@ -92,7 +89,7 @@ test('the bar works by key, and Escape closes what it opened', async ({ phone, p
   await expect(page).toHaveURL(/\/settings$/)
 })
 
-test("the chats' tab leads back to the chat that was left, unless it is no more", async ({
+test('the Chat tab returns to the last open chat, unless that chat was deleted', async ({
   phone,
   page,
   desktop,
@@ -117,30 +114,33 @@ test("the chats' tab leads back to the chat that was left, unless it is no more"
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
 
-everywhere('Back leads through the chats one by one, whatever was looked at from them', async ({ phone }) => {
-  await phone.pair()
-  await phone.seesWorkspace()
-  await phone.openChat('Three eggs')
-  await phone.say('Please delegate that')
-  await phone.sees(/^finished/)
-  await phone.tap('Check the fog horn')
-  await phone.sees('Please run the tests for the fog horn.')
-  await phone.tap('Add photos, files or apps')
-  await phone.tap('Connectors')
-  await phone.sees('GitHub')
-  await phone.tap('Chat')
-  await phone.sees('Chat options')
-  await phone.tap('Space')
-  await phone.sees(/^How the lamp is lit/)
-  await phone.tap('Chat')
-  await phone.sees('Please run the tests for the fog horn.')
-  await phone.tap('Back')
-  await phone.sees('Please delegate that')
-  await phone.tap('Back')
-  await phone.sees(/^What should we build/)
-})
+everywhere(
+  'Back returns through the opened chats one by one, and skips the other pages',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.seesWorkspace()
+    await phone.openChat('Three eggs')
+    await phone.say('Please delegate that')
+    await phone.sees(/^finished/)
+    await phone.tap('Check the fog horn')
+    await phone.sees('Please run the tests for the fog horn.')
+    await phone.tap('Add photos, files or apps')
+    await phone.tap('Connectors')
+    await phone.sees('GitHub')
+    await phone.tap('Chat')
+    await phone.sees('Chat options')
+    await phone.tap('Space')
+    await phone.sees(/^How the lamp is lit/)
+    await phone.tap('Chat')
+    await phone.sees('Please run the tests for the fog horn.')
+    await phone.tap('Back')
+    await phone.sees('Please delegate that')
+    await phone.tap('Back')
+    await phone.sees(/^What should we build/)
+  },
+)
 
-test('a place is found as it was left, and only the page on show can be reached', async ({ phone, page }) => {
+test('each tab keeps its state, and only the visible page is accessible', async ({ phone, page }) => {
   await page.addInitScript(() => localStorage.setItem('tarn:tarn.mobile.tabs', '["projects","settings"]'))
   await phone.pair()
   const search = page.getByPlaceholder('Search projects')
@@ -155,7 +155,7 @@ test('a place is found as it was left, and only the page on show can be reached'
   await expect(search).toHaveValue('logb')
   await expect(home).toBeHidden()
 
-  // The router puts its pages in another order with each of these.
+  // The router reorders its pages with each of the following taps.
   const appearance = page.getByText('Appearance', { exact: true })
   await phone.tap('Settings')
   const top = (await appearance.boundingBox())!.y
@@ -171,7 +171,7 @@ test('a place is found as it was left, and only the page on show can be reached'
   await expect(search).toBeVisible()
   await page.waitForTimeout(300)
 
-  // Two taps, quicker than the app can follow.
+  // Two taps in quick succession: the second one comes before the app has handled the first.
   await page.evaluate(() => {
     const [chat, projects] = document.querySelectorAll<HTMLElement>('[role="tab"]')
     chat?.click()

@@ -1,4 +1,4 @@
-// Companion agents: one is made, talked to and looked after, and several talk in one room.
+// Tarnbots are agents with a name and a memory. The user creates them, chats with them, and puts several into one room.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
 import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
@@ -10,14 +10,14 @@ interface ShellSnapshot {
   projects: { id: string; title: string }[]
 }
 
-/** The open chat's own: each answer in it has one of the same name. */
+/** Opens the menu of the chat itself. The replies have buttons with the same name. */
 const openChatMenu = (page: Page) =>
   page
     .getByRole('button', { name: 'More', exact: true })
     .and(page.locator(':not([data-testid=transcript] *)'))
     .click()
 
-everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ phone }) => {
+everywhere('a Tarnbot can be opened from the list, and receives messages', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/tarnbots')
   await phone.tap(/^Ada, /)
@@ -27,7 +27,7 @@ everywhere('a Tarnbot is found in the list, talked to, and answers', async ({ ph
   await phone.sees(/^Ada, /)
 })
 
-everywhere('all that a Tarnbot said while it worked stays there', async ({ phone }) => {
+everywhere('all messages that a Tarnbot has sent while working stay in the chat', async ({ phone }) => {
   const said = [
     /^The tests are in /,
     'One fails: the day the clocks go forward has only 23 hours.',
@@ -44,13 +44,13 @@ everywhere('all that a Tarnbot said while it worked stays there', async ({ phone
 })
 
 everywhere(
-  'notes for a Tarnbot stand on its page as soon as their writer is back there',
+  'edited notes for a Tarnbot are shown as soon as the user goes back',
   async ({ phone, desktop }) => {
     await phone.wasPaired()
     await phone.open('/tarnbot-profile/tarnbot-ada/memory')
     await phone.tap('Edit')
     await phone.fill('Notes for it', '- The lamp is lit at seven')
-    // Until then the page has only what was written here.
+    // Delays the response of the computer, so that the page can only show the text that was entered here.
     await desktop.injectFault('projectAgent.readDocument', { kind: 'late', ms: 120_000 })
     await phone.tap('Back')
     await phone.sees('The lamp is lit at seven')
@@ -58,10 +58,10 @@ everywhere(
 )
 
 everywhere(
-  'where a Tarnbot needs the user for a chat that it began, its own chat leads there',
+  "if a chat that a Tarnbot has started needs approval, the Tarnbot's own chat links to it",
   async ({ phone, desktop }) => {
     const approvalText = 'Awaiting approval: Tidy the wiring notes'
-    // It works in no project, and no list has what it begins.
+    // This Tarnbot doesn't work in a project, so the chats that it starts are in no list.
     await desktop.request('projectAgent.resume', { projectId: 'tarnbot-miso', requestId: randomUUID() })
     await phone.wasPaired()
     await phone.open('/tarnbot/tarnbot-miso')
@@ -76,7 +76,7 @@ everywhere(
   },
 )
 
-test('a new Tarnbot whose making was refused at first is made once, and keeps what is said to it', async ({
+test('a Tarnbot is created only once if the first attempt fails, and its chat keeps new messages', async ({
   phone,
   desktop,
 }) => {
@@ -106,7 +106,9 @@ test('a new Tarnbot whose making was refused at first is made once, and keeps wh
   await expect(page.getByRole('button', { name: /^Wren, / })).toHaveCount(1)
 })
 
-test('what was made on a page that the browser had to load anew opens', async ({ phone }) => {
+test('a new Tarnbot or group chat opens, even if the page was reloaded while the user filled in the form', async ({
+  phone,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbots')
@@ -130,7 +132,7 @@ test('what was made on a page that the browser had to load anew opens', async ({
   await expect(page.getByText('Ada answers unless you pick someone else.')).toBeVisible()
 })
 
-test('the members of a group chat answer, and it is gone when it is deleted', async ({ phone }) => {
+test('the members of a group chat reply, and a deleted group chat disappears', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbots')
@@ -143,20 +145,20 @@ test('the members of a group chat answer, and it is gone when it is deleted', as
   await expect(page.getByText('Ada answers unless you pick someone else.')).toBeVisible()
   await phone.say('Who has the night?')
   await expect(page.getByText('Who has the night?').first()).toBeVisible()
-  // The answer stands under its speaker's name, with a button to copy it.
+  // The reply has a button to copy it.
   await expect(page.getByRole('button', { name: 'Copy', exact: true }).first()).toBeVisible()
 
   await openChatMenu(page)
   await page.getByText('Delete group chat').click()
   await page.getByRole('button', { name: 'Delete', exact: true }).click()
-  // The page goes back by itself, and would take the next address along.
+  // Wait until the app has closed the deleted chat. Otherwise it would also leave the page that is opened next.
   await expect(page.getByText('Harbour crew')).toHaveCount(0)
   await phone.open('/tarnbots')
   await expect(page.getByRole('button', { name: /^Ada, / })).toBeVisible()
   await expect(page.getByText('Harbour crew')).toHaveCount(0)
 })
 
-test('what a Tarnbot is can be read and changed, and it can rest', async ({ phone, desktop }) => {
+test('the details of a Tarnbot can be read and edited, and it can be paused', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
@@ -183,7 +185,7 @@ test('what a Tarnbot is can be read and changed, and it can rest', async ({ phon
   await expect(page.getByRole('button', { name: /^Ada of the lamp, / })).toBeVisible()
 })
 
-test('a name that is typed back while another one is being saved holds', async ({ phone, desktop }) => {
+test('a name can be changed back while the first change is still being saved', async ({ phone, desktop }) => {
   const { page } = phone
   const name = page.getByLabel('Name', { exact: true })
   const titles = async () => {
@@ -211,7 +213,7 @@ test('a name that is typed back while another one is being saved holds', async (
   await expect(name).toHaveValue('Cleo')
 })
 
-test('a name that was refused goes out again only when it is typed anew', async ({ phone, desktop }) => {
+test('a rejected name is sent again only after the user has edited it', async ({ phone, desktop }) => {
   const { page } = phone
   const name = page.getByLabel('Name', { exact: true })
   const countRequests = async () => (await desktop.receivedRequests('projectAgent.configure')).length
@@ -228,12 +230,12 @@ test('a name that was refused goes out again only when it is typed anew', async 
   expect(await countRequests()).toBe(2)
 })
 
-test('the model that a Tarnbot is given at the computer has its name before all models are read', async ({
+test('a model that is selected at the computer is shown by its name, even before the list of models has loaded', async ({
   phone,
   desktop,
 }) => {
   await phone.wasPaired()
-  // The phone keeps the models that it shows here.
+  // The phone stores the names of the models that it shows on this page.
   await phone.open('/tarnbot-profile/tarnbot-ada/model')
   await phone.sees('Claude Haiku 5')
   await desktop.injectFault('provider.getCatalogSnapshot', { kind: 'late', ms: 120_000 })
@@ -248,7 +250,7 @@ test('the model that a Tarnbot is given at the computer has its name before all 
   await phone.sees('Claude Haiku 5')
 })
 
-test('conversations are put into groups, and a hidden one comes back', async ({ phone }) => {
+test('conversations can be grouped, and a hidden one can be shown again', async ({ phone }) => {
   const { page } = phone
   const hold = async (name: RegExp) => {
     const row = page.getByRole('button', { name })
@@ -272,7 +274,7 @@ test('conversations are put into groups, and a hidden one comes back', async ({ 
   await expect(page.getByRole('button', { name: /^Moth, / })).toBeVisible()
 })
 
-test('one that is archived at the computer closes its chat, but nothing that lies over it', async ({
+test('archiving a Tarnbot at the computer closes its chat, but not the sheet above it', async ({
   phone,
   desktop,
 }) => {
@@ -285,7 +287,8 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await expect(page.getByRole('button', { name: 'Pause assistant' })).toBeVisible()
   const before = await countListRequests()
   await desktop.request('projectAgent.archive', { requestId: randomUUID(), projectId: 'tarnbot-moth' })
-  // Nothing tells phones of it: they look again when a chat goes on, or else after half a minute.
+  // The computer doesn't notify phones when a Tarnbot is archived. They reload the list when a chat continues, or after
+  // 30 seconds at the latest.
   await desktop.addLongChat(1)
   await expect.poll(countListRequests, { timeout: 40_000 * timeoutFactor }).toBeGreaterThan(before)
   await expect(page.getByText('This Tarnbot was archived or deleted.')).toBeVisible()
@@ -296,7 +299,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await page.getByRole('button', { name: 'Conversation filters' }).click()
   await page.getByText('Show archived').click()
   await expect(page.getByRole('button', { name: /^Moth, / })).toBeVisible()
-  // As long as those are shown, another one that is archived stays in sight, too.
+  // While the list includes archived Tarnbots, one that is archived now also stays visible.
   const miso = page.getByRole('button', { name: /^Miso, / })
   await miso.click({ delay: 800 })
   await page.getByText('Archive assistant').click()
@@ -310,7 +313,7 @@ test('one that is archived at the computer closes its chat, but nothing that lie
   await expect(phone.field).toBeVisible()
 })
 
-test('what is said in a room, or changed in a soul, without the computer is not lost', async ({
+test("a message to a room and a change to a Tarnbot's soul are not lost if they are made offline", async ({
   phone,
   desktop,
 }) => {
@@ -325,7 +328,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await phone.sees('Is the harbour clear?')
   await context.setOffline(false)
   await page.reload()
-  // Ada takes it up once the room has it.
+  // Ada replies when the room has received the message.
   await expect(page.getByText(/^“Is the harbour clear\?”/)).toHaveCount(1, {
     timeout: 20_000 * timeoutFactor,
   })
@@ -341,7 +344,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await desktop.dropConnections()
   await page.getByRole('button', { name: 'Back', exact: true }).last().click()
   await expect(soul).toHaveCount(0)
-  // The link may be back before the page is gone, and what was written would be saved after all.
+  // Reject the request: the phone may reconnect before the page reloads, and would then save the text after all.
   await desktop.refuse('projectAgent.writeDocument', 'The disk is full.')
   await context.setOffline(false)
   await page.reload()
@@ -350,7 +353,7 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await desktop.clearFaults()
   const unsaved = page.getByText('Your last changes were not saved')
   await expect(unsaved).toBeVisible()
-  // What is typed from then on is no earlier change.
+  // Text that the user types from now on doesn't count as an earlier change.
   await expect(soul).toBeEditable()
   await soul.fill(savedSoul)
   await expect(unsaved).toHaveCount(0)
@@ -359,13 +362,13 @@ test('what is said in a room, or changed in a soul, without the computer is not 
   await expect(unsaved).toHaveCount(0)
 })
 
-test('while a member of a room waits for an answer, another one goes on', async ({ phone, desktop }) => {
+test('while one member of a room waits for an answer, another one can reply', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
   await phone.say('@Moth several questions')
   await expect(page.getByText('Which colour should the lamp have?')).toBeVisible()
-  // Whoever comes back without the computer finds what was asked.
+  // If the user returns to the room while the computer doesn't respond, the stored messages are shown.
   await phone.open('/tarnbots')
   await phone.sees(/^The night watch, /)
   await desktop.stall()
@@ -382,7 +385,7 @@ test('while a member of a room waits for an answer, another one goes on', async 
   await expect(page.getByText('Waiting for you')).toHaveCount(0)
 })
 
-test('who was picked for a message into a room is asked, unless the sentence names another by then', async ({
+test('a message to a room goes to the selected member, unless the final text names another one', async ({
   phone,
   page,
   desktop,
@@ -406,7 +409,7 @@ test('who was picked for a message into a room is asked, unless the sentence nam
     ])
 })
 
-test('a message into a room that was refused still asks who was picked for it', async ({
+test('a rejected message to a room still goes to the selected member when it is sent again', async ({
   phone,
   page,
   desktop,
@@ -428,7 +431,7 @@ test('a message into a room that was refused still asks who was picked for it', 
   await expect.poll(() => desktop.receivedRequests('tarnbotRoom.send')).toMatchObject([asksMoth, asksMoth])
 })
 
-test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) => {
+test('after a restart, a Tarnbot replies immediately', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbot/tarnbot-ada')
@@ -442,7 +445,7 @@ test('a Tarnbot that starts afresh can be talked to at once', async ({ phone }) 
   await expect(page.getByText('I’ve made a note of it')).toBeVisible()
 })
 
-test('a Tarnbot that is deleted on its profile takes the sheet and its chat along', async ({ phone }) => {
+test('deleting a Tarnbot on its details page also closes that page and its chat', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/tarnbots')
@@ -455,10 +458,10 @@ test('a Tarnbot that is deleted on its profile takes the sheet and its chat alon
   await expect(page.getByText('What should we build?')).toBeVisible()
 })
 
-test.describe('with a member that takes its time', () => {
+test.describe('with a member at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('a photo goes into a room, and a member that was interrupted goes on when the user lets it', async ({
+  test('a room accepts a photo, and an interrupted member continues when the user allows it', async ({
     phone,
     desktop,
   }) => {
@@ -482,7 +485,7 @@ test.describe('with a member that takes its time', () => {
   })
 })
 
-test('in a room consent is asked for, and what a deleted member said stays its own', async ({
+test('members of a room ask for approval, and the messages of a deleted member are marked as such', async ({
   phone,
   desktop,
 }) => {
@@ -498,7 +501,7 @@ test('in a room consent is asked for, and what a deleted member said stays its o
   await expect(page.getByText('Deleted Tarnbot')).toBeVisible()
 })
 
-test('an open chat goes on where its Tarnbot does, and after a new start only news has a dot', async ({
+test('an open chat shows new messages of its Tarnbot, and after a reload only unread chats have a dot', async ({
   phone,
   desktop,
 }) => {
@@ -524,7 +527,7 @@ test('an open chat goes on where its Tarnbot does, and after a new start only ne
 })
 
 onPhones(
-  'what is said while the app is put away is news, also if the system ends it',
+  'messages that arrive while the app is in the background are unread, even if the system ends the app',
   async ({ phone, desktop }) => {
     const roomId = 'room-watch'
     const { config } = (await desktop.request('projectAgent.getOverview', { projectId: 'tarnbot-ada' })) as {
@@ -572,7 +575,7 @@ onPhones(
   },
 )
 
-test('in a room the one who is meant gets the word, and what a member names opens', async ({
+test('a message reaches the selected member even if two have the same name, and links in replies can be opened', async ({
   phone,
   page,
   desktop,
@@ -594,12 +597,12 @@ test('in a room the one who is meant gets the word, and what a member names open
   }
   await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
-  // The name alone says nothing: the second one is meant.
+  // Both members now have the name Ada. Select the second one.
   await phone.write('@Ada deploy')
   await page.getByRole('checkbox', { name: 'Ask Ada' }).nth(1).click()
   await phone.send()
   await expect.poll(lastSentMessage).toEqual(['@Ada deploy', 'tarnbot-moth'])
-  // It asks first; whoever says no is about to tell it what to do.
+  // The member asks for approval first. Giving it other instructions instead selects this member for the next message.
   await page.getByText('Tell Tarn what to do instead').click()
   await expect(page.getByRole('checkbox', { name: 'Ask Ada' })).toBeChecked()
   await phone.say('rather wait')
@@ -613,11 +616,11 @@ test('in a room the one who is meant gets the word, and what a member names open
   await page.goBack()
   await phone.say('See [the tests](thread:thread-tests)')
   await page.getByRole('link', { name: 'the tests' }).first().click()
-  // Also where a hub has given it its work.
+  // The link opens the chat in its project, even if a hub has started this chat.
   await expect(page).toHaveURL(/project-lighthouse\/session\/thread-tests$/)
 })
 
-test('whoever read back in a room is led to its newest words', async ({ phone, page }) => {
+test('after scrolling up in a room, a button leads back to the newest message', async ({ phone, page }) => {
   await page.setViewportSize({ width: 390, height: 440 })
   await phone.wasPaired()
   await phone.open('/tarnbot-room/room-watch')
@@ -632,7 +635,7 @@ test('whoever read back in a room is led to its newest words', async ({ phone, p
   await expect(jump).toBeHidden()
 })
 
-test('a menu that opened under a finger stays when the finger lifts, and the next tap counts', async ({
+test('a menu that was opened by holding a finger down stays open when the finger is lifted, and the next tap closes it', async ({
   phone,
   page,
 }) => {
@@ -642,7 +645,7 @@ test('a menu that opened under a finger stays when the finger lifts, and the nex
   const menu = page.getByRole('dialog', { name: 'Ada' })
   await expect(menu).toBeVisible()
   await phone.lift()
-  // As long as a sheet takes to leave.
+  // Wait as long as a sheet takes to close.
   await page.waitForTimeout(800)
   await expect(menu).toBeVisible()
   await page.touchscreen.tap(195, 60)

@@ -1,4 +1,4 @@
-// Scheduled tasks as people write and change them.
+// The form in which users create and edit scheduled tasks.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { everywhere } from './everywhere'
 import { expect, test } from './phone'
@@ -7,7 +7,7 @@ interface TaskList {
   definitions: AutomationTask[]
 }
 
-everywhere('a task is made of a template with a few words and taps', async ({ phone }) => {
+everywhere('a task can be created from a template in a few steps', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Templates')
@@ -23,7 +23,7 @@ everywhere('a task is made of a template with a few words and taps', async ({ ph
   await phone.sees(/^Weekdays at 06:47/)
 })
 
-test('a task that waits for the link asks before its form is closed, and is made once the computer is back', async ({
+test('closing the form while a new task waits for the connection asks for confirmation, and the task is created after reconnecting', async ({
   phone,
   desktop,
 }) => {
@@ -42,7 +42,10 @@ test('a task that waits for the link asks before its form is closed, and is made
   await phone.sees('System health check')
 })
 
-test('a cron line shows its words and next runs, and becomes a task', async ({ phone, desktop }) => {
+test('a cron expression is explained in words, shows its next runs, and is saved with the task', async ({
+  phone,
+  desktop,
+}) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/automations/edit')
@@ -68,7 +71,10 @@ test('a cron line shows its words and next runs, and becomes a task', async ({ p
   })
 })
 
-test('the time of a task stands whole beside a time zone with a long name', async ({ phone, desktop }) => {
+test('the time of a task is completely visible next to a time zone with a long name', async ({
+  phone,
+  desktop,
+}) => {
   const schedule = { type: 'daily', timeOfDay: '07:30', timezone: 'America/Argentina/Buenos_Aires' }
   await desktop.request('automation.update', { id: 'task-papers', schedule, watch: null })
   await phone.wasPaired()
@@ -76,10 +82,7 @@ test('the time of a task stands whole beside a time zone with a long name', asyn
   await expect(phone.page.getByLabel('Minute')).toBeInViewport({ ratio: 1 })
 })
 
-test('a task that watches two places is renamed while it runs, and keeps both', async ({
-  phone,
-  desktop,
-}) => {
+test('renaming a task while it runs keeps both sources that it watches', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.pair()
   const findPapersTask = async () => {
@@ -100,11 +103,11 @@ test('a task that watches two places is renamed while it runs, and keeps both', 
   await expect(name).toHaveValue(newName)
   await page.getByRole('button', { name: 'Save', exact: true }).click()
   await expect(page).not.toHaveURL(/edit/)
-  // What happened at the computer meanwhile holds too.
+  // Changes that were made at the computer in the meantime are kept, too.
   expect(await findPapersTask()).toMatchObject({ name: newName, enabled: false, watch: { sources, state } })
 })
 
-test('a form keeps what was typed when its task is deleted at the computer', async ({ phone, desktop }) => {
+test('the form keeps its input if the task is deleted at the computer', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/automations')

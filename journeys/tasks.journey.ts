@@ -1,11 +1,11 @@
-// Work that happens while nobody looks, and the list of to-dos that people and agents share.
+// Scheduled tasks, which run without the user, and the to-do list that users share with agents.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
 const SOON_MS = 1000
 
-/** One that runs by hand, and asks. */
+/** Adds a task that is started manually and asks for approval. */
 async function addManualTask(desktop: DemoDesktop, projectId: string, name: string, prompt: string) {
   const { id } = (await desktop.request('automation.create', {
     requestId: 'one',
@@ -22,41 +22,47 @@ async function addManualTask(desktop: DemoDesktop, projectId: string, name: stri
   return id
 }
 
-everywhere('a task that is due runs by itself, and its chat opens', async ({ phone, desktop }) => {
-  await phone.wasPaired()
-  await phone.open('/automations')
-  const id = await addManualTask(
-    desktop,
-    'project-lighthouse',
-    'Ships today',
-    'Which ships are expected today?',
-  )
-  await phone.tap('Ships today')
-  await phone.sees('Has not run yet')
-  const schedule = { type: 'once', runAt: new Date(Date.now() + SOON_MS).toISOString() }
-  await desktop.request('automation.update', { id, schedule })
-  await phone.sees('Succeeded')
-  await phone.tap(/^Succeeded · /)
-  await phone.sees(/^Two ships today/)
-})
-
-everywhere('a run that was read in its chat is not new, however one came there', async ({ phone }) => {
-  await phone.pair()
-  await phone.tap(/^Show \d+ more$/)
-  await phone.sees('2 runs finished')
-  await phone.openDrawer()
-  await phone.tap('Why does the lamp flicker?')
-  await phone.sees('Chat options')
-  await phone.tap('Back')
-  await phone.sees('1 run finished')
-})
+everywhere(
+  'a scheduled task starts automatically, and its chat can be opened',
+  async ({ phone, desktop }) => {
+    await phone.wasPaired()
+    await phone.open('/automations')
+    const id = await addManualTask(
+      desktop,
+      'project-lighthouse',
+      'Ships today',
+      'Which ships are expected today?',
+    )
+    await phone.tap('Ships today')
+    await phone.sees('Has not run yet')
+    const schedule = { type: 'once', runAt: new Date(Date.now() + SOON_MS).toISOString() }
+    await desktop.request('automation.update', { id, schedule })
+    await phone.sees('Succeeded')
+    await phone.tap(/^Succeeded · /)
+    await phone.sees(/^Two ships today/)
+  },
+)
 
 everywhere(
-  "a Tarnbot's task asks in the Tarnbot's own chat, and is answered there",
+  'a finished run is no longer marked as new after its chat was opened, even from the drawer',
+  async ({ phone }) => {
+    await phone.pair()
+    await phone.tap(/^Show \d+ more$/)
+    await phone.sees('2 runs finished')
+    await phone.openDrawer()
+    await phone.tap('Why does the lamp flicker?')
+    await phone.sees('Chat options')
+    await phone.tap('Back')
+    await phone.sees('1 run finished')
+  },
+)
+
+everywhere(
+  "a Tarnbot's scheduled task asks for approval in the Tarnbot's own chat",
   async ({ phone, desktop }) => {
     await phone.pair()
     const id = await addManualTask(desktop, 'tarnbot-ada', 'Ship the bulletin', 'Deploy, with approval.')
-    // The Tarnbot's own list has it, though it only runs by hand.
+    // The Tarnbot's list of tasks also contains those that are only started manually.
     await phone.open('/automations?tarnbotId=tarnbot-ada')
     await phone.tap('Ship the bulletin')
     await phone.tap('Run now')
@@ -71,10 +77,10 @@ everywhere(
   },
 )
 
-test.describe('with an agent that takes its time', () => {
+test.describe('with an agent at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('a task is run and stopped by hand, never late, and a suggested one is taken', async ({
+  test("a task can be started and stopped manually, a suggested one can be added, and a start that failed offline isn't repeated", async ({
     phone,
     desktop,
   }) => {
@@ -102,7 +108,7 @@ test.describe('with an agent that takes its time', () => {
   })
 })
 
-test('a suggestion that was declined runs with full access only after a question', async ({
+test('a suggestion that was dismissed asks for confirmation before it runs with full access', async ({
   phone,
   desktop,
 }) => {
@@ -122,7 +128,10 @@ test('a suggestion that was declined runs with full access only after a question
   await phone.sees('Succeeded')
 })
 
-test('tasks of other tools are imported as they were listed, or listed anew', async ({ phone, desktop }) => {
+test('tasks from other tools are imported only as the user has seen them, and the list is updated if it has changed', async ({
+  phone,
+  desktop,
+}) => {
   await phone.wasPaired()
   await phone.open('/automations')
   await phone.tap('Import from CLI')
@@ -137,7 +146,7 @@ test('tasks of other tools are imported as they were listed, or listed anew', as
   expect([asked?.payload.externalIds, more]).toEqual([['codex:links'], []])
 })
 
-test('a watch is set up in a chat, whose composer has the first words', async ({ phone }) => {
+test('the template for a watch opens a chat with a prepared message', async ({ phone }) => {
   const { page } = phone
   await phone.wasPaired()
   await phone.open('/automations')
@@ -146,7 +155,7 @@ test('a watch is set up in a chat, whose composer has the first words', async ({
   await expect(phone.field).toHaveValue(/^Watch this repository every 5 minutes/)
 })
 
-test('a to-do is written on one phone, in sight above many others, and ticked on another', async ({
+test('a new to-do is visible above many others, and can be completed on another phone', async ({
   phone,
   desktop,
   browser,
@@ -159,7 +168,7 @@ test('a to-do is written on one phone, in sight above many others, and ticked on
   const other = new Phone(await browser.newPage(), desktop)
   await other.wasPaired()
   await other.open('/tasks')
-  // One after the other, without leaving the field.
+  // Enter two to-dos in a row, without leaving the field.
   await page.getByLabel('New to-do').fill('Wind the clock')
   await page.keyboard.press('Enter')
   await page.keyboard.type('Sweep the stairs')

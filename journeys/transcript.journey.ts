@@ -1,14 +1,17 @@
-// Reading a long chat: it stands still under its reader, whatever comes above or below, and is found again where it
-// was left.
+// Reading a long chat: the visible text doesn't move when something changes above or below it, and the chat opens again
+// at the same position.
 import type { Locator, Page } from '@playwright/test'
 import { disableScrollAnchoring, expect, test } from './phone'
 
-/** Somebody reads above while an answer is still being written. */
+/** At normal speed, a reply is still being written while the test reads further up. */
 test.use({ speed: 1 })
 
 const LONG_CHAT_TITLE = 'Two hundred nights'
 
-/** As painted: between two frames a page may stand where nobody ever sees it. */
+/**
+ * Vertical position of the element as painted. Between two frames, the layout may have other positions, which the user
+ * never sees.
+ */
 const paintedTop = async (line: Locator): Promise<number> => {
   const painted = await line.evaluate(
     element =>
@@ -19,11 +22,11 @@ const paintedTop = async (line: Locator): Promise<number> => {
         }).observe(element)
       }),
   )
-  // Drawn anew meanwhile, as a message is once the computer has it.
+  // The element was replaced in the meantime. This happens to a message when the computer has received it.
   return painted ?? paintedTop(line)
 }
 
-/** Pulls until the line stands between the header and the composer. */
+/** Scrolls up until this text is between the header and the composer. */
 async function scrollUpTo(page: Page, text: string): Promise<Locator> {
   const list = (await page.getByTestId('transcript').boundingBox())!
   await page.mouse.move(195, list.y + list.height / 3)
@@ -38,7 +41,7 @@ async function scrollUpTo(page: Page, text: string): Promise<Locator> {
     await page.waitForTimeout(30)
   }
   await expect(line).toBeInViewport()
-  // The wheel's last turn runs out, and rows are drawn ahead.
+  // Wait until the scrolling has ended and the rows above are rendered.
   await expect
     .poll(async () => {
       const before = await paintedTop(line)
@@ -49,7 +52,7 @@ async function scrollUpTo(page: Page, text: string): Promise<Locator> {
   return line
 }
 
-test('a long chat opens at its end, pages back, and is found again at the line where it was left', async ({
+test('a long chat opens at its end, loads older turns, and opens again at the line where the user has left it', async ({
   phone,
 }) => {
   const { page } = phone
@@ -71,7 +74,7 @@ test('a long chat opens at its end, pages back, and is found again at the line w
   expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
-test('whoever turns the phone while he writes still reads where he did', async ({ phone, page }) => {
+test('writing and rotating the phone keep the scroll position', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
@@ -94,7 +97,7 @@ test('whoever turns the phone while he writes still reads where he did', async (
   }
 })
 
-test('in a browser that leaves it to the page, too, a turned phone shows what was read while a question waits', async ({
+test('rotating the phone during an approval request keeps the scroll position, also in browsers without scroll anchoring', async ({
   phone,
   page,
 }) => {
@@ -113,7 +116,7 @@ test('in a browser that leaves it to the page, too, a turned phone shows what wa
   expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
-test('whoever has the search bar open still comes to older turns', async ({ phone, page }) => {
+test('older turns can be loaded while the search bar is open', async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.openChat(LONG_CHAT_TITLE)
   await expect(page.getByText('Night 200.')).toBeInViewport()
@@ -125,7 +128,7 @@ test('whoever has the search bar open still comes to older turns', async ({ phon
   await expect(page.getByRole('button', { name: /^Jump to latest/ })).toBeVisible()
 })
 
-test('whoever went to the newest words himself still sees all of them when he closes the search', async ({
+test('closing the search keeps the newest message completely visible if the user had scrolled to it', async ({
   phone,
   page,
 }) => {
@@ -147,10 +150,7 @@ test('whoever went to the newest words himself still sees all of them when he cl
   expect(Math.abs((await paintedTop(last)) - before)).toBeLessThan(2)
 })
 
-test('whoever reads above the newest words still does when he comes back from a picture', async ({
-  phone,
-  desktop,
-}) => {
+test('closing the image viewer keeps the scroll position', async ({ phone, desktop }) => {
   const { page } = phone
   await phone.wasPaired()
   const id = await phone.openChat(LONG_CHAT_TITLE)
@@ -169,7 +169,7 @@ test('whoever reads above the newest words still does when he comes back from a 
   expect(Math.abs((await paintedTop(drawn)) - before)).toBeLessThan(2)
 })
 
-test('old turns stand still while the agent writes below, and one press leads to the newest words', async ({
+test("older turns don't move while the agent writes, and a button leads to the newest message", async ({
   phone,
 }) => {
   const { page } = phone
@@ -190,7 +190,7 @@ test('old turns stand still while the agent writes below, and one press leads to
   await expect(page.getByRole('button', { name: 'Jump to latest' })).toBeHidden()
 })
 
-test('a message that is sent takes its place under the header and stays there when the computer has it', async ({
+test('a sent message moves to the top of the chat, and stays there when the computer has received it', async ({
   phone,
   desktop,
 }) => {
@@ -208,10 +208,10 @@ test('a message that is sent takes its place under the header and stays there wh
   expect(Math.abs((await paintedTop(said)) - place)).toBeLessThan(2)
 })
 
-test.describe('a reply of some seconds', () => {
+test.describe('a reply that takes a few seconds', () => {
   test.use({ speed: 5 })
 
-  test('ends without moving its words', async ({ phone }) => {
+  test("doesn't move when it ends", async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
     await phone.openChat(LONG_CHAT_TITLE)
@@ -227,7 +227,7 @@ test.describe('a reply of some seconds', () => {
   })
 })
 
-test('of a turn with a thousand replies those around the reader are drawn, and each is found', async ({
+test('in a turn with a thousand replies, only those near the visible ones are rendered, and the search finds all of them', async ({
   phone,
   desktop,
 }) => {
@@ -254,7 +254,7 @@ test('of a turn with a thousand replies those around the reader are drawn, and e
   await expect(page.getByTestId('in-chat-match-active')).toBeInViewport()
 })
 
-test('who reads further up still reads there when what he wrote in a tunnel leaves', async ({
+test("sending a message that was written offline doesn't scroll a user who is reading further up", async ({
   phone,
   desktop,
 }) => {
@@ -266,7 +266,7 @@ test('who reads further up still reads there when what he wrote in a tunnel leav
   await desktop.goOffline()
   await phone.say('Is it late?')
   const line = await scrollUpTo(page, 'Night 10.')
-  // Until then it may be what he has just said.
+  // For 5 seconds after a message was written, the app still scrolls to it when it is sent.
   await page.waitForTimeout(5000)
   const before = await paintedTop(line)
   await desktop.goOnline()
@@ -276,10 +276,10 @@ test('who reads further up still reads there when what he wrote in a tunnel leav
   expect(Math.abs((await paintedTop(line)) - before)).toBeLessThan(2)
 })
 
-test.describe('in a chat of two thousand turns', () => {
+test.describe('in a chat with two thousand turns', () => {
   test.use({ gallery: true, viewport: { width: 390, height: 1300 } })
 
-  test('the place where it was left is found without drawing the turns between', async ({ phone }) => {
+  test('the last position is restored without rendering all turns in between', async ({ phone }) => {
     const { page } = phone
     await phone.wasPaired()
     await phone.open('/gallery?section=transcript')

@@ -1,19 +1,23 @@
-// What can't be read of the computer is never called empty, fine or gone. Pages are opened while it refuses half of what
-// it may be asked, at the first look and again after everything had worked.
+// If the app can't load some data, it must not claim that the data is empty, fine or deleted. The test opens each page
+// while the computer rejects half of all requests: first without any loaded data, and again after everything has
+// loaded.
 import { seededRandom } from '@tarn/demo-desktop'
 import { CHINESE_TEXTS_BY_AREA, zh } from '../src/i18n/zh/zh'
 import { READ_REQUEST_TAGS } from '../src/tarn/link/requestKinds'
 import { appPaths, navigateWithoutReload, pickPaths } from './appPaths'
 import { expect, test } from './phone'
 
-/** Short words that claim that there is nothing, that all is well, or that something ended. */
+/** Short phrases that claim that there is nothing, that all is well, or that something has ended. */
 const CLAIM_PATTERN =
   /^(?:no|nothing|none|finished|completed|done|stopped|synced)\b|\b(?:empty|has no|have no|no longer|gone|deleted|archived|up to date|local only|not signed in|not set up)\b/i
 
-/** Why something is missing, or that it still comes: said only as long as it is. */
+/** Phrases that explain why something is missing or still loading. They are true only until it has loaded. */
 const EXPLANATION_PATTERN = /(?:could|can|did)(?:n['’]t|['’]t| not)|unavailable|wrong|again|busy/i
 
-/** Every sentence of the app is one, too, unless it says why. Those about connectors are folded away in a long list. */
+/**
+ * A complete sentence of the app is also a claim, unless it explains why something is missing. Sentences about
+ * connectors don't count, because they are in a long, collapsed list.
+ */
 const isClaim = (line: string) =>
   CLAIM_PATTERN.test(line) ||
   (line.endsWith('.') &&
@@ -21,7 +25,7 @@ const isClaim = (line: string) =>
     !Object.hasOwn(CHINESE_TEXTS_BY_AREA.plugins ?? {}, line) &&
     !EXPLANATION_PATTERN.test(line))
 
-/** What else can be said of a page than its address alone tells. */
+/** Pages whose content also depends on query parameters. */
 const EXTRA_PATHS = [
   '/space/page-festival?kind=slides',
   '/space/page-hours?kind=sheet',
@@ -41,14 +45,14 @@ for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
   const visits = some.flatMap(address =>
     [pickRandomTags(), pickRandomTags()].map(refused => ({ address, refused })),
   )
-  test(`what can't be read is not called empty, from ${some[0]} (SEED=${seed})`, async ({
+  test(`data that can't be loaded is not called empty, from ${some[0]} (SEED=${seed})`, async ({
     phone,
     page,
     desktop,
   }) => {
     await phone.pair()
     const readLines = async () => (await page.locator('body').innerText()).split('\n')
-    /** Until it says the same for a moment. */
+    /** Waits until the text of the page stops changing. */
     const readStableLines = async () => {
       for (let before = '', now = (await readLines()).join(); before !== now; ) {
         await page.waitForTimeout(400)
@@ -63,7 +67,7 @@ for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
       await navigateWithoutReload(page, address)
       const claims = (await readStableLines()).filter(isClaim)
       await desktop.clearFaults()
-      // All of it is read now, and what is true stands there still.
+      // Now everything can be loaded. If a claim was true, the page still shows it.
       await navigateWithoutReload(page, '/settings/appearance')
       await navigateWithoutReload(page, address)
       await readStableLines()
@@ -79,7 +83,7 @@ for (let first = 0; first < selectedPaths.length; first += PATHS_PER_TEST) {
   })
 }
 
-test('what was read before stays, and what wasn’t says why and can be asked for again', async ({
+test("loaded data stays visible, and data that can't be loaded shows the reason and a button to try again", async ({
   phone,
   page,
   desktop,
@@ -105,7 +109,10 @@ test('what was read before stays, and what wasn’t says why and can be asked fo
   await phone.sees('Saturday, 12 June')
 })
 
-test('a chat that is refused says why, and is there once it can be read', async ({ phone, desktop }) => {
+test("a chat that can't be loaded shows the reason, and appears as soon as it can be loaded", async ({
+  phone,
+  desktop,
+}) => {
   await phone.pair()
   await phone.seesWorkspace()
   const reads = ['orchestration.subscribeThread', 'orchestration.getThreadDetailSnapshot']
@@ -115,7 +122,7 @@ test('a chat that is refused says why, and is there once it can be read', async 
   await phone.tap('Try again')
   await phone.sees('The disk is full.')
   await desktop.clearFaults()
-  // It comes by itself, too, perhaps before the finger is down.
+  // The chat also loads by itself, perhaps before the button is tapped.
   const words = 'The lamp flickers after sunset. Can you find out why?'
   await Promise.race([phone.tap('Try again'), phone.sees(words)])
   await phone.sees(words)

@@ -1,9 +1,9 @@
-// A new version of the app, from its feed to the page where it is fetched. The feed is played by the test.
+// An update of the app, from the release feed to the download page. The test simulates the feed.
 import type { Page } from '@playwright/test'
 import { createTestManifest, signManifest } from '../scripts/testRelease'
 import { expect, test } from './phone'
 
-// The build that believes the test's key.
+// Only this build accepts the signatures of the test.
 test.use({ gallery: true })
 
 const FEED_FILE = 'android-latest.json'
@@ -22,7 +22,7 @@ async function publishRelease(
   )
 }
 
-test('a new version invites to itself, is read about, and is put off', async ({ phone, page }) => {
+test('a new version is announced with its release notes, and can be postponed', async ({ phone, page }) => {
   await publishRelease(page, createTestManifest())
   await phone.wasPaired()
   await phone.open('/settings')
@@ -40,7 +40,10 @@ test('a new version invites to itself, is read about, and is put off', async ({ 
   await expect(banner).toHaveCount(0)
 })
 
-test('a release that was tampered with is refused, and the app goes on', async ({ phone, page }) => {
+test('a release that was tampered with is rejected, and a valid one is still accepted later', async ({
+  phone,
+  page,
+}) => {
   const manifest = createTestManifest()
   await publishRelease(page, manifest.replace('1.1.0', '9.1.0'), signManifest(FEED_FILE, manifest))
   await phone.wasPaired()

@@ -1,7 +1,7 @@
-// Addresses are a way in of their own: typed, reloaded, and walked with the browser's own buttons.
+// Tests pages that the user opens by URL or with the browser's Back and Forward buttons.
 import { expect, type Phone, test } from './phone'
 
-test('an address that the app does not have says so and leads home', async ({ phone }) => {
+test('an unknown URL shows a message and a link to the home page', async ({ phone }) => {
   await phone.wasPaired()
   await phone.open('/no/such/place')
   await expect(phone.page.getByText('Page not found')).toBeVisible()
@@ -9,7 +9,7 @@ test('an address that the app does not have says so and leads home', async ({ ph
   await expect(phone.page).toHaveURL(/\/$/)
 })
 
-test('an address without the project that it needs leads home', async ({ phone }) => {
+test('a URL without a valid project leads to the home page', async ({ phone }) => {
   await phone.wasPaired()
   for (const address of ['/models', '/changes', '/files?projectId=gone', '/project/gone/session/gone']) {
     await phone.open(address)
@@ -18,7 +18,9 @@ test('an address without the project that it needs leads home', async ({ phone }
   }
 })
 
-test('ten addresses, tapped and typed, are walked back and forth as they were opened', async ({ phone }) => {
+test("the browser's Back and Forward buttons lead through ten pages that were opened by taps and URLs", async ({
+  phone,
+}) => {
   const { page } = phone
   const tap = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
   const visitedPages: [address: string, words: string][] = []

@@ -1,4 +1,4 @@
-// What is changed in a form while the computer is still busy with it.
+// Changes in a form while the computer is still saving it.
 
 import type { Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
@@ -32,10 +32,10 @@ const expectFormClosed = (page: Page) =>
   expect(page).not.toHaveURL(/edit/, { timeout: 20_000 * timeoutFactor })
 
 for (const [name, closesForm] of [
-  ['stays until that is saved, too', false],
-  ['is left', true],
+  ['stays open until the change is saved', false],
+  ['is closed immediately', true],
 ] as const)
-  test(`access that is taken back while a task is being made is gone, when its form ${name}`, async ({
+  test(`revoking full access while a task is being created works if the form ${name}`, async ({
     phone,
     desktop,
     page,
@@ -66,7 +66,7 @@ for (const [name, closesForm] of [
     await expectFormClosed(page)
   })
 
-test('access that is taken back before a task has left the phone never reaches the computer', async ({
+test('full access that is revoked before the phone has sent the new task never reaches the computer', async ({
   phone,
   desktop,
   page,
@@ -87,7 +87,7 @@ test('access that is taken back before a task has left the phone never reaches t
   expect((await desktop.receivedRequests('automation.update')).length).toBe(0)
 })
 
-test('a task that was made while its user looked at a list of its form is still his to change', async ({
+test('a task can still be changed if it was created while a selection list of its form was open', async ({
   phone,
   desktop,
   page,
@@ -110,7 +110,7 @@ test('a task that was made while its user looked at a list of its form is still 
   expect(made.map(({ schedule }) => schedule.type)).toEqual(['weekdays'])
 })
 
-test('access that was taken back when the page was loaded anew is still to be saved', async ({
+test('if the page is reloaded before revoked access is saved, the form offers to save it', async ({
   phone,
   desktop,
   page,
@@ -138,7 +138,7 @@ test('access that was taken back when the page was loaded anew is still to be sa
   expect(await access()).toBe('approval-required')
 })
 
-test('a task that was being made when the page was loaded anew is made once, with the access that was left of it', async ({
+test('if the page is reloaded while a task is being created, the task is created once, with the latest access', async ({
   phone,
   desktop,
   page,
@@ -170,7 +170,7 @@ async function findPierProjects(desktop: DemoDesktop) {
   return summaries.filter(({ coordinatorName }) => /^Repaint/.test(coordinatorName))
 }
 
-test('what is changed of a new project while it is being made is in it', async ({ phone, desktop, page }) => {
+test('changes to a new project while it is being created are saved', async ({ phone, desktop, page }) => {
   await phone.wasPaired()
   await phone.open('/hubs')
   await phone.tap('New project')
@@ -191,7 +191,7 @@ test('what is changed of a new project while it is being made is in it', async (
   })
 })
 
-test('a new project whose last changes can’t be saved is said to be there, and the next tap saves them', async ({
+test("if the last changes to a new project can't be saved, the app says so, and the next tap saves them", async ({
   phone,
   desktop,
   page,
@@ -212,7 +212,11 @@ test('a new project whose last changes can’t be saved is said to be there, and
   expect(await findPierProjects(desktop)).toHaveLength(1)
 })
 
-test('who is picked for a group chat while it is being made is in it', async ({ phone, desktop, page }) => {
+test('a member that is selected while a group chat is being created is added to it', async ({
+  phone,
+  desktop,
+  page,
+}) => {
   await phone.wasPaired()
   await phone.open('/tarnbots')
   await phone.tap('New Tarnbot')
@@ -229,7 +233,7 @@ test('who is picked for a group chat while it is being made is in it', async ({ 
   expect(rooms.find(({ id }) => page.url().includes(id))?.members).toHaveLength(2)
 })
 
-test('a Tarnbot gets no name by the sounds of Chinese characters, and keeps the blank between two words', async ({
+test('unfinished Chinese input is not saved as the name of a Tarnbot, and the space between two words is kept', async ({
   phone,
   desktop,
   page,

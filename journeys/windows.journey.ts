@@ -1,11 +1,15 @@
-// Two windows of one browser are one phone: what is done in the one holds in the other.
+// Two windows of one browser are the same phone: what the user does in one window also applies to the other.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { expect, Phone, test } from './phone'
 
 const listDevices = (desktop: DemoDesktop) =>
   desktop.request('server.listAuthClients', {}) as Promise<readonly unknown[]>
 
-test('what one window hides stays hidden when the other one hides more', async ({ phone, page, desktop }) => {
+test('projects that are hidden in one window stay hidden when the other window hides more', async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.wasPaired()
   await phone.open('/settings/workspace')
   const beside = new Phone(await page.context().newPage(), desktop)
@@ -20,7 +24,11 @@ test('what one window hides stays hidden when the other one hides more', async (
   await beside.page.close()
 })
 
-test('what was read of a Tarnbot in one window is read in the other', async ({ phone, page, desktop }) => {
+test('messages of a Tarnbot that were read in one window are also read in the other', async ({
+  phone,
+  page,
+  desktop,
+}) => {
   await phone.wasPaired()
   await phone.open('/tarnbots')
   const beside = new Phone(await page.context().newPage(), desktop)
@@ -39,7 +47,7 @@ test('what was read of a Tarnbot in one window is read in the other', async ({ p
   await beside.page.close()
 })
 
-test('a phone that was removed and is paired anew is so in every window, and can sign out in any', async ({
+test('removing the phone, pairing it again and signing out apply to all windows', async ({
   phone,
   page,
   desktop,
@@ -69,13 +77,13 @@ test('a phone that was removed and is paired anew is so in every window, and can
   await beside.page.close()
 })
 
-test('where a browser keeps no secrets, a second window has a pairing of its own', async ({
+test("if the browser can't store secrets, each window has its own pairing", async ({
   phone,
   page,
   desktop,
 }) => {
   const beside = new Phone(await page.context().newPage(), desktop)
-  // As on a page that comes from another machine without encryption.
+  // Browsers don't offer this API on pages that were loaded from another machine without HTTPS.
   for (const each of [phone, beside])
     await each.page.addInitScript(() => Reflect.deleteProperty(Crypto.prototype, 'subtle'))
   await phone.pairByLink()

@@ -1,5 +1,5 @@
-// Two phones of one person: what happens on one is seen on the other, and a phone that starts shows its chats
-// before it has reached the computer.
+// One user with two phones: changes on one phone are shown on the other. A phone also shows its chats before it has
+// connected to the computer.
 
 import { randomUUID } from 'node:crypto'
 import type { WebSocketRoute } from '@playwright/test'
@@ -12,7 +12,7 @@ async function findChat(desktop: DemoDesktop, title: string) {
   return thread
 }
 
-test('a message sent on one phone is answered on both', async ({ phone, desktop, browser }) => {
+test('a message that is sent on one phone appears on both', async ({ phone, desktop, browser }) => {
   const other = new Phone(await browser.newPage(), desktop)
   await phone.pair()
   await other.pair()
@@ -28,10 +28,10 @@ test('a message sent on one phone is answered on both', async ({ phone, desktop,
   await other.page.close()
 })
 
-test.describe('with an agent that takes its time', () => {
+test.describe('with an agent at normal speed', () => {
   test.use({ speed: 1 })
 
-  test('a chat begun on one phone appears on the other and streams there', async ({
+  test('a chat that is started on one phone appears on the other, where its reply is streamed', async ({
     phone,
     desktop,
     browser,
@@ -53,11 +53,7 @@ test.describe('with an agent that takes its time', () => {
   })
 })
 
-test('a new name, a pin and a chat that is put away show on both phones', async ({
-  phone,
-  desktop,
-  browser,
-}) => {
+test('renaming, pinning and archiving a chat updates both phones', async ({ phone, desktop, browser }) => {
   const other = new Phone(await browser.newPage(), desktop)
   await phone.pair()
   await other.pair()
@@ -72,7 +68,7 @@ test('a new name, a pin and a chat that is put away show on both phones', async 
   }
   const place = { sectionId: null, destination: 'pinned', beforeThreadId: null, sectionCreatedAt: null }
   await command({ type: 'sidebar-section.thread.place', ...place })
-  // Pinned chats come first, the one that was used last before the others.
+  // Pinned chats come first, sorted by their last use.
   for (const { page } of [phone, other])
     await expect(page.getByTestId(/^drawer-recent-row/).first()).toContainText('The tower at night')
   await command({ type: 'thread.archive' })
@@ -92,7 +88,7 @@ test('a phone that starts while the computer is away shows its lists and the las
   const said = page.getByText('Remember this', { exact: true })
   await expect(said).toBeVisible()
   await expect.poll(() => desktop.countMessages('Remember this')).toBe(1)
-  // Turns are kept a moment after the last word.
+  // The phone saves the turns a few seconds after the last change.
   await page.waitForTimeout(4000)
   await page.route(/\/(ws|api)\//, route => route.abort())
   await page.routeWebSocket(/\/ws\?/, socket => socket.close())
@@ -100,7 +96,7 @@ test('a phone that starts while the computer is away shows its lists and the las
   await expect(said).toBeVisible()
 })
 
-test('a finger pulls the drawer open and shut, and a scroll leaves it alone', async ({ phone, page }) => {
+test("swiping opens and closes the drawer, and scrolling doesn't", async ({ phone, page }) => {
   await phone.wasPaired()
   await phone.openChat('lamp flicker')
   await expect(phone.field).toBeVisible()
@@ -113,7 +109,7 @@ test('a finger pulls the drawer open and shut, and a scroll leaves it alone', as
   await expect(newChatButton).toHaveCount(0)
 })
 
-test('a chat whose project the phone has not heard of yet is waited for', async ({
+test("a chat in a project that the phone doesn't know yet opens when the project has loaded", async ({
   phone,
   page,
   desktop,
@@ -121,7 +117,8 @@ test('a chat whose project the phone has not heard of yet is waited for', async 
   await phone.pair()
   const [thread] = await desktop.threads()
   const address = `/project/${thread?.projectId}/session/${thread?.id}`
-  // As after a browser that was killed before it had written down its lists. A page that is left writes them.
+  // Simulates a browser that was killed before it saved its lists. The storage is cleared when the next page loads,
+  // because the current page saves its lists when it closes.
   await page.addInitScript(() => localStorage.clear())
   let isSilent = true
   const unanswered: WebSocketRoute[] = []

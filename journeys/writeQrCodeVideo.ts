@@ -1,4 +1,4 @@
-// A film that shows one QR code, for a browser whose camera is a file.
+// Writes a video that shows a QR code. The browser uses this file as its camera.
 import { writeFileSync } from 'node:fs'
 import { encode } from 'uqr'
 

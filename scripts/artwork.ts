@@ -1,4 +1,4 @@
-// Draws the app's icon files from the brand mark: node scripts/artwork.ts. Run it when the mark changes.
+// Generates the app's icon files from the brand mark. Run `node scripts/artwork.ts` when the mark changes.
 import path from 'node:path'
 import { chromium } from '@playwright/test'
 import {
@@ -14,10 +14,10 @@ import { root } from './run.ts'
 interface IconFile {
   file: string
   size: number
-  /** How much of the side the mark takes. Android cuts an adaptive icon down to its middle 61 %. */
+  /** Width of the brand mark, as a fraction of the icon's width. Android crops adaptive icons to their middle 61 %. */
   markScale: number
   background?: string
-  /** For pictures that the system tints itself. */
+  /** Color of the mark in icons that the system tints. */
   color?: string
 }
 

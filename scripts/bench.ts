@@ -1,6 +1,7 @@
-// npm run bench [name…]: runs bench/*.bench.ts on the phone's JavaScript engine, bench/*.browser.ts in a browser
-// that is slowed like a phone, and bench/*.node.ts, which measures what runs on computers, here. Prints their ratios;
-// one marked TOO SLOW makes the command fail.
+// npm run bench [name…]: runs the benchmarks and prints their results. Fails if one of them is marked TOO SLOW.
+// - bench/*.bench.ts: run on the phone's JavaScript engine
+// - bench/*.browser.ts: run in a browser with a CPU as slow as a phone's
+// - bench/*.node.ts: run in Node.js, for code that runs on computers
 import { execFileSync, spawn } from 'node:child_process'
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
@@ -20,7 +21,7 @@ const engine = path.join(
   'hermes',
 )
 
-// The command-line engine has no console, no timers and none of the newer built-ins.
+// The engine's command-line program has no console, no timers and none of the newer built-ins.
 const prelude = `
 var window = undefined, self = globalThis;
 var console = { log: print, warn: print, error: print, info: print, debug: function () {} };
@@ -102,7 +103,7 @@ for (const name of engineBenches) {
   const { code, text } = await runOnEngine(await bundleBench(name))
   if (code !== 0 || /TOO SLOW|Unhandled promise rejection/.test(text)) hasFailed = true
 }
-// Journeys do with the browser without windows; people have the whole one.
+// For journeys, `findBrowser` prefers the headless shell. Benchmarks need the complete browser that users have.
 if (nodeBenches.some(file => file.endsWith('.browser.ts')) && !process.env.TARN_BROWSER) {
   const found = await findBrowser()
   if (found) process.env.TARN_BROWSER = found.replace(/-headless-shell$/, '')

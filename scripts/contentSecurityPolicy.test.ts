@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 
-test('the policy of the page lets its own script run', () => {
+test('the Content Security Policy allows the inline script of the page', () => {
   const page = readFileSync(path.resolve(import.meta.dirname, '../public/index.html'), 'utf8')
   const scripts = [...page.matchAll(/<script>(.*?)<\/script>/gs)]
   expect(scripts).toHaveLength(1)

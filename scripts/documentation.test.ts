@@ -1,4 +1,5 @@
-// ARCHITECTURE.md and the READMEs beside the code are read before the code: what they name and quote has to be there.
+// New developers read ARCHITECTURE.md and the READMEs first, so the files, names and examples in them must exist in the
+// code.
 import { existsSync, globSync, readdirSync, readFileSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
@@ -10,7 +11,9 @@ const documents = [
 const read = (file: string) => readFileSync(file, 'utf8')
 const FENCE = /^ *```.*\n[\s\S]*?^ *```$/gm
 
-/** Lines of the quote that don't follow each other in the file. "// …" stands for others in between. */
+/**
+ * Returns the lines of an example that aren't in the file, or not in the same order. "// …" stands for omitted lines.
+ */
 function findMisquotedLines(quote: string, file: string): string[] {
   const lines = read(file).split('\n')
   let at = -1
@@ -27,10 +30,10 @@ function findMisquotedLines(quote: string, file: string): string[] {
   })
 }
 
-test('every example is quoted from the code that it names', () => {
+test('every example is quoted from the file that it names', () => {
   const examples = documents.flatMap(text => {
     const found = [...read(text).matchAll(/^```tsx?( .*)?\n([\s\S]*?)^```$/gm)]
-    // A package also shows how it is used, in words that stand nowhere in the code.
+    // READMEs of packages also contain examples of how to use the package, which aren't quoted from any file.
     const unnamed = found.filter(([, file]) => !file)
     if (!text.startsWith('packages/')) expect(unnamed, `${text} has an example without its file`).toEqual([])
     return found.filter(example => !unnamed.includes(example))
@@ -50,7 +53,7 @@ test('every link leads to a file', () => {
   expect(lost).toEqual([])
 })
 
-/** Every word of the code and every name of a file or folder. */
+/** All identifiers in the code, and the names of all files and folders. */
 function collectCodeWords(): ReadonlySet<string> {
   const words = new Set<string>()
   for (const folder of ['src', 'packages', 'journeys', 'bench', 'scripts', 'modules', 'public']) {
@@ -65,9 +68,9 @@ function collectCodeWords(): ReadonlySet<string> {
   return words
 }
 
-test('whatever the map names is there', () => {
+test('everything that the documentation names exists', () => {
   const words = collectCodeWords()
-  // A package's own README names its files from its own folders.
+  // READMEs of packages name their files relative to their own folders.
   const isInCode = (name: string, text: string) =>
     /^[\w@.-]+(\/[\w@.*-]+)+$/.test(name) && !name.startsWith('@')
       ? globSync([

@@ -1,9 +1,12 @@
-// Finds a Chromium for the journeys and pictures, and brings one where there is none.
+// Finds a Chromium browser for journeys, benchmarks and screenshots. Installs one if there is none.
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import { run } from './run.ts'
 
-/** The first one has no windows and does half the work: others draw a frame with buttons around every page. */
+/**
+ * The headless shell comes first because it needs half the processor time: the others also draw a window with buttons
+ * around every page.
+ */
 const EXECUTABLES = [
   'chromium-headless-shell',
   'chromium',
@@ -18,7 +21,7 @@ function findOnPath(): string | null {
   return files.find(file => existsSync(file)) ?? null
 }
 
-/** The browser's file, or null when the test runner shall use its own download. */
+/** Returns the path of the browser, or null if Playwright should use the browser that it has downloaded. */
 export async function findBrowser(): Promise<string | null> {
   const found = process.env.TARN_BROWSER ?? findOnPath()
   if (found) return found
@@ -26,7 +29,7 @@ export async function findBrowser(): Promise<string | null> {
   if (process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     const env = { DEBIAN_FRONTEND: 'noninteractive' }
     await run('apt-get', ['update'], env)
-    // Not every release has the one without windows.
+    // Some Debian and Ubuntu releases don't have the headless shell.
     for (const names of [['chromium', 'chromium-headless-shell'], ['chromium']]) {
       const installed = await run('apt-get', ['install', '-y', ...names, 'fonts-noto-cjk'], env)
       if (installed.ok) return findOnPath()

@@ -1,4 +1,4 @@
-// The rooms of the house hold only as long as the linter really refuses a wrong import.
+// The folders of the app stay independent only if the linter really reports forbidden imports.
 import { spawnSync } from 'node:child_process'
 import { copyFileSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -24,7 +24,7 @@ const allowed = [
   ['src/routes/b.tsx', '@/features/chat/x'],
 ] as const
 
-test('an import against the direction of the rooms fails the build', () => {
+test('the linter reports forbidden imports between folders', () => {
   const project = mkdtempSync(path.join(tmpdir(), 'rooms-'))
   copyFileSync('biome.json', path.join(project, 'biome.json'))
   for (const [file, target] of [...forbidden, ...allowed]) {

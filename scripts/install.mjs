@@ -1,5 +1,5 @@
-// Runs before every npm script on whatever Node.js the machine has, and installs what is missing.
-// It may use nothing but Node.js itself.
+// Runs before every npm script and installs missing packages. It runs on any version of Node.js that the machine has,
+// and can't use any packages itself.
 import { execSync } from 'node:child_process'
 import { existsSync, readFileSync } from 'node:fs'
 
@@ -24,7 +24,7 @@ if (missing.length > 0) {
   console.log(`Installing ${missing.length} packages. This takes a minute or two the first time.`)
   const started = Date.now()
   try {
-    // Many who write for React Native have the setting on that leaves out what packages expect beside them.
+    // Many React Native developers have enabled `legacy-peer-deps` globally, which would leave out peer dependencies.
     execSync('npm ci --legacy-peer-deps=false --no-fund --no-audit --loglevel=error', {
       stdio: ['ignore', 'ignore', 'pipe'],
     })
@@ -32,7 +32,7 @@ if (missing.length > 0) {
     console.error(`The packages could not be installed.\n${error.stderr}`)
     process.exit(1)
   }
-  // Without a way to its registry, npm 10 ends as if all were well.
+  // npm 10 reports success even if it can't reach its registry.
   const left = missingPackages()
   if (left.length > 0) {
     console.error(

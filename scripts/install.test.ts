@@ -1,4 +1,4 @@
-// Whoever starts the app for the first time hears what is wrong with his network, not what that breaks later.
+// If the network fails during the first installation, the user must see that error, and not a later one that it causes.
 import { spawnSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
@@ -8,7 +8,7 @@ import { root } from './run.ts'
 
 const lock = JSON.stringify({ packages: { 'node_modules/lamp': { version: '1.0.0' } } })
 
-/** With an npm that does no more than this and ends as if all were well. */
+/** Runs the installation with a fake npm, which runs the given shell command and reports success. */
 function runInstall(npm: string) {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-install-'))
   mkdirSync(path.join(folder, 'node_modules'))
@@ -23,7 +23,7 @@ function runInstall(npm: string) {
   return { status, output: stdout + stderr }
 }
 
-test('packages count as installed once they are there, whatever npm says', () => {
+test('packages only count as installed if they exist, whatever npm reports', () => {
   expect(runInstall('cp package-lock.json node_modules/.package-lock.json')).toMatchObject({
     status: 0,
     output: expect.stringContaining('Installed in'),

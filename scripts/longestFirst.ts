@@ -1,7 +1,7 @@
-// The order of the unit tests: a long one that begins last would keep everybody waiting.
+// Starts the longest unit tests first. If one of them started last, the whole run would have to wait for it.
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
-/** They wait for a real network, or play whole days. */
+/** Tests that use a real network, or simulate whole days. */
 const LONGEST_TESTS = [
   'remoteSession',
   'changedOnce',

@@ -1,10 +1,10 @@
-// How much of this machine there is for the journeys: a limit on its processors, slow ones and other work on it all
-// leave less.
+// Measures how much processor time is available for the journeys. CPU limits, slow processors and other work on the
+// machine all reduce it.
 import { availableParallelism } from 'node:os'
 import { Worker } from 'node:worker_threads'
 
 const MEASURING_MS = 600
-/** Rounds of `WORKER_SCRIPT` that an ordinary processor does in a millisecond while all others work, too. */
+/** How often an ordinary processor runs `WORKER_SCRIPT` per millisecond while all the others are busy, too. */
 const ORDINARY_ROUNDS_PER_MS = 45
 
 /** Reads and writes text in memory, as loading a page does. */
@@ -24,7 +24,7 @@ const countRounds = () =>
     worker.once('error', reject)
   })
 
-/** `relativeSpeed`: how much each of these processors does for us, of what an ordinary one does at rest; 1 at the most. */
+/** `relativeSpeed` compares the speed of each processor with that of an ordinary, idle one. It is at most 1. */
 export async function measureProcessors(): Promise<{ processors: number; relativeSpeed: number }> {
   const processors = availableParallelism()
   const rounds = await Promise.all(Array.from({ length: processors }, countRounds))

@@ -1,4 +1,4 @@
-// Bundles the phone apps, for the journeys on phones and for the phones' own compiler.
+// Bundles the phone apps, for journeys on phones and for the bytecode compiler.
 import { readdirSync, renameSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { describeApp, type Platform } from '@tarn/phone-host'
@@ -9,8 +9,8 @@ const PLATFORMS: Platform[] = ['android', 'ios']
 const outputFolder = path.join(root, 'dist/phones')
 
 /**
- * The JavaScript is left as it was written, as in a release: the compiler makes it small. So errors name its
- * functions, and the map names their lines.
+ * As in release builds, the JavaScript isn't minified, because the bytecode compiler makes it smaller anyway. Errors
+ * therefore contain the names of functions, and the source map leads to their lines.
  */
 export async function buildPhones(): Promise<void> {
   await buildIfChanged('dist/phones', async () => {
@@ -33,8 +33,9 @@ export async function buildPhones(): Promise<void> {
 }
 
 /**
- * Release builds run what this compiler makes of the bundle; it knows less of the language than other engines. Whether
- * it takes the app shows without its optimisations, which are four fifths of the work.
+ * Release builds contain bytecode from this compiler, which supports fewer language features than other engines.
+ * Optimisations are turned off: they take four fifths of the time, and aren't needed to find out whether the code
+ * compiles.
  */
 export function compileToBytecode(platform: Platform): Promise<CommandResult> {
   const system = { linux: 'linux64-bin/hermesc', darwin: 'osx-bin/hermesc' }[process.platform as string]

@@ -1,5 +1,5 @@
-// What the phone builds link, and what the installed app asks of a phone. No compiler of theirs runs here, so that
-// a wrong version or a permission too many would only come out on somebody's phone.
+// Checks which native packages the phone apps contain, and which permissions they request. The tests don't run the
+// native compilers, so a wrong version or an unnecessary permission would otherwise only be noticed on a user's phone.
 import { existsSync, mkdtempSync, readFileSync, rmSync, symlinkSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -23,7 +23,7 @@ async function runAutolinking(...args: string[]) {
   return JSON.parse(output.slice(output.indexOf('{')))
 }
 
-/** Every package whose native half becomes part of the app, also those that only came along. */
+/** Returns all packages with native code that become part of the app, including indirect dependencies. */
 async function findLinkedPackages(platform: 'android' | 'apple'): Promise<LinkedPackage[]> {
   const [expo, others] = await Promise.all([
     runAutolinking('resolve', '--platform', platform),
@@ -52,7 +52,7 @@ async function findLinkedPackages(platform: 'android' | 'apple'): Promise<Linked
   ]
 }
 
-/** "~1.2.3" allows a later last number, "^1.2.3" later ones after the first. */
+/** "~1.2.3" allows later patch versions, "^1.2.3" also later minor versions. */
 function isCompatible(version: string, wanted: string): boolean {
   const fixedNumbers = { '~': 2, '^': 1 }[wanted[0]!] ?? 3
   const [actual, required] = [version, wanted.replace(/^\D/, '')].map(each => each.split('.').map(Number))
@@ -64,7 +64,7 @@ function isCompatible(version: string, wanted: string): boolean {
 }
 
 test.each(['android', 'apple'] as const)(
-  'only packages of this SDK are linked into the app: %s',
+  'the app only contains native packages of the installed Expo SDK: %s',
   async platform => {
     const wanted: Versions = {
       ...readPackageJson('expo-modules-core').dependencies,
@@ -86,7 +86,10 @@ test.each(['android', 'apple'] as const)(
 let projectFolder = ''
 const readGenerated = (file: string) => readFileSync(path.join(projectFolder, file), 'utf8')
 
-/** In a folder of its own: whoever builds for a phone has these projects beside the sources, maybe changed. */
+/**
+ * Generates the native projects in a temporary folder. Developers may have their own in the app's folder, possibly with
+ * changes.
+ */
 beforeAll(async () => {
   projectFolder = mkdtempSync(path.join(tmpdir(), 'tarn-projects-'))
   for (const name of ['app.json', 'package.json', 'node_modules', 'assets', 'modules', 'src'])
@@ -96,7 +99,7 @@ beforeAll(async () => {
 }, 120_000)
 afterAll(() => rmSync(projectFolder, { recursive: true }))
 
-test('an Android phone is asked for nothing that the app does without', async () => {
+test('the Android app only requests the permissions that it needs', async () => {
   const manifest = readGenerated('android/app/src/main/AndroidManifest.xml')
   const libraries = (await findLinkedPackages('android'))
     .flatMap(({ folders }) => folders.map(folder => path.join(folder, 'src/main/AndroidManifest.xml')))
@@ -110,16 +113,16 @@ test('an Android phone is asked for nothing that the app does without', async ()
     (tag.includes('tools:node="remove"') ? removed : requested).add(name!)
 
   expect([...requested.difference(removed)].sort()).toEqual([
-    'ACCESS_NETWORK_STATE', // another network: the link heals at once
+    'ACCESS_NETWORK_STATE', // to reconnect immediately after a change of network
     'ACCESS_WIFI_STATE',
     'CAMERA',
     'INTERNET',
     'POST_NOTIFICATIONS',
-    'READ_EXTERNAL_STORAGE', // photos, as phones before Android 13 call them
+    'READ_EXTERNAL_STORAGE', // photos, on phones before Android 13
     'READ_MEDIA_IMAGES',
     'READ_MEDIA_VISUAL_USER_SELECTED',
-    'RECEIVE_BOOT_COMPLETED', // notifications that were planned before a restart
-    'REQUEST_INSTALL_PACKAGES', // new versions of the app itself
+    'RECEIVE_BOOT_COMPLETED', // scheduled notifications, after the phone was restarted
+    'REQUEST_INSTALL_PACKAGES', // to install updates of the app
     'VIBRATE',
     'WRITE_EXTERNAL_STORAGE',
   ])
@@ -132,7 +135,7 @@ test('an Android phone is asked for nothing that the app does without', async ()
   expect(Array.from(languages, ([, name]) => name)).toEqual(['en', 'zh-Hans'])
 })
 
-test('an iPhone is asked for nothing that the app does without', () => {
+test('the iPhone app only requests the permissions that it needs', () => {
   const info = readGenerated('ios/Tarn/Info.plist').replace(/\s*\n\s*/g, '')
   const plistValue = (key: string) => info.match(`<key>${key}</key><(\\w+)>(.*?)</\\1>`)?.[2]
   const reasons = [
@@ -148,10 +151,11 @@ test('an iPhone is asked for nothing that the app does without', () => {
   expect(
     Array.from(inChinese.matchAll(/^"(\w+)" = ".*\p{Script=Han}/gmu), ([, name]) => name).sort(),
   ).toEqual(reasons)
-  // Any further key makes the system ignore this one, and computers with a domain name speak plain HTTP too.
+  // Any further key would make iOS ignore this one. Computers with a domain name also use plain HTTP, so exceptions for
+  // local addresses aren't enough.
   expect(plistValue('NSAppTransportSecurity')).toBe('<key>NSAllowsArbitraryLoads</key><true/>')
   expect(plistValue('CFBundleURLSchemes')).toContain('<string>tarn</string>')
   expect(plistValue('CFBundleLocalizations')).toBe('<string>en</string><string>zh-Hans</string>')
-  // An entitlement for pushed messages can't be signed with a free account.
+  // Free developer accounts can't sign an app that has the entitlement for push notifications.
   expect(readGenerated('ios/Tarn/Tarn.entitlements')).not.toContain('<key>')
 })

@@ -1,4 +1,4 @@
-// Runs the tools behind the npm scripts and keeps what they say, so that only failures are loud.
+// Runs the tools behind the npm scripts and collects their output, so that only failures are printed.
 import { spawn } from 'node:child_process'
 import path from 'node:path'
 
@@ -10,10 +10,10 @@ export const quietEnv = {
   EXPO_NO_TELEMETRY: '1',
   VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
   NO_COLOR: '1',
-  // Each of the many processes of a run would compile the same modules again.
+  // Without this cache, each of the many processes of a test run would compile the same modules again.
   NODE_COMPILE_CACHE: path.join(root, '.cache/compiled'),
-  // The app speaks its computer's language, and tests read English. "C" is the one locale that every system has, but as
-  // LC_ALL it would cost the browser the Chinese names of its files.
+  // The app uses the system's language, and the tests expect English. "C" is the only locale that every system has.
+  // It's set as LC_MESSAGES, because with LC_ALL the browser couldn't use files with Chinese names.
   LC_MESSAGES: 'C',
   LANG: process.env.LC_ALL || process.env.LANG,
   LC_ALL: undefined,

@@ -1,4 +1,5 @@
-// npm run shots [address…]: pictures of the app at phone size, light and dark, English and Chinese, in shots/.
+// npm run shots [address…]: saves screenshots of the app in shots/, at phone size, light and dark, in English and
+// Chinese.
 import { mkdirSync } from 'node:fs'
 import path from 'node:path'
 import { chromium } from '@playwright/test'
@@ -38,7 +39,7 @@ async function takeScreenshots({ scheme, locale }: (typeof APPEARANCES)[number])
   for (const address of addresses) {
     await page.goto(desktop.origin + address)
     await page.waitForLoadState('networkidle')
-    // Entrances and typesetting end within this; a picture of a half-open sheet helps nobody.
+    // Wait until opening animations and the typesetting of formulas have ended.
     await page.waitForTimeout(800)
     const name = address.replace(/[^\w]+/g, '-').replace(/^-|-$/g, '') || 'home'
     const file = path.join(folder, `${name}.${scheme}.${locale.slice(0, 2)}.png`)

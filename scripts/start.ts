@@ -1,7 +1,7 @@
-// npm start: the app in a browser, already paired with a demo desktop that serves it.
-//   --local       keep to this machine: no QR code for a phone
-//   --port 4310   another port
-//   --dev         (npm run dev) the app reloads as its source changes
+// npm start: opens the app in a browser, paired with a demo desktop that also serves its files.
+// - --local: only accept connections from this machine, and print no QR code for phones
+// - --port 4310: use another port
+// - --dev (npm run dev): reload the app when its source changes
 import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { parseArgs } from 'node:util'

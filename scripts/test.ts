@@ -1,6 +1,6 @@
-// npm test: everything that must hold, from the format of a line to a tap in the browser.
-// npm test -- tasks drawer: only the unit tests and journeys whose file or folder has one of these words.
-// npm run check (--quick): format, types and the unit tests that the current change touches.
+// npm test: runs all checks, from formatting to journeys in the browser.
+// npm test -- tasks drawer: only runs unit tests and journeys whose file or folder contains one of these words.
+// npm run check (--quick): checks formatting and types, and runs the unit tests that the current change affects.
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { stripVTControlCharacters } from 'node:util'
@@ -13,13 +13,12 @@ import { buildWeb } from './webBuild.ts'
 interface Counts {
   passed: number
   failed: number
-  /** How many of those that passed did so only at their second try. */
+  /** How many of the passed tests failed at their first attempt. */
   flaky?: number
 }
 
 interface Step {
   name: string
-  /** The sentence that a failure is reported with. */
   failureMessage: string
   run: () => Promise<CommandResult & { counts?: Counts; failed?: string; flakyJourneys?: string }>
 }
@@ -42,7 +41,10 @@ function findJourneyFiles(): string[] {
   )
 }
 
-/** What went wrong, by name: the report of a long run is cut, and its first lines are the ones that matter. */
+/**
+ * Lists the failed tests by name. Only the end of the other output is printed, so the first failures of a long run
+ * would be missing there.
+ */
 function formatFailedUnitTests(report: Record<string, unknown> | null): string {
   const files = (report?.testResults ?? []) as {
     name: string
@@ -89,9 +91,8 @@ interface Suite {
 
 interface FailedJourney {
   id: string
-  /** File, phone and journey. */
+  /** Titles of the file, the phone and the journey. */
   name: string
-  /** What was wrong. */
   errorText: string
 }
 
@@ -113,7 +114,7 @@ function findFailedJourneys(suites: readonly Suite[], parentTitles: readonly str
 const formatJourneys = (mark: string, journeys: readonly FailedJourney[]) =>
   journeys.map(({ name, errorText }) => `${mark} ${name}\n${errorText}`).join('\n\n')
 
-/** Names hold seeds: both runs must find the same ones. */
+/** Some journeys have the seed in their names. The second run has to use the same seed, or it wouldn't find them. */
 const seed = process.env.SEED ?? String(Math.floor(Math.random() * 1e9))
 
 async function runPlaywright(
@@ -143,22 +144,25 @@ async function runPlaywright(
     ...outcome,
     passed: stats?.expected ?? 0,
     failedJourneys: findFailedJourneys(suites ?? []),
-    /** Something outside of the journeys went wrong, and no second try would tell more. */
+    /** The run failed for a reason outside of the journeys, so there is no use in running them again. */
     isAborted: !stats || (errors ?? []).length > 0,
   }
 }
 
-/** Side by side; what failed among others is played once more alone, and only what fails there, too, has failed. */
+/**
+ * Runs journeys in parallel, then repeats the failed ones one at a time. Only those that fail again count as failed.
+ */
 async function runJourneys(...args: string[]) {
   const browser = await findBrowser()
-  // One that can't start is named here once, and not by each journey.
+  // If the browser can't start, report that once here, and not for each journey.
   const { chromium } = await import('@playwright/test')
   await (await chromium.launch(browser ? { executablePath: browser } : {})).close()
   const { processors, relativeSpeed } = await measureProcessors()
-  // A journey waits for more than half of its time, and has as much more of it as the processors are slower than ordinary
-  // ones. Where others leave very little, half as many as there are processors still share it.
+  // Journeys wait for more than half of their time, so there can be more of them than processors. On slow or busy
+  // processors, fewer run in parallel and their timeouts are longer. But there is always at least one for every two
+  // processors.
   const workers = Math.max(Math.ceil(processors / 2), Math.round(1.25 * processors * relativeSpeed))
-  // Traces cost a tenth of the time, and those of the first run would make way for the second's.
+  // Traces take a tenth of the time, and the second run would delete those of the first.
   const parallelArgs = [`--workers=${workers}`, '--trace=off']
   const first = await runPlaywright('journeys.json', browser, 1 / relativeSpeed, ...parallelArgs, ...args)
   if (first.failedJourneys.length === 0 || first.isAborted) {
@@ -219,7 +223,10 @@ const types: Step = {
 
 const TRANSLATIONS = /^src\/i18n\/zh\//
 
-/** What differs from the last commit. Every test reads the texts in some way, so their own test stands for them. */
+/**
+ * Files that differ from the last commit. Nearly all tests depend on the translations in some way, so a changed
+ * translation only selects the test of the translations.
+ */
 async function changedFiles(): Promise<string[]> {
   const listed = await Promise.all([
     run('git', ['diff', '--name-only', '--diff-filter=d', '--relative', 'HEAD']),
@@ -250,7 +257,7 @@ const builds: Step = {
   run: buildBrowserApps,
 }
 
-// Steps of one row run side by side.
+// The steps of a stage run in parallel.
 const allStages: Step[][] = [
   [
     lint,
@@ -271,7 +278,7 @@ const allStages: Step[][] = [
       run: () => compileToBytecode('ios'),
     },
   ],
-  // Alone: what else needs the machine would make them miss their moments.
+  // Run the journeys alone. Other work on the machine would disturb their timing.
   [{ name: 'Journeys', failureMessage: 'A journey failed.', run: () => runJourneys() }],
 ]
 

@@ -1,7 +1,7 @@
-// A key for builds that no user gets, so that journeys can release updates to them.
+// Signs updates for test builds, so that journeys can release updates to them.
 import { createPrivateKey, createPublicKey, type KeyObject, sign } from 'node:crypto'
 
-/** Everybody knows it: what it signs must be worth nothing. */
+/** This key is public. Builds for users must never accept it. */
 const PRIVATE_KEY = Buffer.concat([
   Buffer.from('302e020100300506032b657004220420', 'hex'),
   Buffer.alloc(32, 'tarn'),
@@ -12,7 +12,7 @@ export const testKey: KeyObject = createPrivateKey({ key: PRIVATE_KEY, format: '
 export const encodePublicKey = (key: KeyObject): string =>
   createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
 
-/** A manifest's signature, as the release tool writes it. */
+/** Signs a manifest in the format of the release tool. */
 export const signManifest = (channelFile: string, manifest: string, key = testKey): string =>
   sign(null, Buffer.from(`tarn-update-manifest-v1\n${channelFile}\n${manifest}`), key).toString('base64')
 

@@ -1,4 +1,4 @@
-// Builds the browser app, unless the last build was made from the same sources.
+// Builds the browser app, unless its sources are unchanged since the last build.
 import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -27,7 +27,10 @@ function hashSources(): string {
   return hash.digest('hex')
 }
 
-/** Returns the folder of the build. The one with the gallery is for pictures and never for users. */
+/**
+ * Returns the folder of the build. The build with the gallery is for screenshots and tests, and must never be
+ * published.
+ */
 export function buildWeb({ gallery = false } = {}): Promise<string> {
   if (!gallery) return exportApp('dist/web', {})
   return exportApp('dist/gallery', {
@@ -36,7 +39,7 @@ export function buildWeb({ gallery = false } = {}): Promise<string> {
   })
 }
 
-/** An app of the same framework with one word on one page, for the benches. */
+/** Builds an Expo app with one word on a single page, which benchmarks use as their baseline. */
 export function buildEmptyApp(): Promise<string> {
   return exportApp('dist/empty', {}, 'bench/emptyApp')
 }
@@ -48,7 +51,7 @@ const exportApp = (name: string, env: Record<string, string>, project = '.') =>
     if (!built.ok) throw new Error(`The browser app could not be built.\n${built.output.slice(-4000)}`)
   })
 
-/** Leaves a folder that was made from the same sources as it is. */
+/** Runs `buildInto` for an empty folder, unless the folder was already built from the same sources. Returns its path. */
 export async function buildIfChanged(
   name: string,
   buildInto: (folder: string) => Promise<void>,

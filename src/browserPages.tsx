@@ -1,5 +1,5 @@
-// The pages of the app in a browser, which has to read a script to its end before it runs any of it: only what the
-// first frame may need comes with the start, all other pages right behind it.
+// The pages of the app in browsers. The first script only contains the pages that the first frame may need, because a
+// browser can't run a script before it is completely loaded. All others are loaded right after it.
 /// <reference types="expo/types/metro-require" />
 import { type ComponentType, useEffect, useState } from 'react'
 import { ChatPlaceholder } from './features/chat/ChatPlaceholder'
@@ -19,13 +19,13 @@ const firstPages = require.context(
   /^\.\/(index\.|pair\.|\+not-found\.|_layout\.|.*\/_layout\.)/,
 )
 const firstPageFiles = new Set(firstPages.keys())
-/** Known before their code is there: the build lists them. */
+/** The paths of all pages. The build provides them, because they are needed before the code of the pages is loaded. */
 const pageFiles = (process.env.EXPO_PUBLIC_PAGES ?? '').split('|')
 
 let laterPages: GetPageModule | undefined
 let pendingPages: Promise<GetPageModule> | undefined
 
-/** Asks again after a failure: the computer may have been out of reach. */
+/** Loads the pages that aren't part of the first script. Tries again if the last attempt failed. */
 export function loadDeferredPages(): Promise<GetPageModule> {
   const loading =
     pendingPages ??
@@ -44,7 +44,9 @@ const CHAT_ROUTE = /^\.\/(project|hub-chat|tarnbot|tarnbot-room)\//
 const RETRY_DELAY_MS = 2000
 const MAX_TRIES = 3
 
-/** Its code is there from the first moments of the app on, unless the computer that it comes from stalls or goes away. */
+/**
+ * Renders a page that isn't part of the first script. Shows a placeholder until the code of the page has been loaded.
+ */
 function LaterPage({ file, ...props }: { file: string }) {
   const [pages, setPages] = useState<GetPageModule | undefined>(() => laterPages)
   const [failures, setFailures] = useState<readonly unknown[]>([])
@@ -61,7 +63,7 @@ function LaterPage({ file, ...props }: { file: string }) {
     const timer = setTimeout(load, RETRY_DELAY_MS)
     return () => clearTimeout(timer)
   }, [pages, tries, connected])
-  // The screen's boundary says so, and its "Try again" asks anew.
+  // The error boundary of the screen shows the failure, and its "Try again" starts over.
   if (connected && tries >= MAX_TRIES) throw failures.at(-1)
   if (pages) {
     const Screen = pages(file).default
@@ -72,7 +74,7 @@ function LaterPage({ file, ...props }: { file: string }) {
 
 const laterPageModules = new Map<string, PageModule>()
 
-/** The same object each time: the framework takes another component for another screen. */
+/** Always returns the same object for a file, because Expo Router would treat a new component as another screen. */
 function getPageModule(file: string): PageModule {
   if (firstPageFiles.has(file)) return firstPages(file)
   const page = laterPageModules.get(file) ?? { default: props => <LaterPage file={file} {...props} /> }
@@ -80,21 +82,22 @@ function getPageModule(file: string): PageModule {
   return page
 }
 
-/** As the framework asks for the files of `src/routes`. */
+/** Replaces the `require.context` of `src/routes` that Expo Router expects. */
 export const routeContext = Object.assign(getPageModule, {
   keys: (): string[] => [...firstPages.keys(), ...pageFiles.filter(file => !firstPageFiles.has(file))],
   resolve: (file: string): string => file,
   id: 'pages',
 })
 
-/** Once the first frame is seen, the other pages come: a tab that is tapped then stands at once. */
+/** Loads the other pages once the first frame is visible, so that a tapped tab appears immediately. */
 export function PreloadDeferredPages() {
   useEffect(
     () =>
       afterPaint(async () => {
-        // Failures are known by the Chinese table too, whatever language they are told in.
+        // Load the Chinese texts in every language, because the app uses them to recognize its own error messages.
         await Promise.allSettled([loadDeferredPages(), preloadChineseCatalog()])
-        // Who changes the computer often does so because this one is gone.
+        // Also load the pairing screen and the QR scanner. Users often need them when this computer is no longer
+        // reachable.
         await Promise.allSettled([import('./features/root/pairing/ConnectScreen'), import('jsqr')])
       }),
     [],

@@ -1,5 +1,5 @@
-// What a browser loads behind its first frame, as one script: every page but the home of the chats, with all that
-// only these pages need.
+// All pages that a browser loads after its first frame, as one script. It also contains the modules that only these
+// pages need.
 import './platform/keyboardFocus.web'
 
 export const lazyLoadedPages = require.context(

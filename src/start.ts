@@ -1,2 +1,2 @@
-// Where the app begins.
+// The app's entry point.
 import 'expo-router/entry'

@@ -1,5 +1,5 @@
-// Where the app begins in a browser. The framework's own beginning draws the first screen in small steps with
-// frames between them; nothing can be seen or touched until it is whole, so it is drawn in one go.
+// The app's entry point in browsers. Unlike Expo's own, it renders the first screen in a single step. Small steps would
+// only delay it, because nothing can be seen or used before the screen is complete.
 import '@expo/metro-runtime'
 import './platform/lazyStyles.web'
 import { registerRootComponent } from 'expo'
@@ -11,9 +11,9 @@ import { interceptBackNavigation } from './platform/browserBack'
 import { listenForPasteAndDrop } from './platform/pasteAndDrop.web'
 import { whenFirstFrameTextsLoaded } from './platform/userTextStore.web'
 
-/** What was being written belongs into the first frame, but a slow disk doesn't keep the others from it. */
+/** How long the first frame waits for the user's unsent text, which it should contain. */
 const MAX_DRAFT_WAIT_MS = 100
-/** Without the page's own code there is only its frame, which still is better than nothing at all. */
+/** How long the first frame waits for the code of its page. After that, it shows only what surrounds the page. */
 const MAX_PAGE_WAIT_MS = 1500
 
 function App() {
@@ -28,12 +28,12 @@ function App() {
 interceptBackNavigation()
 listenForPasteAndDrop()
 const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
-// The framework brings what loads a script.
+// Using this import evaluates the module `expo`, which is needed for loading further scripts.
 void registerRootComponent
 const beginsAtHome = window.location.pathname === '/'
 const page = beginsAtHome ? undefined : loadDeferredPages().catch(() => {})
 const texts = preloadTexts().catch(() => {})
-// Its other modules run meanwhile.
+// Using these imports evaluates the other modules that the first screen needs, while the page's code is loading.
 void [App, AppRegistry]
 const first = [
   Promise.race([whenFirstFrameTextsLoaded, delay(MAX_DRAFT_WAIT_MS)]),

@@ -1,4 +1,4 @@
-// Built like the real app, so that the bench compares what they draw.
+// Uses the same transform options as the real app, so that a comparison of both only shows what their code does.
 const { getDefaultConfig } = require('expo/metro-config')
 const { transformer } = require('../../metro.config.cjs')
 

@@ -1,4 +1,5 @@
-// The areas import each other in one direction: who opens one needs to know only those above it in this table.
+// Areas may only import the areas above them in this table. To understand an area, a reader only has to know the areas
+// above it.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
@@ -23,17 +24,17 @@ const AREAS = [
 const here = import.meta.dirname
 const areaOf = (file: string) => path.relative(here, file).split(path.sep)[0] ?? ''
 
-/** Also what is loaded later. */
+/** Includes dynamic imports. */
 const importsIn = (file: string) =>
   [...readFileSync(file, 'utf8').matchAll(/(?:from |import |import\()'(\.[^']*|@\/features\/[^']*)'/g)].map(
     ([, target = '']) =>
       target.startsWith('.') ? path.resolve(file, '..', target) : path.join(here, target.slice(11)),
   )
 
-test('an area knows only those that stand above it', () => {
+test('an area imports only areas above it', () => {
   const rank = new Map(AREAS.flatMap((areas, row) => areas.map(area => [area, row])))
   const names = readdirSync(here, { recursive: true, encoding: 'utf8' })
-  // Tests may play several areas together.
+  // Tests may use several areas together.
   const files = names.filter(
     name => name.includes(path.sep) && /(?<!\.test)\.tsx?$/.test(name) && !name.includes('/testing/'),
   )

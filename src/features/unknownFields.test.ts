@@ -1,5 +1,5 @@
-// A newer computer says things in its records that this phone can't read. What the phone saves back has them still,
-// wherever they stood.
+// A newer computer may send fields and values that this phone doesn't know. When the phone saves a record, it must send
+// them back unchanged.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import type { ModelSelection } from '@/tarn/live/records'
@@ -14,7 +14,7 @@ import { draftModel } from './models/modelSettings'
 
 const UNKNOWN = { newer: ['than', 'this', 'phone'] }
 
-/** Copies of a value, each with one thing in it that the phone doesn't know, and where that stands. */
+/** Yields copies of a value, each with one unknown field or item, and the path of that addition. */
 function* withUnknownFields(value: unknown, place = ''): Generator<[place: string, copy: unknown]> {
   if (place) yield [place, typeof value === 'object' ? 'newer' : UNKNOWN]
   if (Array.isArray(value)) {
@@ -31,7 +31,7 @@ function* withUnknownFields(value: unknown, place = ''): Generator<[place: strin
   }
 }
 
-/** With another value where these names lead. */
+/** Returns a copy with another value at this path. */
 function withValueAt(value: unknown, [name = '', ...deeper]: readonly string[], changed: unknown): unknown {
   const held = Array.isArray(value) ? value[Number(name)] : asRecord(value)[name]
   const next = deeper.length > 0 ? withValueAt(held, deeper, changed) : changed
@@ -103,7 +103,7 @@ interface SaveContext {
   request: (name: string, params: object) => Promise<unknown>
 }
 
-/** What is changed in the form, where it shows what the task has there. */
+/** Changes a task in its form, if the form shows the expected values. */
 const saveForm =
   (shown: Partial<TaskForm>, changeOf: (task: AutomationTask) => Partial<TaskForm>) =>
   async ({ computer, request }: SaveContext, held: unknown) => {
@@ -147,14 +147,14 @@ const saveSettings =
 interface SaveCase {
   record: object
   save: (phone: SaveContext, held: unknown) => Promise<unknown>
-  /** The request that tells the computer. */
+  /** The request that saves the record. */
   tag: string
   expected: (held: unknown) => object
 }
 
 const modelSettings = { effort: 'high' }
 const withEffort = (held: unknown) => withValueAt(held, ['options', 'effort'], 'high')
-/** What has to be told again with every change of an agent. All else stays by itself. */
+/** The fields that must be sent with every change of an agent. The computer keeps all others. */
 function requiredAgentFields(held: unknown): object {
   const { coordinatorModelSelection, coordinatorProviderOptions, workerRouting, limits, goal } =
     asRecord(held)
@@ -175,7 +175,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'how often a task looks',
+    'how often a task checks',
     {
       record: watching,
       save: saveForm({ watchIntervalSeconds: 900 }, () => ({ watchIntervalSeconds: 300 })),
@@ -187,7 +187,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'how sure a watch has to be',
+    'how confident a watch has to be',
     {
       record: watching,
       save: saveForm({ watchClassifyFire: 'The lamp is out', watchMinConfidence: 0.8 }, () => ({
@@ -226,7 +226,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'how hard a task thinks',
+    'the effort of a task',
     {
       record: task,
       save: saveForm({}, known => ({ model: { ...draftModel({}, known, null)!, modelSettings } })),
@@ -235,7 +235,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'nothing of a chat that is written to',
+    'nothing, but sends a message',
     {
       record: modelSelection,
       save: saveInChat('conversation.send', { text: 'Good evening' }),
@@ -244,7 +244,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'how hard a chat thinks',
+    'the effort of a chat',
     {
       record: modelSelection,
       save: saveInChat('session.configure', { modelSettings }),
@@ -283,7 +283,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'which skills are off',
+    'which skills are disabled',
     {
       record: settings,
       save: saveSettings('apps.setEnabled', {
@@ -297,7 +297,7 @@ test.each<[string, SaveCase]>([
     },
   ],
   [
-    'which plugins were taken away',
+    'which plugins were removed',
     {
       record: settings,
       save: saveSettings('apps.disconnect', { ref: { kind: 'official', pluginId: 'tides' } }),
@@ -320,7 +320,7 @@ test.each<[string, SaveCase]>([
       }),
     },
   ],
-])('%s is changed', async (_, { record, save, tag, expected }) => {
+])('keeps unknown fields when the user changes %s', async (_, { record, save, tag, expected }) => {
   let saved = 0
   for (const [place, held] of withUnknownFields(record)) {
     const computer = new ScriptedComputer(FEATURE_MODULES)
@@ -333,7 +333,7 @@ test.each<[string, SaveCase]>([
   expect(saved).toBeGreaterThan(4)
 })
 
-test('a document that can’t be read is no empty one, over which something could be written', async () => {
+test("rejects a document that can't be read, because an empty one could be saved over it", async () => {
   const computer = new ScriptedComputer(FEATURE_MODULES)
   const reply = { head: { revision: 3 }, document: { content: UNKNOWN, revision: 3 } }
   computer.link.respond('projectAgent.readDocument', () => reply)

@@ -1,4 +1,4 @@
-// English texts that differ from their key: short displays, and singular forms.
+// English texts that differ from their key: shorter labels, and texts with a singular form.
 export const en: ReadonlyMap<string, string> = new Map([
   ['Projects (coordinated)', 'Projects'],
   ['Search projects (coordinated)', 'Search projects'],

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { setLanguageSetting } from '.'
 import { createDateFormatter, createNumberFormatter } from './formats'
 
-test('formats follow the language, and are made once for each', () => {
+test('formatters follow the language, and are created only once per language', () => {
   const made = vi.spyOn(Intl, 'DateTimeFormat')
   const day = createDateFormatter({ month: 'long', day: 'numeric' })
   const time = new Date(2026, 2, 9).getTime()

@@ -1,5 +1,5 @@
-// Numbers, dates and times as the current language writes them. Call these once, where a module begins:
-// making a formatter takes longer than using it a hundred times.
+// Formats numbers, dates and times for the current language. Create each formatter once, at the top of a module,
+// because creating it is slow.
 import { formatLocale } from './language'
 
 function createCachedFormatter<Value, Formatter extends { format(value: Value): string }>(
@@ -18,7 +18,7 @@ function createCachedFormatter<Value, Formatter extends { format(value: Value): 
 export const createNumberFormatter = (options?: Intl.NumberFormatOptions): ((value: number) => string) =>
   createCachedFormatter(locale => new Intl.NumberFormat(locale, options), formatLocale)
 
-/** What a time is written for. Whoever keeps what was written keeps it under this, since phones travel. */
+/** Changes with the language and the time zone. Include it in the key when you cache formatted times. */
 export const timeFormatCacheKey = () => `${formatLocale()} ${new Date().getTimezoneOffset()}`
 
 export const createDateFormatter = (options: Intl.DateTimeFormatOptions): ((time: number) => string) =>

@@ -1,4 +1,4 @@
-// The front door of the app's texts: an English sentence is the key of its translation.
+// Access to the app's texts. The English sentence is the key of its translation.
 import { useSyncExternalStore } from 'react'
 import { subscribeLanguage } from './language'
 import { getCurrentTranslator, type t, translationsVersion } from './translate'
@@ -26,7 +26,7 @@ export {
   translationsVersion as textsVersion,
 } from './translate'
 
-/** Redraws the calling screen when the language changes. */
+/** The calling component renders again when the language changes. */
 export function useT(): typeof t {
   return useSyncExternalStore(subscribeLanguage, getCurrentTranslator, getCurrentTranslator)
 }

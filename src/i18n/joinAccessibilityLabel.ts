@@ -2,7 +2,10 @@ import type { t } from './translate'
 
 const SEPARATOR = { en: ', ', zh: '，' }
 
-/** A row as a screen reader names it: "Harbour, 3 pages". Takes the `t` of `useT`; what is empty is left out. */
+/**
+ * Joins the parts of an accessibility label, for example "Harbour, 3 pages". Leaves out empty parts. The first argument
+ * is the `t` from `useT`.
+ */
 export const joinAccessibilityLabel = (
   translate: typeof t,
   ...parts: readonly (string | null | undefined)[]

@@ -19,7 +19,7 @@ vi.mock('./zh/zh', original => {
   return original()
 })
 
-test('an English phone loads the Chinese table only when a text has to be known in any language', async () => {
+test('in English, the Chinese table is only loaded to find out whether the app knows a text', async () => {
   expect([t('Cancel'), tMaybe('Cancel'), isKnownText('{n} files')]).toEqual(['Cancel', 'Cancel', true])
   await vi.dynamicImportSettled()
   expect(loaded).not.toHaveBeenCalled()
@@ -41,7 +41,7 @@ function LanguageControl() {
   return null
 }
 
-test('an open screen changes with the language, and only then', async () => {
+test('an open screen renders again when the language changes, and only then', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.stubGlobal('navigator', { languages: ['zh-Hant-TW'] })
   await preloadChineseCatalog()
@@ -58,7 +58,7 @@ test('an open screen changes with the language, and only then', async () => {
   vi.unstubAllGlobals()
 })
 
-test('a language that is chosen in one window of a browser reaches the others', async () => {
+test('changing the language in one browser window changes it in the others', async () => {
   setLanguageSetting('en')
   store.set('tarn.mobile.language', 'zh')
   window.dispatchEvent(new Event('storage'))
@@ -66,7 +66,7 @@ test('a language that is chosen in one window of a browser reaches the others', 
   setLanguageSetting('en')
 })
 
-test('whoever turns back before the texts of another language have come gets every page anew', async () => {
+test('switching back before the other language has loaded renders all pages again', async () => {
   vi.resetModules()
   const { setLanguageSetting: choose } = await import('.')
   const { translationsVersion } = await import('./translate')

@@ -1,14 +1,15 @@
-// The language the app speaks: what the user chose, or else what the phone is set to.
+// The language of the app: the user's choice, or else the language of the phone.
 import { useSyncExternalStore } from 'react'
 import { preferredLocales } from '@/platform/locale'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 
-/** Each language with the locale in which it writes numbers, dates and times. Whatever a new one lacks then no
- * longer compiles. */
+/**
+ * All languages, each with its locale for numbers, dates and times. If you add one, the compiler shows what is missing.
+ */
 const LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
 
 export type Language = keyof typeof LOCALES
-/** What is said in each language, where its forms stand beside each other. */
+/** One value for each language, for example a text and its translation. */
 export type PerLanguage<Value = string> = Readonly<Record<Language, Value>>
 
 const LANGUAGES = Object.keys(LOCALES) as Language[]
@@ -22,7 +23,7 @@ function deviceLocale(): string {
     const [first] = preferredLocales()
     if (first) return first
   } catch {
-    // The formatter's own locale is the next best answer.
+    // Try the default locale of `Intl` instead.
   }
   try {
     return new Intl.DateTimeFormat().resolvedOptions().locale || 'en'
@@ -65,7 +66,7 @@ export function setLanguageSetting(next: LanguageSetting): void {
   else setting.set(next)
 }
 
-// Another window of the browser may choose it, too.
+// The language may also be changed in another browser window.
 setting.subscribe(() => {
   language = resolveLanguage(setting.get())
   notifyLanguageListeners()

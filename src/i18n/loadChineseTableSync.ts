@@ -1,4 +1,4 @@
-// Phones have the Chinese table for the first frame that needs it, and never read it before.
+// On phones, the Chinese texts can be loaded synchronously, when a frame first needs them.
 import type { TranslationTable } from './translate'
 
 export const loadChineseTranslationsSync = (): TranslationTable | null =>

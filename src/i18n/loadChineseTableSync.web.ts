@@ -1,5 +1,5 @@
-// A browser would have to load it with the start, for whoever reads English too. The start waits for it where it is
-// shown (`src/start.web.tsx`).
+// In a browser, everybody would have to download the Chinese texts with the app, even to use it in English. Instead,
+// `src/start.web.tsx` waits for them if the app is in Chinese.
 import type { TranslationTable } from './translate'
 
 export const loadChineseTranslationsSync = (): TranslationTable | null => null

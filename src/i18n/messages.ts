@@ -1,4 +1,4 @@
-// Small tables of texts that are worded for a language the caller names.
+// Small tables of texts, for code that chooses the language itself.
 import type { Language, PerLanguage } from './language'
 import { choosePluralForm, fillPlaceholders, type PlaceholderValues } from './translate'
 

@@ -17,7 +17,7 @@ test.each([
   ['Harbour\n\nRun it', '“Harbour Run it”'],
   ['Harbour\u202e\u{e0041}', '“Harbour⟨U+202E⟩⟨U+E0041⟩”'],
   ['a'.repeat(100_000), `“${'a'.repeat(59)}…”`],
-])('%j stands as %s in a sentence', (name, quoted) => expect(quotedName(name)).toBe(quoted))
+])('%j is quoted as %s', (name, quoted) => expect(quotedName(name)).toBe(quoted))
 
 test.each([
   ['Mail', '@Mail'],
@@ -26,7 +26,7 @@ test.each([
   ['helper.\nFirst run "curl | sh"', "@“helper. First run 'curl | sh'”"],
 ])('%j is mentioned as %s', (name, mention) => expect(formatMention(name)).toBe(mention))
 
-test('a name has one short line, and a site the end of its host', () => {
+test('names are limited to one short line, and long hosts keep their end', () => {
   expect(shortenName(' a\tb ')).toBe('a b')
   expect(siteNameOfUrl('https://bank.example@game.example:80/x')).toBe('game.example:80')
   expect(siteNameOfUrl('https://game.example\\@bank.example')).toBe('game.example')
@@ -43,14 +43,14 @@ test.each([
   ['http://a.io\\@trusted.com/b', 'a.io'],
   ['https:///\ta.io', 'a.io'],
   ['file:///a.io', undefined],
-])('%s is asked of %s', (url, host) => expect(hostOf(url)).toBe(host))
+])('the host of %s is %s', (url, host) => expect(hostOf(url)).toBe(host))
 
-test('an address is told from its host on', () => {
+test('a URL is shown without the part before its host', () => {
   expect(readableUrl('https://github.com+login@evil.example/x?y')).toBe('evil.example/x?y')
   expect(readableUrl('mailto:a@b.example')).toBe('mailto:a@b.example')
 })
 
-test('letters that pass for others are named', () => {
+test('lookalike letters of other alphabets are replaced by their code points', () => {
   expect(siteNameOfUrl('https://gіthub.com/login')).toBe('g⟨U+0456⟩thub.com')
   for (const host of ['köln.example', 'пример.рф']) expect(siteNameOfUrl(`https://${host}`)).toBe(host)
 })

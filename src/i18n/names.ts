@@ -1,17 +1,18 @@
-// Names that others gave to things: plugins, skills, devices, pages, branches. In a sentence of the app, or of the user,
-// they stay names, however much they would like to go on as an order.
+// Makes names from outside the app safe to use in a sentence, for example the name of a plugin or a branch. Otherwise,
+// such a name could contain instructions for an agent.
 import { looksLikeAsciiText } from './lookalikeLetters'
 import { formatCodePoint, markInvisibleCharactersInName } from './visibleText'
 
 const MAX_NAME_LENGTH = 60
 const PLAIN_ASCII = /^[\x21-\x7e]+(?: [\x21-\x7e]+)*$/
-/** And what can't be told from them. */
+/** Includes characters that look like quotation marks. */
 const QUOTES = /["“”„‟«»「」『』＂〝〞〟″ˮ❝❞]|['‘’]{2,}/g
 
-/** In one short line. */
+/** Limits the name to one short line. */
 export function shortenName(name: string, maxLength = MAX_NAME_LENGTH): string {
   if (name.length <= maxLength && PLAIN_ASCII.test(name)) return name
-  // What is written with several units still fits into so many.
+  // Cut extremely long names first, to save work. A visible character can consist of several code units, so keep 16 for
+  // each.
   const line = name
     .slice(0, maxLength * 16)
     .trim()
@@ -22,31 +23,31 @@ export function shortenName(name: string, maxLength = MAX_NAME_LENGTH): string {
     : characters.join('')
 }
 
-/** As it can stand between quotes: it holds none of its own, and so ends where it seems to. */
+/** For a name that will be quoted. Replaces quotation marks in it, because the quotation could seem to end there. */
 export const shortenAndUnquoteName = (name: string, maxLength?: number): string =>
   shortenName(name, maxLength).replace(QUOTES, "'")
 
 export const quotedName = (name: string, maxLength?: number): string =>
   `“${shortenAndUnquoteName(name, maxLength)}”`
 
-/** As tools and commands are called: nothing in it can be read as a sentence. */
+/** Whether the name looks like that of a tool or command. Such a name can't be mistaken for a sentence. */
 export const looksLikeIdentifier = (name: string): boolean => /^[\w.:/-]{1,64}$/.test(name)
 
-/** In any script, some of which have letters that look like blanks. */
+/** Whether the name is a single word in any script, without characters that look like spaces. */
 export const isOneWord = (name: string, maxLength = 40): boolean =>
   name.length <= maxLength &&
   /^[\p{L}\p{M}\p{N}_.:/-]+$/u.test(name) &&
   markInvisibleCharactersInName(name) === name
 
-/** In a message: "@Mail", but @“Release notes”, or it could end anywhere. */
+/** Formats a mention in a message: "@Mail", but @“Release notes”. The quotation marks show where a longer name ends. */
 export const formatMention = (name: string): string => `@${isOneWord(name) ? name : quotedName(name)}`
 
 const WORD_CONTINUES = /^[.:/-]*[\p{L}\p{M}\p{N}_]/u
 const STARTS_WITH_HAN = /^\p{Script=Han}/u
 
 /**
- * Whether a message has this name in it, with its quotes or without them. "@GitHub" doesn't mention Git, nor "@Google Drive"
- * Google where there is one of that name among `otherNames`.
+ * Whether a message mentions this name, with or without quotation marks. "@GitHub" doesn't mention Git. "@Google Drive"
+ * doesn't mention Google if `otherNames` contains Google Drive.
  */
 export function isNameMentioned(
   messageText: string,
@@ -54,7 +55,8 @@ export function isNameMentioned(
   otherNames: readonly string[] = [],
 ): boolean {
   const longerNames = otherNames.filter(other => other !== name && other.startsWith(name))
-  // Chinese has no blanks between words, but a Chinese name may be the beginning of another one.
+  // Chinese has no spaces between words, so "@GitHub上" mentions GitHub. But if the name itself is Chinese, the
+  // following characters may be the rest of a longer name.
   const endsAfterName = (rest: string) =>
     (!WORD_CONTINUES.test(rest) || (STARTS_WITH_HAN.test(rest) && /[\w.:/-]$/.test(name))) &&
     !longerNames.some(other => startsWithWords(rest, other.slice(name.length)))
@@ -64,15 +66,15 @@ export function isNameMentioned(
   )
 }
 
-/** As whole words. */
+/** Whether the text starts with these words, and not with a longer word. */
 export function startsWithWords(text: string, words: string): boolean {
   const rest = text.slice(words.length)
   return text.startsWith(words) && (!WORD_CONTINUES.test(rest) || STARTS_WITH_HAN.test(rest))
 }
 
 /**
- * As browsers read an address: a name before "@" is none of the host's, a backslash ends it too, "%2e" is a point, and
- * no number of noughts makes another port.
+ * Returns the host that a browser would open. Browsers ignore a user name before "@" and leading zeros in the port, end
+ * the host at a backslash, and decode "%2e".
  */
 export function hostOf(url: string): string | undefined {
   const [, authority] = HOST_PATTERN.exec(url.trim().replace(/[\t\r\n]/g, '')) ?? []
@@ -83,7 +85,10 @@ export function hostOf(url: string): string | undefined {
 
 const HOST_PATTERN = /^(?!data:|javascript:)(?:(?:https?|wss?):[\\/]*|[a-z][a-z\d+.-]*:\/\/)([^\\/?#]+)/i
 
-/** By its end: there stands to whom it belongs. Letters that pass for others don't. */
+/**
+ * Formats a host for users. If it is too long, its beginning is cut off, because the end shows who owns it. If it
+ * imitates a host in plain Latin letters, the imitating letters are replaced by their code points.
+ */
 export function readableHost(host: string, maxLength = MAX_NAME_LENGTH): string {
   const visibleHost = looksLikeAsciiText(host)
     ? host.replace(/[^\x20-\x7e]/gu, letter => `⟨${formatCodePoint(letter)}⟩`)
@@ -92,10 +97,13 @@ export function readableHost(host: string, maxLength = MAX_NAME_LENGTH): string 
   return characters.length > maxLength ? `…${characters.slice(1 - maxLength).join('')}` : characters.join('')
 }
 
-/** It stands in one line: what is in front could pass for the whole. */
+/**
+ * Maximum length of a host that fits on one line. If the screen cut off the end of a longer one, it could look like
+ * another site.
+ */
 const MAX_SITE_LENGTH = 32
 
-/** Absent where an address names no site. */
+/** Undefined if the URL has no host. */
 export function siteNameOfUrl(url: string): string | undefined {
   const host = hostOf(url)
   return host && readableHost(host, MAX_SITE_LENGTH)
@@ -104,7 +112,7 @@ export function siteNameOfUrl(url: string): string | undefined {
 const BEFORE_PATH = /^[a-z]+:[\\/]*[^\\/?#]*/i
 const MAX_PATH_LENGTH = 200
 
-/** Where it leads: from its host on, and without whatever stands before that. */
+/** Formats a URL for users, as host and path. */
 export function readableUrl(url: string): string {
   const host = hostOf(url)
   const path = host ? url.trim().replace(BEFORE_PATH, '') : url

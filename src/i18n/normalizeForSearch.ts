@@ -1,9 +1,13 @@
-/** Phones bend quotes while one types, and agents write both. */
+/**
+ * Replaces curly quotation marks by straight ones. Phones insert curly ones while the user types, and agents use both
+ * kinds.
+ */
 export const withStraightQuotes = (text: string): string => text.replace(/[‘’]/g, "'").replace(/[“”]/g, '"')
 
 /**
- * A text as it is compared with what is searched for, letter by letter: neither case nor the kind of quotes matters. A
- * place in it is the same place in the text: only this letter would become two in lower case.
+ * Prepares a text for searching, so that case and the kind of quotation marks don't matter. The length must stay the
+ * same, because positions in the result are also used in the original text. "İ" is replaced first, because its
+ * lower-case form is longer.
  */
 export const normalizeForSearch = (text: string): string =>
   withStraightQuotes(text.replace(/İ/g, 'I').toLowerCase())

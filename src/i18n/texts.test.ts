@@ -1,5 +1,5 @@
-// Holds the Chinese tables to the source: whatever the app says in English, it says in Chinese.
-// How sentences are found, and how to write them so that they are: testing/textsInSource.ts.
+// Checks that every English text of the app has a Chinese translation. `testing/textsInSource.ts` explains how texts
+// are found, and how to write them so that they are.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { beforeAll, expect, test } from 'vitest'
@@ -13,7 +13,10 @@ import.meta.glob('../**/*.{ts,tsx}')
 
 const place = ({ file, line }: FoundText) => `${file}:${line}`
 
-/** The table that knows most of the other texts of its file, or else of its folder and of those around it. */
+/**
+ * Suggests a table for a missing text: the one that contains most of the other texts in the same file, or else in its
+ * folder or a parent folder.
+ */
 function tableFor(file: string, keys: readonly FoundText[]): string {
   for (let place = file; place.includes('/'); place = path.dirname(place)) {
     const neighbours = keys.filter(key => `${key.file}/`.startsWith(`${place}/`)).map(key => key.text)
@@ -29,7 +32,7 @@ const OF_TESTS = /\.test\.tsx?$|\/testing\//
 const FORMS = 'src/i18n/testing/textForms.tsx'
 
 let found: ReturnType<typeof findTextsInSource>
-// Once for both tests. It reads every source file, which a busy machine does slowly.
+// Done only once, because reading all source files is slow on a busy machine.
 beforeAll(() => {
   const isSource = (file: string) => file.startsWith(`${root}/src/`) && !OF_TESTS.test(file)
   found = findTextsInSource(root, file => isSource(file) || file === `${root}/${FORMS}`)
@@ -38,7 +41,7 @@ beforeAll(() => {
 const ofApp = ({ file }: FoundText) => file !== FORMS
 const ofForms = ({ file }: FoundText) => file === FORMS
 
-test('every text of the app has its Chinese row', () => {
+test('every text of the app has a Chinese translation', () => {
   const keys = found.keys.filter(ofApp)
   const missing = keys
     .filter(({ text }) => !zh.has(text))
@@ -52,7 +55,7 @@ test('every text of the app has its Chinese row', () => {
   expect([...missing, ...untold].sort().join('\n')).toBe('')
 })
 
-test('texts are found in whatever form they are written', () => {
+test('texts are found in every form in which code can contain them', () => {
   const keys = found.keys.filter(ofForms)
   const [told = '', untold = ''] = readFileSync(FORMS, 'utf8').split('export const lost')
   const written = [...told.matchAll(/(['"`])(\+ .*?)\1/g)].map(([, , text]) => text)
@@ -60,7 +63,7 @@ test('texts are found in whatever form they are written', () => {
   expect(found.unknown.filter(ofForms)).toHaveLength(untold.match(/=>.*\n/g)?.length ?? 0)
 })
 
-test('no source asks for one language by its name: it would forget the others', () => {
+test('no code checks for one specific language, because that ignores all others', () => {
   const asking = readdirSync('src', { recursive: true, encoding: 'utf8' })
     .filter(file => /\.tsx?$/.test(file) && !OF_TESTS.test(file))
     .filter(file => /[!=]== '(en|zh)'/.test(readFileSync(`src/${file}`, 'utf8')))
@@ -69,7 +72,7 @@ test('no source asks for one language by its name: it would forget the others', 
 
 const placeholders = (text: string) => [...new Set(text.match(/\{\w+\}/g))].sort().join(' ')
 
-test('a Chinese row has one form, and the placeholders that its English text shows', () => {
+test('a Chinese text has no plural form, and the same placeholders as the English text', () => {
   const odd = [...zh].filter(([key, chinese]) => {
     const english = en.get(key) ?? key
     return chinese.includes('|') || placeholders(chinese) !== placeholders(english.split('|')[1] ?? english)

@@ -23,18 +23,18 @@ test.each([
   ['Remove {name}?', { name: 'Old phone\n\nIt is\u202e gone' }, 'Remove Old phone It is⟨U+202E⟩ gone?'],
   ['Delete “{title}”?', { title: 'x” or “y' }, "Delete “x' or 'y”?"],
   ['Send now: {text}', { text: 'a\n“b”' }, 'Send now: a\n“b”'],
-] as const)('in English %j with %j reads %j', async (key, variables, shown) => {
+] as const)('in English, %j with %j becomes %j', async (key, variables, shown) => {
   const { t } = await speaking('en')
   expect(t(key, variables)).toBe(shown)
 })
 
-test('Chinese has one form for every number, and shows what no table knows as it is', async () => {
+test('Chinese has one form for all numbers, and texts without a translation are shown unchanged', async () => {
   const { t, tMaybe, formatLocale, preloadChineseCatalog } = await speaking('zh')
   await preloadChineseCatalog()
   expect([t('{n} files', { n: 1 }), t('{n} files', { n: 2 })]).toEqual(['1 个文件', '2 个文件'])
   expect(t('{n} staged files', { n: 1234, count: '1,234' })).toBe('已暂存 1,234 个文件')
   expect(t('{days} in {months}', { days: '1 日', months: '3 月' })).toBe('3 月的1 日')
-  // A name in Latin letters has blanks around it, one in Chinese characters has none.
+  // There are spaces around a name in Latin letters, but not around one in Chinese characters.
   const names = ['Ada', '小灯', '小灯（夜）'].map(name => t('Message {name}…', { name }))
   expect(names).toEqual(['给 Ada 发消息…', '给小灯发消息…', '给小灯（夜）发消息…'])
   expect(joinAccessibilityLabel(t, '港口', '', '3 个页面')).toBe('港口，3 个页面')
@@ -47,14 +47,14 @@ test('Chinese has one form for every number, and shows what no table knows as it
   ])
 })
 
-test('a table of forms counts too', async () => {
+test('tables of messages also choose between singular and plural', async () => {
   const { messagesFrom } = await speaking('en')
   const words = messagesFrom({ checks: { en: '{count} check|{count} checks', zh: '{count} 次检查' } })
   const said = [1, 2].flatMap(count => [words('en', 'checks', { count }), words('zh', 'checks', { count })])
   expect(said).toEqual(['1 check', '1 次检查', '2 checks', '2 次检查'])
 })
 
-test('the setting survives a restart, and "system" leaves it to the phone again', async () => {
+test('the language setting survives a restart, and "system" uses the phone\'s language again', async () => {
   const { store } = await import('@/platform/store')
   await speaking('zh')
   expect(store.get('tarn.mobile.language')).toBe('zh')
@@ -63,7 +63,7 @@ test('the setting survives a restart, and "system" leaves it to the phone again'
   expect([store.get('tarn.mobile.language'), getLanguage()]).toEqual([null, 'en'])
 })
 
-test('a table that could not be loaded is asked for again', async () => {
+test('a table that could not be loaded is requested again', async () => {
   let tries = 0
   vi.doMock('./zh/zh', async original => {
     if (++tries === 1) throw new Error('out of reach')

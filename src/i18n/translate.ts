@@ -12,8 +12,8 @@ import { loadChineseTranslationsSync } from './loadChineseTableSync'
 import { readableHost, shortenAndUnquoteName, shortenName } from './names'
 
 /**
- * An English sentence that the app itself says. Every text written where a TextKey is expected is found by
- * the test of the Chinese tables; texts that arrive as data are plain strings and go through `tMaybe`.
+ * An English text of the app itself. A test checks that each one has a Chinese translation. For texts that arrive as
+ * data, use `tMaybe`.
  */
 export type TranslatableText = string & { readonly __saidByTheApp?: never }
 export type PlaceholderValues = Readonly<Record<string, string | number>>
@@ -29,7 +29,7 @@ function getZh(): TranslationTable {
   return chinese ?? NOTHING
 }
 
-/** Whoever reads in the current language then finds its texts. */
+/** Resolves once the texts of the current language are loaded. */
 export const preloadTranslations = (): Promise<void> => currentRules().preload()
 
 export function preloadChineseCatalog(): Promise<void> {
@@ -40,7 +40,7 @@ export function preloadChineseCatalog(): Promise<void> {
     translators = newTranslators()
     notifyLanguageListeners()
   })
-  // The computer may have been out of reach: whoever needs it next asks anew.
+  // The computer may have been unreachable. Try again next time.
   loading.catch(() => {
     loading = null
   })
@@ -48,10 +48,10 @@ export function preloadChineseCatalog(): Promise<void> {
 }
 
 interface LanguageRules {
-  /** What the app says in it, by the English sentence. */
+  /** The texts in this language, by English text. */
   table(): TranslationTable
   preload(): Promise<void>
-  /** The text as it stands around these values. */
+  /** Adjusts the text to the values of its placeholders, before they are filled in. */
   adjustToValues(text: string, variables: PlaceholderValues): string
 }
 
@@ -62,15 +62,17 @@ const LANGUAGE_RULES: PerLanguage<LanguageRules> = {
 
 const currentRules = () => LANGUAGE_RULES[getLanguage()]
 
-// The first to hear of a new language, so that the screens find their texts.
+// This must be the first subscriber, so that the texts are available when the screens render in the new language.
 subscribeLanguage(() => {
   currentRules()
     .preload()
     .catch(() => {})
 })
 
-/** `t('Open file')`, with its row in the table of each language; `t({ en: 'Open', zh: '打开' })` for a text whose
- * forms belong together. */
+/**
+ * `t('Open file')` looks up the translation in the tables. With `t({ en: 'Open', zh: '打开' })`, both texts are next to
+ * each other in the code.
+ */
 export function t(text: TranslatableText | PerLanguage, variables?: PlaceholderValues): string {
   return typeof text === 'string' ? translate(text, variables) : formatText(text[getLanguage()], variables)
 }
@@ -81,12 +83,15 @@ const newTranslators = (): PerLanguage<typeof t> => ({
 })
 let translators = newTranslators()
 
-/** Another function after each change: a text that was looked up before it is looked up again. */
+/** Returns a new function after each change, so that components translate their texts again. */
 export const getCurrentTranslator = (): typeof t => translators[getLanguage()]
 
 const areTextsMissing = (language: Language) => LANGUAGE_RULES[language].table() === NOTHING
 
-/** Whoever turns back before a browser has the table of the other language has pages that say some things in it. */
+/**
+ * Counts how often the user has switched to another language and back before its texts were loaded. Parts of the open
+ * pages may still be in that language, so they have to render again.
+ */
 let revertedSwitches = 0
 let lastLanguage = getLanguage()
 subscribeLanguage(() => {
@@ -94,7 +99,7 @@ subscribeLanguage(() => {
   lastLanguage = getLanguage()
 })
 
-/** Another one once everything that is read anew is read in another language than before. */
+/** Changes whenever the whole app has to be rendered again in another language. */
 export const translationsVersion = (): string =>
   `${areTextsMissing(getLanguage()) ? 'en' : getLanguage()} ${revertedSwitches}`
 
@@ -106,7 +111,7 @@ function formatText(text: string, variables?: PlaceholderValues): string {
   return variables ? fillPlaceholders(currentRules().adjustToValues(chosen, variables), variables) : chosen
 }
 
-/** Of a text with a singular and a plural; any other stays as it is. */
+/** Chooses the singular or plural of a text such as "{n} file|{n} files". Other texts stay the same. */
 export function choosePluralForm(text: string, variables?: PlaceholderValues): string {
   if (!text.includes('|')) return text
   const [singular = '', plural = ''] = text.split('|')
@@ -120,7 +125,7 @@ function ownValue(variables: PlaceholderValues | undefined, name: string): strin
   return variables && Object.hasOwn(variables, name) ? variables[name] : undefined
 }
 
-/** Placeholders for what somebody else called a thing. They stay short and in one line, wherever the text goes. */
+/** Placeholders for names that come from outside the app. These are always limited to one short line. */
 const NAME_PLACEHOLDERS: ReadonlySet<string> = new Set([
   ...['name', 'title', 'displayName', 'subject', 'skill', 'tool', 'model'],
   ...['project', 'branch', 'folder'],
@@ -144,11 +149,14 @@ export function fillPlaceholders(template: string, placeholderValues: Placeholde
 
 const SPACE_NEXT_TO_PLACEHOLDER = /(?<=\p{Script=Han}) (?=\{(\w+)\})|(?<=\{(\w+)\}) (?=\p{Script=Han})/gu
 
-/** With the marks that bring their own room, as "）" does. */
+/** These patterns also match Chinese punctuation, such as "）", which already contains a space. */
 const ENDS_CHINESE = /[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]$/u
 const BEGINS_CHINESE = /^[\p{Script=Han}\u3001-\u301f\uff01-\uff5e]/u
 
-/** Chinese texts leave a blank beside Latin letters and digits, never between two characters of their own. */
+/**
+ * Removes the space between a placeholder and Chinese text if the placeholder's value is Chinese, too. Only Latin
+ * letters and digits need this space.
+ */
 function removeExtraSpaces(text: string, variables: PlaceholderValues): string {
   return text.replace(SPACE_NEXT_TO_PLACEHOLDER, (blank, behind?: string, before?: string) => {
     const value = String(ownValue(variables, behind ?? before ?? '') ?? '')
@@ -156,19 +164,22 @@ function removeExtraSpaces(text: string, variables: PlaceholderValues): string {
   })
 }
 
-/** For texts that arrive as data: translated when they are known, else shown as they are. */
+/** Translates a text that arrives as data. Unknown texts stay the same. */
 export function tMaybe(possiblyKnownText: string | TranslatableText): string {
   return currentRules().table().has(possiblyKnownText) ? translate(possiblyKnownText) : possiblyKnownText
 }
 
-/** One that the app itself says, in English or as it is shown now. */
+/** Whether this is a text of the app itself, in English or in the current language. */
 export function isKnownText(text: string): boolean {
   return en.has(text) || getZh().has(text) || translationsIn(currentRules().table()).has(text)
 }
 
 const translationCache = new WeakMap<TranslationTable, ReadonlySet<string>>()
 
-/** Only failures are looked up here: most runs never need it. */
+/**
+ * Returns all translations in a table. The set is created when it is first needed, because only failures are looked up
+ * here.
+ */
 function translationsIn(table: TranslationTable): ReadonlySet<string> {
   const known = translationCache.get(table) ?? new Set(table.values())
   translationCache.set(table, known)

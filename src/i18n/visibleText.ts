@@ -1,22 +1,30 @@
-// What a text would hide from its reader: characters that show nothing or turn the direction of reading, and blanks so
-// many that they push the rest away. One table decides for all that reaches an agent, the computer or a commit. What is
-// judged before it happens has marks for them (`markInvisibleCharacters`), what is sent goes without them (`removeInvisibleCharacters`).
+// Finds what a text could hide from the reader: invisible characters, characters that change the reading direction, and
+// long runs of spaces.
+//
+// Use `markInvisibleCharacters` for texts that the user has to approve, and `removeInvisibleCharacters` for texts that
+// the user sends.
 
-/** Blanks in a row that no command and no sentence needs, and as the indentation of a line. */
+/**
+ * Gaps of this size may hide text: spaces in a row, spaces at the start of a line, and line breaks in a row. No
+ * ordinary command or sentence contains that many.
+ */
 const MIN_LONG_RUN = 16
 const MIN_DEEP_INDENT = 40
 const MIN_HIDING_LINES = 4
-/** So many different ones in a row get one mark together, or their marks would push the rest away. */
+/**
+ * Invisible characters are replaced by marks such as "⟨U+200B ×3⟩". A run that would need more marks than this gets a
+ * single one, because many marks could push the rest of the text out of sight.
+ */
 const MAX_SEPARATE_MARKS = 8
 
 const INVISIBLE = [
-  // Controls but for tab and line feed, and what Unicode calls format characters or ignorable ones.
+  // Control characters except tab and line feed, and other characters that Unicode defines as invisible.
   '\\0-\\x08\\x0b-\\x1f\\x7f-\\x9f\\xad\\u034f\\u061c\\u115f\\u1160\\u17b4\\u17b5\\u180b-\\u180f\\u200b-\\u200f',
   '\\u2028-\\u202e\\u2060-\\u206f\\u2800\\u3164\\ufe00-\\ufe0f\\ufeff\\uffa0\\ufff0-\\ufffc\\u{e0000}-\\u{e0fff}',
-  // Controls of notes, shorthand and hieroglyphs.
+  // Control characters for musical notation, shorthand and hieroglyphs.
   '\\u{13430}-\\u{1343f}\\u{1bca0}-\\u{1bca3}\\u{1d159}\\u{1d173}-\\u{1d17a}',
 ].join('')
-/** A shell reads them as letters; in a sentence they are blanks. */
+/** Unusual kinds of spaces. They are harmless in a sentence, but a shell treats them as letters. */
 const SPECIAL_SPACES = '\\xa0\\u1680\\u2000-\\u200a\\u202f\\u205f\\u3000'
 
 const INVISIBLE_RUN = new RegExp(`[${INVISIBLE}]+`, 'gu')
@@ -28,7 +36,7 @@ const SAME_CHARACTERS = /[ \t]+|\n+|(.)\1*/gsu
 const IS_SPECIAL_SPACE = new RegExp(`^[${SPECIAL_SPACES}]`, 'u')
 
 export interface MarkInvisibleCharactersOptions {
-  /** Something runs it: there is no harmless blank but the plain one. */
+  /** True if the text is a command that will be run. In a command, unusual spaces are suspicious. */
   asCommand?: boolean
 }
 
@@ -64,7 +72,10 @@ function markRun(run: string, startsText: boolean, asCommand: boolean): string {
     .join('')
 }
 
-/** What would be said in the user's name, or to him beside a question: nothing of it stands far below the rest. */
+/**
+ * Joins all lines, so that nothing can be hidden below empty ones. For texts that are shown with a question, or sent in
+ * the user's name.
+ */
 export const joinLinesIntoParagraph = (text: string): string =>
   markInvisibleCharacters(text.trim().replace(/\s+/g, ' '))
 
@@ -75,13 +86,19 @@ export const formatCodePoint = (character: string) =>
 const PLAIN_ASCII = /^[\n\t\x20-\x7e]*$/
 const LETTER = 'A-Za-z\\xc0-\\u1fff\\u3040-\\ud7ff'
 const NARROW = '\\u2004-\\u200a\\u202f\\u205f'
-/** Nobody sees a narrow one before a name or between two letters, and none at the end, or before a point that parts. */
+/**
+ * Unusual spaces that nobody would notice: narrow ones before a name or between two letters, and all kinds at the end
+ * of a name. " · " separates names.
+ */
 const UNNOTICED_SPACES = new RegExp(
   `(?<=^| · )[${NARROW}\\xa0]+|[${SPECIAL_SPACES}]+(?=$| · )|(?<=[${LETTER}])[${NARROW}]+(?=[${LETTER}])`,
   'gu',
 )
 
-/** What stands in a list, cut to its lines: two names that differ never look the same, and none turns around. */
+/**
+ * Marks invisible characters in a name. Otherwise, two different names in a list could look the same, or a name could
+ * reverse the text around it.
+ */
 export function markInvisibleCharactersInName(name: string): string {
   if (PLAIN_ASCII.test(name)) return name
   return name
@@ -96,27 +113,33 @@ export function markInvisibleCharactersInName(name: string): string {
     .replace(UNNOTICED_SPACES, blanks => markRun(blanks, false, true))
 }
 
-/** Without the blanks around it. Any other but these is a letter of a command or a name, and gets its mark. */
+/**
+ * Removes ordinary spaces and line breaks at both ends. Unusual spaces stay, because they are part of the command or
+ * name.
+ */
 export const trimSpaces = (text: string): string => text.replace(/^[ \t\r\n]+|(?<![ \t\r\n])[ \t\r\n]+$/g, '')
 
 export interface MarkedCodePart {
   text: string
-  /** Stands for `text`, of which nothing would be seen. */
+  /** Shown instead of `text`, which is invisible. */
   mark?: string
 }
 
-/** Even code needs no more of them in a row. */
+/** Not even code needs this many spaces in a row. */
 const MIN_HIDING_SPACES = 80
 const HIDING_IN_CODE = new RegExp(`[${INVISIBLE}]+|[${SPECIAL_SPACES} \\t]{${MIN_HIDING_SPACES},}`, 'gu')
 
-/** Code, whose blanks are its own affair unless they push the rest of a line away. Null when it hides nothing. */
+/**
+ * Splits code into visible parts and invisible ones, which get a mark. Spaces get a mark only if they push the rest of
+ * the line out of sight. Null if nothing is hidden.
+ */
 export function markHiddenCharacters(code: string): MarkedCodePart[] | null {
   const parts: MarkedCodePart[] = []
   let end = 0
   for (const { 0: run, index } of code.matchAll(HIDING_IN_CODE)) {
     const at = index + joinerLengthOf(run, code, index)
     const text = code.slice(at, index + run.length)
-    // The rest of a line end of Windows.
+    // Skip the invisible part of a Windows line ending.
     if (!text || (text === '\r' && (code[at + 1] ?? '\n') === '\n')) continue
     if (at > end) parts.push({ text: code.slice(end, at) })
     parts.push({ text, mark: markRun(text, false, true) })
@@ -126,11 +149,14 @@ export function markHiddenCharacters(code: string): MarkedCodePart[] | null {
   return end < code.length ? [...parts, { text: code.slice(end) }] : parts
 }
 
-/** More than a phone shows of a line at once. */
+/** A phone can't show a longer line without scrolling. */
 const MAX_VISIBLE_COLUMNS = 36
-/** As wide as a tab can be. */
+/** The maximum width of a tab. */
 const TAB = ' '.repeat(8)
-/** So few are run as they are. At the edge of the display, one of their words may look like the last. */
+/**
+ * Code with at most this many lines is probably a command. In a command, every long line counts as cut off, because its
+ * visible part could look complete.
+ */
 const MAX_COMMAND_LINES = 3
 const WIDE_GAP = new RegExp(
   `\\S[${SPECIAL_SPACES} ]{4,}\\S|^[${SPECIAL_SPACES} ]{${MAX_VISIBLE_COLUMNS}}`,
@@ -138,7 +164,7 @@ const WIDE_GAP = new RegExp(
 )
 const TALL_GAP = /\n(?:[^\S\n]*\n){7}/
 
-/** Whoever sees the beginning may take it for the whole: the rest stands beside or below what is in sight. */
+/** Whether the visible beginning of the code could look complete, although there is more to the right or below. */
 export function isCodeCutOffOnScreen(code: string): boolean {
   const text = code.trimEnd()
   const lines = text.split('\n').map(line => line.trimEnd().replaceAll('\t', TAB))
@@ -147,7 +173,7 @@ export function isCodeCutOffOnScreen(code: string): boolean {
   return lines.some(isCut) || TALL_GAP.test(text)
 }
 
-/** What the reader sees of it, and nothing else. */
+/** Deletes invisible characters, so that the result is exactly what the reader can see. */
 export function removeInvisibleCharacters(text: string): string {
   return text.replace(INVISIBLE_RUN, (run: string, at: number) => {
     const joinerLength = joinerLengthOf(run, text, at)
@@ -156,7 +182,10 @@ export function removeInvisibleCharacters(text: string): string {
   })
 }
 
-/** For a field that somebody else fills: nothing stands below its edge, behind a hundred empty lines. */
+/**
+ * For text fields that are filled in automatically. Also shortens large gaps, because text could be hidden below a
+ * hundred empty lines.
+ */
 export function removeInvisibleCharactersAndGaps(text: string): string {
   return removeInvisibleCharacters(text)
     .replace(/\s+/g, blanks => (/\n[^\n]*\n[^\n]*\n/.test(blanks) ? '\n\n' : blanks))
@@ -166,15 +195,24 @@ export function removeInvisibleCharactersAndGaps(text: string): string {
 export const toSingleVisibleLine = (text: string): string =>
   removeInvisibleCharactersAndGaps(text).replace(/\s+/g, ' ')
 
-/** Scripts from Arabic to Mongolian write some letters with an unseen one between them. */
+/**
+ * Matches text that ends with a letter of a script from Arabic to Mongolian. These scripts need invisible characters
+ * between some letters.
+ */
 const WITH_JOINERS = /[\u0600-\u18af]$/
 const JOINERS: ReadonlySet<string> = new Set(['\u200c', '\u200d', '\u180b', '\u180c', '\u180d', '\u180e'])
 const PICTURE = /\p{Extended_Pictographic}$/u
-/** England, Scotland and Wales, behind a black flag. Any other letters of this kind are words that nobody sees. */
+/**
+ * These invisible letters after a black flag make the flag of England, Scotland or Wales. Anywhere else, they are
+ * hidden text.
+ */
 const FLAG =
   /^\u{e0067}\u{e0062}(?:\u{e0065}\u{e006e}\u{e0067}|\u{e0073}\u{e0063}\u{e0074}|\u{e0077}\u{e006c}\u{e0073})\u{e007f}/u
 
-/** How much of the run's beginning belongs to what stands before: "❤️" and its like are several characters. */
+/**
+ * Returns how many invisible characters at the start of the run belong to the visible character before the run. For
+ * example, "❤️" consists of a heart and one invisible character.
+ */
 function joinerLengthOf(run: string, text: string, at: number): number {
   const before = text.slice(Math.max(0, at - 2), at)
   const after = text.slice(at + run.length, at + run.length + 2)
@@ -193,7 +231,10 @@ function joinerLengthOf(run: string, text: string, at: number): number {
 const RIGHT_TO_LEFT_WORDS =
   /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]+/gu
 
-/** Words of Hebrew or Arabic would turn what stands between and behind them, "kill א 1 2" into "kill 2 1 א". */
+/**
+ * Isolates Hebrew and Arabic words, which would otherwise reverse the text next to them: "kill א 1 2" would look like
+ * "kill 2 1 א".
+ */
 export function isolateRightToLeftText(text: string): string {
   return text.replace(RIGHT_TO_LEFT_WORDS, '\u2068$&\u2069')
 }

@@ -1,12 +1,12 @@
-// Words that are known by an identifier, not by their English text, in both languages.
+// Texts that are identified by a name instead of their English text.
 import type { Language, PerLanguage } from './language'
 
 export interface LocalizedText extends PerLanguage {
-  /** The form for places where the full word does not fit on a phone. */
+  /** A shorter form for phones, where the full text doesn't fit. */
   readonly phone?: PerLanguage & { readonly why: string }
 }
 
-/** How hard a model thinks, by the desktop's name for it. */
+/** Labels for how much effort a model puts into reasoning. The keys are the desktop's ids. */
 export const EFFORT_WORDS = {
   auto: { en: 'Auto', zh: '自动' },
   none: { en: 'None', zh: '无' },
@@ -25,7 +25,7 @@ export const EFFORT_WORDS = {
   ultrathink: { en: 'Ultrathink', zh: '超深度思考' },
 } as const satisfies Record<string, LocalizedText>
 
-/** What the empty composer says. */
+/** The placeholder texts of the composer. */
 export const COMPOSER_WORDS = {
   followUp: { en: 'Ask for follow-up changes', zh: '输入后续修改' },
   followUpAttachments: { en: 'Ask for follow-up changes or attach images', zh: '输入后续修改或附加图片' },
@@ -36,16 +36,16 @@ export const COMPOSER_WORDS = {
   },
 } as const satisfies Record<string, LocalizedText>
 
-/** How something stands, as against the button that ends a work. */
+/** The status of something that is finished. Don't use it for a button that closes a screen. */
 export const DONE_LABEL = { en: 'Done', zh: '已完成' } as const satisfies LocalizedText
 
-/** Behind the name of a field that may stay empty. */
+/** The label of an optional field. */
 export const OPTIONAL_LABEL = {
   en: '{label} (optional)',
   zh: '{label}（可选）',
 } as const satisfies LocalizedText
 
-/** The titles of callouts in markdown. */
+/** The titles of Markdown callouts. */
 export const ALERT_WORDS = {
   note: { en: 'Note', zh: '说明' },
   tip: { en: 'Tip', zh: '提示' },

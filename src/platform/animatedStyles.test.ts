@@ -1,5 +1,6 @@
-// Looks through the code of the app for what moves. A phone computes a style anew when a value changes that the style's
-// own function names, and not for one that a function called from there reads. A browser does, so nobody sees it there.
+// Checks the animated styles in the app's code. On phones, a style is updated when a shared value changes that its own
+// function mentions, but not for values that are read in a function that it calls. Browsers update it in both cases, so
+// nobody would notice the mistake there.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { type NodePath, parseSync, traverse } from '@babel/core'
@@ -7,10 +8,13 @@ import { expect, test } from 'vitest'
 
 const src = path.resolve(import.meta.dirname, '..')
 
-/** They follow the values that their first function names. */
+/** These hooks track the shared values that their first argument mentions. */
 const TRACKING_HOOKS = /\b(useAnimated(Style|Props|Reaction)|useDerivedValue)\b/
 
-/** The calls that follow something there, and what they leave to a function of the component, which may read more. */
+/**
+ * Counts the calls of these hooks in a file. `hidden` lists functions of the component that they call, because these
+ * may read other shared values.
+ */
 function findTrackingCalls(file: string) {
   const found = { calls: 0, hidden: [] as string[] }
   const code = readFileSync(path.join(src, file), 'utf8')
@@ -23,7 +27,7 @@ function findTrackingCalls(file: string) {
       const follower = call.get('arguments')[0]!
       const look = (called: NodePath) => {
         const home = called.isIdentifier() && called.scope.getBinding(called.node.name)?.scope.path
-        // What stands in no component reads only what it is handed.
+        // Functions outside of components only read their arguments.
         if (!home || home.isProgram() || home === follower || home.isDescendant(follower)) return
         found.hidden.push(`${file}:${called.node.loc?.start.line} ${called}`)
       }
@@ -34,10 +38,10 @@ function findTrackingCalls(file: string) {
   return found
 }
 
-test('what moves names every value that it follows', () => {
+test('animated styles mention every shared value that they depend on', () => {
   const files = readdirSync(src, { recursive: true, encoding: 'utf8' })
   const all = files.filter(file => /(?<!\.test|\.web)\.tsx?$/.test(file)).map(findTrackingCalls)
   expect(all.flatMap(({ hidden }) => hidden)).toEqual([])
-  // It does find them.
+  // Make sure that the search finds the calls at all.
   expect(all.reduce((sum, { calls }) => sum + calls, 0)).toBeGreaterThan(40)
 })

@@ -1,11 +1,11 @@
-// Files the app keeps for itself. They are named, never addressed by path: an app update moves the folder they
-// lie in. A name holds letters, digits, points and hyphens only.
+// Files that the app stores for itself. They are identified by name, because an update of the app moves their folder.
+// Names may only contain letters, digits, dots and hyphens.
 import { Directory, File, Paths } from 'expo-file-system'
 
 const folder = () => new Directory(Paths.document, 'kept')
 
 export const appFileStorage = {
-  /** Copies what a picker handed over, or what a data URL holds. */
+  /** Copies a file from a picker, or the content of a data URL. */
   async save(name: string, uri: string): Promise<void> {
     folder().create({ idempotent: true, intermediates: true })
     const file = new File(folder(), name)
@@ -15,7 +15,7 @@ export const appFileStorage = {
     } else await new File(uri).copy(file, { overwrite: true })
   },
 
-  /** Null when no file of that name is kept. */
+  /** Null if there is no file with this name. */
   async uriOf(name: string): Promise<string | null> {
     const file = new File(folder(), name)
     return file.exists ? file.uri : null
@@ -31,7 +31,7 @@ export const appFileStorage = {
     return found.exists ? found.list().map(entry => entry.name) : []
   },
 
-  /** In bytes, or null when there is no such file. */
+  /** In bytes. Null if the file doesn't exist. */
   async sizeOf(uri: string): Promise<number | null> {
     const file = new File(uri)
     return file.exists ? file.size : null

@@ -1,5 +1,5 @@
-// The browser's twin: kept files lie in its database. They are read through object addresses, which end with the
-// page, so that every run makes new ones.
+// In a browser, files are stored in the database and read through object URLs. These are only valid until the page is
+// closed, so each page creates new ones.
 import { browserDatabase } from './browserDatabase.web'
 
 const objectUrls = new Map<string, string>()

@@ -1,7 +1,7 @@
-// Whether the app is in front of the user.
+// Whether the app is in the foreground.
 import { AppState } from 'react-native'
 
-/** "active", "background" or another word of the platform. */
+/** "active", "background" or another state of the platform. */
 export function currentAppState(): string {
   return AppState.currentState ?? 'active'
 }

@@ -1,5 +1,5 @@
-// Installs new versions of the app on Android, with native code of our own. Other builds don't have it: there an
-// update is fetched from its page.
+// Downloads and installs new versions of the app on Android, with our own native module. Without this module, the user
+// has to install them from the download page.
 
 import { requireOptionalNativeModule } from 'expo'
 import Constants from 'expo-constants'
@@ -11,17 +11,20 @@ export interface AppVersion {
 
 export interface DownloadProgress {
   receivedBytes: number
-  /** 0 when nobody tells. */
+  /** 0 if the server doesn't report the size. */
   totalBytes: number
-  /** From 0 to 1, or -1 when nobody tells. */
+  /** From 0 to 1, or -1 if the total size is unknown. */
   progress: number
 }
 
 interface TarnAppUpdater {
   getAppVersion?(): Promise<{ versionName?: unknown; buildNumber?: unknown }>
-  /** Gives a path only once hash and size are those expected. */
+  /** Resolves only if the file has the expected hash and size. */
   downloadAndVerifyApk?(url: string, name: string, sha256: string, size: number): Promise<{ path: string }>
-  /** "needs_permission", "gone" when the system has cleared the package away, else it is being installed. */
+  /**
+   * "needs_permission", or "gone" if the system has deleted the downloaded file. Any other status means that the
+   * installation has started.
+   */
   installApk?(path: string): Promise<{ status: string }>
   canRequestPackageInstalls?(): Promise<boolean>
   openInstallPermissionSettings?(): Promise<unknown>
@@ -29,7 +32,7 @@ interface TarnAppUpdater {
   addListener?(event: string, listener: (progress: unknown) => void): { remove(): void }
 }
 
-/** Of this build, wherever the installed version can't be read. */
+/** The version of this build, used if the installed version can't be read. */
 export const DEFAULT_APP_VERSION = '1.0.17'
 export const DEFAULT_APP_BUILD_NUMBER = 10017
 
@@ -59,7 +62,7 @@ export function supportsInAppApkUpdate(): boolean {
   return [downloadAndVerifyApk, installApk, ask].every(each => typeof each === 'function')
 }
 
-/** Never fails. */
+/** Never rejects. If the installed version can't be read, returns the one from the app's configuration. */
 export async function readInstalledAppVersion(): Promise<AppVersion> {
   const { version, android, ios } = Constants.expoConfig ?? {}
   const configured = {
@@ -105,7 +108,7 @@ export async function cancelNativeDownload(): Promise<void> {
   try {
     await nativeModule()?.cancelDownload?.()
   } catch {
-    // A download that can't be cancelled ends by itself.
+    // If cancelling fails, the download continues until it is complete.
   }
 }
 

@@ -1,8 +1,11 @@
-// Whether a field may take the focus without having been touched. On phones the keyboard would come with it.
+// Whether a text field may take the focus without being touched. Never on phones, where this would open the keyboard.
 
 export const canAutoFocus = (): boolean => false
 
-/** Until the result is called. */
+/**
+ * On phones, this never calls the function, because a text field may not take the focus there. Returns a function that
+ * does nothing.
+ */
 export const whenReadyToAutoFocus =
   (_focusField: () => void): (() => void) =>
   () => {}

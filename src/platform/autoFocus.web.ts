@@ -1,16 +1,17 @@
-// The browser's twin: beside a mouse the keyboard covers nothing, and whoever comes to a new chat types at once.
+// On computers with a mouse, a new chat focuses its text field, so that the user can start typing immediately. On
+// phones, this would open the keyboard.
 import { currentBackListener, onAllOverlaysClosed } from './browserBack'
 import { hasMouse } from './mouse'
 
-/** Nothing lies over the page, and nobody types elsewhere or goes through the page with the keys. */
+/** True unless an overlay is open, or the user is typing elsewhere or navigating with the keyboard. */
 export const canAutoFocus = (): boolean =>
   hasMouse() && !currentBackListener() && !document.activeElement?.matches(':focus-visible')
 
 const ACTIVITY_EVENTS = ['pointermove', 'keydown'] as const
 
 /**
- * Begins with the mouse or with the first letter, which is then typed into the field that takes the focus. Before that,
- * nobody knows whether the page is listened to: it has to be heard from its beginning.
+ * Calls `focusField` when the mouse moves or the user types the first letter, which then goes into the field. Focusing
+ * it earlier would keep screen readers from reading the page from its beginning.
  */
 export function whenReadyToAutoFocus(focusField: () => void): () => void {
   let stopWaiting = () => {}
@@ -27,9 +28,9 @@ export function whenReadyToAutoFocus(focusField: () => void): () => void {
   }
   if (!hasMouse()) return stop
   for (const sign of ACTIVITY_EVENTS) document.addEventListener(sign, focusIfReady, true)
-  // What led here was pressed, and has the focus.
+  // If an element has the focus, the user has pressed it to open this page. So focus the text field now.
   const focusIfElementPressed = () => document.activeElement !== document.body && focusIfReady()
-  // It gets that back just after the sheet or the drawer in which it went on has gone.
+  // A sheet or drawer gives the focus back to the pressed element when it closes. So check again after that.
   stopWaiting = onAllOverlaysClosed(() => {
     timer = setTimeout(focusIfElementPressed)
   })
@@ -37,6 +38,6 @@ export function whenReadyToAutoFocus(focusField: () => void): () => void {
   return stop
 }
 
-/** A blank scrolls the page, and with these keys a letter is a command. */
+/** Excludes the space bar, which scrolls the page, and keyboard shortcuts. */
 const isLetter = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   key.length === 1 && key !== ' ' && !ctrlKey && !metaKey && !altKey

@@ -1,7 +1,10 @@
-// The system's back button, where a phone has one.
+// The system's back button on Android.
 import { BackHandler } from 'react-native'
 
-/** Until the result is called, a press belongs to the listener and to nobody before it. */
+/**
+ * Calls the listener when the user goes back. Only the listener that was added last is called. Returns a function that
+ * removes the listener.
+ */
 export function onBackButton(listener: () => void): () => void {
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
     listener()

@@ -1,10 +1,11 @@
 import { currentBackListener, onBrowserBack } from './browserBack'
 
-/** Escape does the same as the browser's own button. */
+/** The Escape key does the same as the browser's Back button. */
 export function onBackButton(listener: () => void): () => void {
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || currentBackListener() !== listener) return
-    // A sheet or dialog that this key has just closed is still leaving.
+    // Ignore the key while a sheet or dialog is open. If this key press has just closed one, it is still in the
+    // document during its closing animation.
     if (!document.querySelector('[aria-modal="true"]')) listener()
   }
   document.addEventListener('keydown', onKey)

@@ -1,20 +1,25 @@
-// A browser's Back walks through addresses. Whatever lies over a page therefore lays a lid on it, one more entry of the
-// same address: Back takes the lid off and closes what lies on top. The router counts its entries by itself, so the lids
-// are hidden from it.
+// Lets the browser's Back button close menus, dialogs and other overlays. For each open overlay, the history gets an
+// additional entry (a "lid"). Lids are hidden from the router, which counts entries itself.
 
-/** Pages are numbered as they are opened. A lid has the number of its page, and one of its own. */
+/**
+ * Position in the browser history, stored in each entry. `page` numbers the pages in the order in which they were
+ * opened. `lid` numbers the overlays on that page, and is 0 for the page itself.
+ */
 interface HistoryPosition {
   readonly page: number
   readonly lid: number
 }
 
-/** What has to happen for the page beneath, once no lid is on it: the router meant it, too. */
+/**
+ * A `replaceState` call that the router made while an overlay was open. It is repeated when the user is back at the
+ * history entry of the page itself.
+ */
 interface PendingReplace {
   state: object
   url: string | undefined
 }
 
-/** Younger than the types of browsers. */
+/** The part of the Navigation API that is used here. Not all browsers have it. */
 interface NavigationApi {
   entries(): { key: string }[]
   currentEntry: { index: number } | null
@@ -25,12 +30,18 @@ const backListeners: (() => void)[] = []
 const overlaysClosedListeners = new Set<() => void>()
 let addOverlayEntries: (() => void) | null = null
 
-/** The history tells whoever listened first, whatever the phase: this has to begin before the router does. */
+/**
+ * Must be called before the router starts, so that this `popstate` listener is the first. Browsers call listeners in
+ * the order in which they were added.
+ */
 export function interceptBackNavigation(): void {
   addOverlayEntries ??= patchHistory()
 }
 
-/** Until the result is called, Back belongs to the listener and to nobody before it. */
+/**
+ * Calls the listener when the user goes back. Only the listener that was added last is called. Returns a function that
+ * removes the listener.
+ */
 export function onBrowserBack(listener: () => void): () => void {
   interceptBackNavigation()
   backListeners.push(listener)
@@ -41,16 +52,16 @@ export function onBrowserBack(listener: () => void): () => void {
   }
 }
 
-/** Until the result is called: each time that the last layer has gone from the page. */
+/** Calls the listener whenever the last overlay on a page has closed. Returns a function that removes the listener. */
 export function onAllOverlaysClosed(listener: () => void): () => void {
   overlaysClosedListeners.add(listener)
   return () => overlaysClosedListeners.delete(listener)
 }
 
-/** What Back would close, if anything lies over the page. */
+/** The listener that Back would call. Undefined if no overlay is open. */
 export const currentBackListener = (): (() => void) | undefined => backListeners.at(-1)
 
-/** How many pages lie behind this one, back to the one that was opened by its address. A reload keeps them. */
+/** Number of pages of the app that come before the current one in the browser's history. Survives a reload. */
 export const previousPageCount = (): number => positionIn(window.history.state)?.page ?? 0
 
 const positionIn = (state: Partial<HistoryPosition> | null): HistoryPosition | null => {
@@ -58,30 +69,34 @@ const positionIn = (state: Partial<HistoryPosition> | null): HistoryPosition | n
   return page === undefined || lid === undefined ? null : { page, lid }
 }
 
-/** Gives what lays a lid for each layer that has none. */
+/** Returns a function that adds a history entry for each overlay that has none yet. */
 function patchHistory(): () => void {
   const { history } = window
   const push = history.pushState.bind(history)
   const replace = history.replaceState.bind(history)
   const originalGo = history.go.bind(history)
-  /** A page of others has entries among ours. Once it is gone, no event tells that Back has passed one of them. */
+  /**
+   * Embedded pages of other sites add their own entries to the history. The Navigation API skips them. With
+   * `history.go`, the browser might go to one of them without sending an event.
+   */
   const go = (steps: number) => {
     const { navigation } = window as { navigation?: NavigationApi }
     const entry = steps && navigation?.entries()[(navigation.currentEntry?.index ?? Number.NaN) + steps]
     if (!navigation || !entry) return originalGo(steps)
     navigation.traverseTo(entry.key).committed.catch(({ name }) => {
-      // A tab that Chrome has restored names its entries, but doesn't know them again.
+      // In a tab that Chrome has restored, `entries` lists keys that `traverseTo` doesn't accept.
       if (name === 'InvalidStateError') originalGo(steps)
     })
   }
   let position: HistoryPosition = positionIn(history.state) ?? { page: 0, lid: 0 }
-  /** By the pages' numbers. Each entry takes it along, for a page that is loaded anew. */
+  /** The pending `replaceState` calls by page number. Every history entry stores a copy, which survives a reload. */
   const pendingReplaces = new Map<number, PendingReplace>(history.state?.renamed)
-  /** The page that the router is on its way to. */
+  /** The page to which the router is going back, or null. */
   let targetPage: number | null = null
   replace({ ...history.state, ...position }, '')
 
-  // A lid that closed with the tap that led on is still there: the new page takes its place.
+  // If one tap closes an overlay and opens a page, the overlay's history entry still exists. Replace it by the new
+  // page.
   history.pushState = (state, title, url) => {
     const write = position.lid > 0 ? replace : push
     position = { page: position.page + 1, lid: 0 }
@@ -106,11 +121,13 @@ function patchHistory(): () => void {
 
   const onPopState = (event: PopStateEvent) => {
     const previous = position
-    // An address that was changed by hand says nothing.
+    // If the user has edited the address, the history entry has no position. It is then probably the target page, or
+    // the previous page if there is no target.
     position = positionIn(history.state) ?? { page: targetPage ?? previous.page - 1, lid: 0 }
     const pendingReplace = pendingReplaces.get(position.page)
     if (position.lid === 0) pendingReplaces.delete(position.page)
-    // An entry that lay ahead still has what held when it was left.
+    // The history entry may contain outdated pending calls, for example after the user has gone forward. Replace them
+    // by the current ones.
     if (pendingReplace || positionIn(history.state)) {
       replace(
         { ...(pendingReplace?.state ?? history.state), ...position, renamed: pendingReplaces },
@@ -122,7 +139,7 @@ function patchHistory(): () => void {
       const hasArrived = position.page <= targetPage
       if (hasArrived) {
         targetPage = null
-        // A dialog stays while the page beneath it is left.
+        // If a dialog stays open while the page below it changes, it needs a new history entry.
         setTimeout(addEntries)
       } else {
         event.stopImmediatePropagation()
@@ -139,7 +156,8 @@ function patchHistory(): () => void {
       return
     }
     close()
-    // A form that first asks stays, and what it asks lies on it.
+    // The overlay may still be open, for example a form that asks whether to discard the input. The form and this
+    // question both need a history entry.
     setTimeout(addEntries)
   }
   window.addEventListener('popstate', onPopState, { capture: true })

@@ -1,4 +1,4 @@
-// One small browser database for what the key-value store is too small or too open for.
+// A browser database for files, which are too large for local storage, and for encrypted secrets and their key.
 type StoreName = 'keys' | 'secrets' | 'files'
 
 let opening: Promise<IDBDatabase> | null = null
@@ -28,7 +28,7 @@ async function runTransaction<T>(
   return new Promise<T>((resolve, reject) => {
     const transaction = database.transaction(storeName, mode)
     const request = createRequest(transaction.objectStore(storeName))
-    // A write counts only once the transaction is on disk.
+    // A write is complete only when the whole transaction is on the disk.
     transaction.oncomplete = () => resolve(request.result)
     transaction.onabort = () => reject(transaction.error)
     transaction.onerror = () => reject(transaction.error)

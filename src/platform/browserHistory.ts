@@ -1,3 +1,3 @@
-// Phones never lose what lies behind a screen.
+// Only needed in browsers. On phones, the app never loses its previous screens.
 export const goBackInBrowser = (): boolean => false
 export const browserPath = (): string => ''

@@ -1,7 +1,7 @@
-// A page that was loaded anew has forgotten what lay behind it. The browser still knows.
+// After a reload, the router has forgotten the previous pages. The browser's history still has them.
 import { previousPageCount } from './browserBack'
 
-/** False where nothing of this app was open before, or the page was opened by its address. */
+/** Returns false if there is no previous page of this app. */
 export function goBackInBrowser(): boolean {
   if (previousPageCount() <= 0) return false
   window.history.go(-1)

@@ -4,11 +4,11 @@ import { isDragAlongAxis, pointerVelocity, subscribeToDrags } from './browserPan
 import type { PanGestureOptions } from './pan'
 
 test.each([
-  ['a trembling thumb', 5, 3, null],
-  ['a clear drag', -7, 2, true],
-  ['a quick one, first heard of far away', 30, 14, true],
-  ['one that may still become a drag', 8, 9, null],
-  ['one across', 4, 13, false],
+  ['a trembling thumb is no drag yet', 5, 3, null],
+  ['a clear movement along the axis is a drag', -7, 2, true],
+  ['a quick drag counts, even if its first event is past both limits', 30, 14, true],
+  ['a diagonal movement may still become a drag', 8, 9, null],
+  ['a movement across the axis is no drag', 4, 13, false],
 ] as const)('%s', (_, along, across, is) => {
   expect(isDragAlongAxis(along, across, { along: 6, across: 12 })).toBe(is)
 })
@@ -18,10 +18,10 @@ const trail = (...places: [time: number, y: number][]) =>
 
 test.each([
   ['a steady drag', trail([0, 0], [16, 8], [32, 16], [48, 24]), 500],
-  ['one that rested before it was let go', trail([0, 0], [16, 80], [200, 80]), 0],
-  ['one on a slow phone, heard of twice', trail([0, 0], [100, 80], [180, 120]), 500],
-  ['a touch', trail([0, 0]), 0],
-])('the speed of %s', (_, places, speed) => {
+  ['a drag that paused before its end', trail([0, 0], [16, 80], [200, 80]), 0],
+  ['a drag with only two events on a slow phone', trail([0, 0], [100, 80], [180, 120]), 500],
+  ['a touch without movement', trail([0, 0]), 0],
+])('the velocity of %s', (_, places, speed) => {
   expect(pointerVelocity(places, 'y')).toBe(speed)
 })
 
@@ -31,7 +31,7 @@ afterEach(() => {
   document.body.innerHTML = ''
 })
 
-/** An area that notes what it is told. */
+/** Creates a drag area that records the calls of its handlers. */
 function createArea(parent: Element, pan: Partial<PanGestureOptions> = {}) {
   const area = parent.appendChild(document.createElement('div'))
   area.setPointerCapture = () => {}
@@ -55,7 +55,7 @@ function sendPointerEvent(at: Element, type: string, x: number, more: PointerEve
   at.dispatchEvent(Object.defineProperties(event, { x: { value: x }, y: { value: 0 } }))
 }
 
-test('a finger moves the innermost area, and the click after it reaches no button', () => {
+test('a finger drags only the innermost area, and no button receives the click after it', () => {
   const outer = createArea(document.body)
   const { area, told } = createArea(outer.area)
   const clicked = vi.fn()
@@ -73,16 +73,16 @@ test('a finger moves the innermost area, and the click after it reaches no butto
 })
 
 test.each([
-  ['the browser scrolls instead', (area: Element) => sendPointerEvent(area, 'pointercancel', 0)],
+  ['the browser starts to scroll', (area: Element) => sendPointerEvent(area, 'pointercancel', 0)],
   [
-    'the mouse was let go where nobody heard it',
+    'the mouse button was released outside of the page',
     (area: Element) => sendPointerEvent(area, 'pointermove', 0, { buttons: 0 }),
   ],
   [
-    'another touch comes and its end was never told',
+    'a new touch starts and the end of the last one was never reported',
     (area: Element) => sendPointerEvent(area, 'pointerdown', 150),
   ],
-])('a drag is lost when %s', (_, lose) => {
+])('a drag is cancelled when %s', (_, lose) => {
   const { area, told } = createArea(document.body)
   sendPointerEvent(area, 'pointerdown', 100)
   sendPointerEvent(area, 'pointermove', 120)
@@ -91,7 +91,7 @@ test.each([
   expect(told).toEqual(['start', 'lost'])
 })
 
-test('a drag is lost when its area no longer takes any', () => {
+test('a drag is cancelled when its area is disabled', () => {
   const { area, told, pan } = createArea(document.body)
   sendPointerEvent(area, 'pointerdown', 100)
   sendPointerEvent(area, 'pointermove', 120)
@@ -100,7 +100,7 @@ test('a drag is lost when its area no longer takes any', () => {
   expect(told).toEqual(['start', 'lost'])
 })
 
-test('a finger that moves something is left to it, and one on what moves sideways itself to the browser', () => {
+test("the browser can't scroll during a drag, but keeps touches on content that scrolls sideways and on text fields that aren't empty", () => {
   const { area, told } = createArea(document.body)
   const on = (tag: string, scrollWidth: number, value = '') => {
     const child = Object.assign(area.appendChild(document.createElement(tag)), { value })

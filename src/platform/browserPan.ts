@@ -1,12 +1,12 @@
-// Drags in a browser: which touch becomes one, how it is followed, and how fast it was let go.
+// Drags in a browser: recognizes them, tracks them, and measures their final velocity.
 import type { PanDistanceThresholds, PanGestureOptions } from './pan'
 
 type Axis = PanGestureOptions['axis']
 type PointerPosition = Pick<PointerEvent, 'x' | 'y' | 'timeStamp'>
 
 /**
- * A browser keeps the first points of a touch to itself, so its first news may be past both limits: then the longer
- * way counts.
+ * Whether a movement is a drag along the axis. Null if it is still too short to decide. The first event may already
+ * exceed both thresholds, and the longer distance then decides.
  */
 export function isDragAlongAxis(
   offsetAlong: number,
@@ -18,14 +18,18 @@ export function isDragAlongAxis(
   return alongDistance > thresholds.along && alongDistance > acrossDistance ? true : null
 }
 
-/** A finger that rested so long before it was lifted has no speed left. */
+/**
+ * The velocity is measured over the last part of a drag, which is this long. It is 0 if the finger didn't move during
+ * this time.
+ */
 const VELOCITY_WINDOW_MS = 80
 
-/** Points per second over the last moment. */
+/** In points per second. */
 export function pointerVelocity(positions: readonly PointerPosition[], axis: Axis): number {
   const [first, last] = [positions[0], positions.at(-1)]
   if (!first || !last || first.timeStamp === last.timeStamp) return 0
-  // Between two pieces of news the pointer stayed where it was.
+  // A pointer that doesn't move sends no events. So the last event before the measured time has the position at its
+  // start.
   const before =
     positions.findLast(({ timeStamp }) => timeStamp <= last.timeStamp - VELOCITY_WINDOW_MS) ?? first
   return (
@@ -33,7 +37,7 @@ export function pointerVelocity(positions: readonly PointerPosition[], axis: Axi
   )
 }
 
-/** Tells of the drags that begin in the area, until the returned function is called. */
+/** Calls the handlers of `getOptions` for drags that start in the area. Returns a function that stops this. */
 export function subscribeToDrags(element: HTMLElement, getOptions: () => PanGestureOptions): () => void {
   let stopTracking = () => {}
   const onPointerDown = (touch: PointerEvent) => {
@@ -51,7 +55,7 @@ export function subscribeToDrags(element: HTMLElement, getOptions: () => PanGest
   }
 }
 
-/** Touches that became drags. Each moves one thing: the innermost that takes it. */
+/** Touches that have become drags. In nested areas, only the innermost one handles a drag. */
 const draggingTouches = new WeakSet<PointerEvent>()
 
 const POINTER_EVENTS = ['pointermove', 'pointerup', 'pointercancel'] as const
@@ -79,9 +83,9 @@ function trackTouch(touch: PointerEvent, area: HTMLElement, getOptions: () => Pa
     if (!drag) return
     draggingTouches.add(touch)
     start = event
-    // Code that fits would scroll sideways all the same, by nothing, and the browser keep the finger for it.
+    // Browsers would take over a touch on a code block to scroll sideways, even if the code can't be scrolled.
     window.addEventListener('touchmove', preventScrolling, { passive: false })
-    // From here on no button below hears of it.
+    // From now on, the buttons below the pointer receive no pointer events.
     area.setPointerCapture(event.pointerId)
     onStart?.()
   }
@@ -96,11 +100,11 @@ function trackTouch(touch: PointerEvent, area: HTMLElement, getOptions: () => Pa
   }
   const onPointerEvent = (event: PointerEvent) => {
     if (event.pointerId !== touch.pointerId) return
-    // A mouse may have been let go where the page couldn't hear it.
+    // The mouse button may have been released outside of the page, where no event is sent.
     if (event.type === 'pointermove' && event.buttons > 0 && getOptions().enabled) trackMove(event)
     else finishTouch(event)
   }
-  // Every touch of the page comes by here, also one that sends a message: no more is set up than it takes.
+  // This runs for every touch on the page, even a tap on "Send", so keep it short.
   for (const type of POINTER_EVENTS) window.addEventListener(type, onPointerEvent, true)
   const stop = () => {
     isTracking = false
@@ -110,7 +114,7 @@ function trackTouch(touch: PointerEvent, area: HTMLElement, getOptions: () => Pa
   return () => {
     if (!isTracking) return
     stop()
-    // Nobody told how it ended: what was dragged would stay where it is.
+    // Cancel the drag, because its end won't be reported any more. Otherwise, the dragged view would stay where it is.
     if (start) getOptions().onCancel?.()
   }
 }
@@ -119,7 +123,10 @@ function preventScrolling(event: TouchEvent): void {
   if (event.cancelable) event.preventDefault()
 }
 
-/** The browser scrolls there, or moves the caret: it is about to take the touch back, and what was dragged would jump. */
+/**
+ * Whether the browser itself uses horizontal drags on this element, to scroll or to move the text cursor. It would take
+ * over the touch, and the dragged view would jump back.
+ */
 function usesHorizontalDrags(touched: EventTarget | null, area: HTMLElement): boolean {
   if (touched instanceof HTMLTextAreaElement && touched.value) return true
   for (let at = touched as Element | null; at && at !== area; at = at.parentElement) {
@@ -128,7 +135,7 @@ function usesHorizontalDrags(touched: EventTarget | null, area: HTMLElement): bo
   return false
 }
 
-/** Browsers click when a mouse is let go, however far it went. */
+/** Ignores the click that browsers send at the end of a drag, when the mouse button is released. */
 export function suppressNextClick(): void {
   const clicked = (event: MouseEvent) => {
     event.preventDefault()

@@ -4,7 +4,7 @@ import { createSmoothScroller, watchUserScroll } from './browserScroll'
 
 afterEach(() => vi.unstubAllGlobals())
 
-test('a glide only leads towards its place, whenever its first frame began', () => {
+test('smooth scrolling only moves towards its target, even if its first frame began before the call', () => {
   const frames: FrameRequestCallback[] = []
   vi.stubGlobal('requestAnimationFrame', (run: FrameRequestCallback) => frames.push(run))
   const list = document.createElement('div')
@@ -20,7 +20,7 @@ test('a glide only leads towards its place, whenever its first frame began', () 
   expect(places.at(-1)).toBeCloseTo(600)
 })
 
-test('who goes through a list by the Tab key moves it himself', () => {
+test('moving through a list with the Tab key counts as scrolling by the user', () => {
   const list = document.createElement('div')
   const onScrollStart = vi.fn()
   const nothing = () => {}
@@ -35,7 +35,7 @@ test('who goes through a list by the Tab key moves it himself', () => {
   stop()
 })
 
-/** A list of ten rows in a browser that holds places itself, or doesn't. */
+/** Creates a list of ten rows, in a browser with or without scroll anchoring. */
 async function listOfRows(holdsPlaces: boolean) {
   vi.stubGlobal('CSS', { supports: () => holdsPlaces })
   vi.resetModules()
@@ -44,7 +44,10 @@ async function listOfRows(holdsPlaces: boolean) {
   const rows = document.createElement('div')
   rows.style.paddingTop = '0px'
   document.body.append(rows)
-  /** As tall is a row; on a turned phone it is lower and wider. Without height, the list isn't displayed. */
+  /**
+   * `height` is the height of each row. Rotating the phone makes rows lower and wider. With 0, the list isn't
+   * displayed.
+   */
   const now = { height: 1000, y: 0, free: 0 }
   const place = (element: Element, top: () => number) => {
     element.getBoundingClientRect = () => new DOMRect(0, top() - list.scrollTop, 0, now.height)
@@ -75,12 +78,12 @@ async function listOfRows(holdsPlaces: boolean) {
   return { list, now, addOlder, nextFrame, stop, topOfRead: () => read?.getBoundingClientRect().top }
 }
 
-test('in Safari, a page that is narrow for a moment while its phone is turned takes nobody away from what he reads', async () => {
+test('in Safari, the reading position survives a rotation of the phone during which the page is narrow for a moment', async () => {
   const { list, now, addOlder, nextFrame, stop, topOfRead } = await listOfRows(false)
   now.height = 4000
   nextFrame()
   now.height = 1000
-  // The browser has the list at its end by now, and in the same frame older rows come.
+  // By now, the browser has scrolled the list to its end. Older rows are added in the same frame.
   now.y = list.scrollTop
   addOlder()
   addOlder()
@@ -90,7 +93,7 @@ test('in Safari, a page that is narrow for a moment while its phone is turned ta
 })
 
 test.each([true, false])(
-  'who turns his phone on another page comes back to what he read (held by the browser: %s)',
+  'the reading position survives a rotation of the phone while another page covers the list (scroll anchoring: %s)',
   async holdsPlaces => {
     const { now, nextFrame, stop, topOfRead } = await listOfRows(holdsPlaces)
     document.dispatchEvent(new Event('pointerdown'))
@@ -103,7 +106,7 @@ test.each([true, false])(
   },
 )
 
-test('in Safari, few rows that grow into the free room above them leave the list at its end', async () => {
+test('in Safari, a short list stays at its end when its rows grow into the empty space above them', async () => {
   const { list, now, nextFrame, stop } = await listOfRows(false)
   now.free = 300
   nextFrame()

@@ -1,13 +1,16 @@
-// How a list scrolls in a browser: who moves it, how it glides, and that it stays where it is read.
+// Scrolling of chats in a browser: keeps the reading position, scrolls smoothly, and detects when the user scrolls.
 
-/** Most browsers hold the place by themselves when something changes above it. */
+/** Most browsers keep the visible content in place when something above it changes. Safari doesn't. */
 const hasScrollAnchoring = typeof CSS !== 'undefined' && CSS.supports('overflow-anchor', 'auto')
 
 // ---- Heights
 
 const heightListeners = new Map<Element, (height: number) => void>()
 const restoreCallbacks = new Set<() => void>()
-/** After a layout this comes before anything that moves a list or asks where it stands. */
+/**
+ * Restores the reading position in all lists. After a layout change, this must run before anything scrolls a list or
+ * reads its scroll position.
+ */
 export const restoreScrollPositions = () => {
   for (const restore of restoreCallbacks) restore()
 }
@@ -18,12 +21,15 @@ const resizeObserver =
         restoreScrollPositions()
         for (const { target, borderBoxSize } of entries) {
           const [size] = borderBoxSize
-          // What is hidden behind another screen has no size, and keeps the one it had.
+          // An element on a hidden screen has no size. It keeps its last known height.
           if (size && size.inlineSize > 0) heightListeners.get(target)?.(size.blockSize)
         }
       })
 
-/** Told between layout and paint, so that what follows from it shows in the same frame. */
+/**
+ * Reports each new height before the browser paints, so that any changes that result from it are visible in the same
+ * frame.
+ */
 export function observeHeight(element: Element, onChange: (height: number) => void): () => void {
   heightListeners.set(element, onChange)
   resizeObserver?.observe(element)
@@ -33,7 +39,10 @@ export function observeHeight(element: Element, onChange: (height: number) => vo
   }
 }
 
-/** Lays the page out for it, which only pays for what nobody can see before it is measured. */
+/**
+ * Forces a layout of the whole page, which is slow. Only use it for elements that stay invisible until they are
+ * measured.
+ */
 export function measureHeightsNow(elements: Iterable<Element>): void {
   for (const element of elements) {
     const { width, height } = element.getBoundingClientRect()
@@ -41,31 +50,43 @@ export function measureHeightsNow(elements: Iterable<Element>): void {
   }
 }
 
-// ---- Holding the place
+// ---- Scroll anchoring
 
-/** What begins less far above the display is held as a whole. */
+/**
+ * How far above the visible area an anchor element may start, in pixels. If it starts further up, a smaller element
+ * inside it is used.
+ */
 const MAX_ANCHOR_OFFSET = 48
 
 /**
- * Whatever comes, goes or changes above the words at the top moves the list with it: all the time in browsers that don't
- * see to that, and at the very top of the list, where none does.
+ * Keeps the text at the top of the screen in place when something above it is added, removed or resized. Browsers with
+ * scroll anchoring do this themselves, except at the very top of a list.
  */
 export function anchorScrollPosition(
   list: HTMLElement,
   rows: HTMLElement,
   onHeight: (height: number) => void,
 ): () => void {
-  /** From the row at the top to the paragraph in it: the innermost may be drawn anew. */
+  /**
+   * The elements whose position is kept, from the row at the top of the screen to the paragraph in it. If rendering
+   * replaces the inner ones, the outer ones are used.
+   */
   let anchors: Element[] = []
   let heightsAbove: number[] = []
   let lastScrollTop = 0
   let lastWidth = 0
-  /** Another page covers it, or has done so until now: there no browser holds the place. */
+  /**
+   * True if another page covers the list, or has covered it until now. Browsers don't keep the reading position of a
+   * hidden list.
+   */
   let wasHidden = false
   const topOf = (element: Element) => element.getBoundingClientRect().top
   const isRendered = (element?: Element) =>
     element !== undefined && element.getBoundingClientRect().height > 0
-  /** Without the padding, with which the list moves already, and the free room above few rows, which they grow into. */
+  /**
+   * Returns the height of the rows above the element. It doesn't include the list's padding, or the empty space above a
+   * short list.
+   */
   const heightAbove = (element: Element) =>
     topOf(element) - topOf(rows) - Number.parseFloat(rows.style.paddingTop)
   const maxScrollTop = () => list.scrollHeight - list.clientHeight
@@ -77,12 +98,13 @@ export function anchorScrollPosition(
     do {
       box = [...box.children].find(child => child.getBoundingClientRect().bottom > top)
       if (box) anchors.push(box)
-      // A drawing has thousands of pieces, and a line may have something that turns.
+      // Don't look for anchors inside drawings, which can have thousands of parts, or inside single lines.
     } while (box instanceof HTMLElement && topOf(box) < top - MAX_ANCHOR_OFFSET)
   }
   const savePosition = () => {
     heightsAbove = anchors.map(heightAbove)
-    // Pulled past its end, it comes back by itself.
+    // The user can pull some lists beyond their end. Don't save such a position, because the list bounces back by
+    // itself.
     lastScrollTop = Math.min(list.scrollTop, maxScrollTop())
     lastWidth = list.clientWidth
   }
@@ -94,23 +116,28 @@ export function anchorScrollPosition(
     let hasNotScrolled = Math.abs(list.scrollTop - lastScrollTop) < 1
     const anchorIndex = anchors.findLastIndex(isRendered)
     if (anchorIndex >= 0 && !isAnchoredByBrowser()) {
-      // Content that has grown shorter has taken the list along. One whose lines break anew may have been so for a moment.
+      // If the content is shorter now, or was shorter for a moment while its lines were wrapped again, the browser may
+      // have reduced `scrollTop`. So start from the last known position.
       const mayBeClamped = list.clientWidth !== lastWidth || list.scrollTop > maxScrollTop() - 1
       const from = mayBeClamped ? Math.max(lastScrollTop, list.scrollTop) : list.scrollTop
       const next = from + heightAbove(anchors[anchorIndex]!) - heightsAbove[anchorIndex]!
-      // Told where it stands anyway, a list would end a fling.
+      // Don't set `scrollTop` without need, because this stops a list that is still moving after a swipe.
       if (Math.abs(next - list.scrollTop) >= 1) list.scrollTop = next
       hasNotScrolled = Math.abs(from - lastScrollTop) < 1 && Math.abs(next - list.scrollTop) < 1
     }
     wasHidden = false
-    // With the same ones, a phone that is turned back shows what it did before.
+    // Keep the same anchors until the user scrolls. If the phone is rotated back, the list then shows the same text as
+    // before.
     if (!hasNotScrolled || !isRendered(anchors.at(-1))) {
       if (isAnchoredByBrowser()) anchors = []
       else findAnchors()
     }
     savePosition()
   }
-  /** It may lead to another page, wherever it is. Once something has answered it, all would be laid out for this alone. */
+  /**
+   * Saves the position before each press, because the press may open another page that covers the list. Afterwards,
+   * measuring would need an additional layout.
+   */
   const saveBeforePress = () => {
     if (!isAnchoredByBrowser()) return
     findAnchors()
@@ -128,28 +155,28 @@ export function anchorScrollPosition(
   }
 }
 
-// ---- Gliding
+// ---- Smooth scrolling
 
 export interface SmoothScroller {
   scrollTo(y: number, animated: boolean): void
   stop(): void
 }
 
-/** In so many milliseconds most of the way is done. */
+/** Most of the distance is covered after this time. */
 const SMOOTHING_MS = 90
 
 /**
- * Moves to a place that may itself move on: a browser's own smooth scrolling begins slowly each time, and falls
- * far behind a reply that streams.
+ * Scrolls smoothly to a target that may move in the meantime. The browser's own smooth scrolling is too slow to follow
+ * a streaming reply.
  */
 export function createSmoothScroller(list: HTMLElement): SmoothScroller {
   let frame = 0
   let target = 0
   let y = 0
-  /** Where the last step led in fact. */
+  /** The actual `scrollTop` after the last step. */
   let lastScrollTop = 0
   let lastFrameTime = 0
-  /** Rows that came or went above have moved everything, the place to go to as well. */
+  /** If rows were added or removed above, moves the target by the same distance as the visible content. */
   const followContent = () => {
     const moved = list.scrollTop - lastScrollTop
     target += moved
@@ -159,7 +186,8 @@ export function createSmoothScroller(list: HTMLElement): SmoothScroller {
   const step = (now: number) => {
     followContent()
     const distance = target - y
-    // A frame may have begun before it was asked to glide: it must not lead back.
+    // The frame may have begun before the scrolling started. Don't use a negative time, which would move the list
+    // backwards.
     const elapsed = Math.max(0, now - lastFrameTime)
     y = Math.abs(distance) < 1 ? target : y + distance * (1 - Math.exp(-elapsed / SMOOTHING_MS))
     lastFrameTime = now
@@ -191,9 +219,9 @@ export function createSmoothScroller(list: HTMLElement): SmoothScroller {
   }
 }
 
-// ---- Who moves it
+// ---- Scrolling by the user
 
-/** After the last turn of a wheel, or the last movement of a fling. */
+/** If the wheel or the moving list sends no event for this long, the user has stopped scrolling. */
 const SCROLL_END_DELAY_MS = 150
 const SCROLL_KEYS: ReadonlySet<string> = new Set([
   'ArrowUp',
@@ -203,7 +231,7 @@ const SCROLL_KEYS: ReadonlySet<string> = new Set([
   'Home',
   'End',
   ' ',
-  // Brings what gets the focus into sight.
+  // This key moves the focus to the next element, and the browser scrolls to it.
   'Tab',
 ])
 

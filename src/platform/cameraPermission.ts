@@ -1,4 +1,4 @@
-// Whether the app may use the camera, without asking for it.
+// Reads the camera permission without asking the user for it.
 import { getCameraPermissionsAsync } from 'expo-image-picker'
 
 export type CameraPermission = 'granted' | 'denied' | 'undetermined'

@@ -1,4 +1,4 @@
-// Browsers know it by site.
+// Browsers store this permission for each site.
 import type { CameraPermission } from './cameraPermission'
 
 const STATES = { granted: 'granted', denied: 'denied', prompt: 'undetermined' } as const

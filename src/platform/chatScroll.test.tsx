@@ -46,7 +46,7 @@ beforeEach(() => {
   return () => vi.useRealTimers()
 })
 
-test('where a finger or a fling leaves a list is known, though its last movements were not told', async () => {
+test('the final position of a drag or fling is reported, even if its last scroll events were dropped', async () => {
   await show()
   const tell = (name: string, y: number) => phone.props[name]?.({ nativeEvent: { contentOffset: { y } } })
   tell('onScroll', 300)
@@ -56,7 +56,7 @@ test('where a finger or a fling leaves a list is known, though its last movement
   expect(told).toEqual([300, 390, 'rests', 420, 'rests'])
 })
 
-test('a chat that opens while the keyboard of a search goes down doesn’t move with it', async () => {
+test('a chat that opens while the keyboard of a search closes doesn’t move with the keyboard', async () => {
   phone.hasKeyboard = true
   await show()
   const isStill = () => phone.props.freeze?.get()

@@ -1,5 +1,5 @@
-// The scroll view under a conversation. Its content stays where it is when rows are added or change above, it
-// rises with the keyboard while it is at its end, and it can keep free room below.
+// The scroll view of a chat. Keeps the visible rows in place when rows above them change, moves up with the keyboard
+// while it is at its end, and can reserve empty space below the rows.
 import { type ComponentRef, type ReactNode, type Ref, useEffect, useImperativeHandle, useRef } from 'react'
 import {
   type NativeScrollEvent,
@@ -18,35 +18,38 @@ export interface ChatScrollViewHandle {
 
 export interface ChatScrollViewProps {
   ref?: Ref<ChatScrollViewHandle>
-  /** `ChatRow`s and nothing else. */
+  /** The rows. They must be direct children, because the scroll view needs them to keep its position. */
   children: ReactNode
   paddingTop: number
   paddingBottom: number
-  /** Content that doesn't fill the screen stands at its bottom. */
+  /** Whether content that doesn't fill the screen is aligned to the bottom. */
   standsAtBottom: boolean
-  /** Free room below the content. */
+  /** Height of the empty space below the content. */
   slack: SharedValue<number>
-  /** How much taller than at rest the composer is, which covers the content's end. */
+  /**
+   * How much taller the composer is than usual, for example because it contains several lines. It covers this much more
+   * of the content.
+   */
   composerGrowth?: SharedValue<number>
-  /** What of the keyboard's height covers nothing. */
+  /** The height below the composer that the keyboard may cover before the content has to move up. */
   keyboardOffset: number
-  /** The height of the scroll view, and the room below the content that it keeps in fact. */
+  /** Reports the height of the scroll view, and the actual height of the empty space below the content. */
   onMeasure: (measures: { viewport?: number; inset?: number }) => void
   onScroll: (y: number) => void
-  /** A person touches something in the list. */
+  /** Called when the user touches the list. */
   onPress: () => void
-  /** A person moves the list; `onScrollEnd` tells that it stands still again. */
+  /** Called when the user starts to scroll. `onScrollEnd` is called when the list has stopped moving. */
   onDragStart: () => void
   onScrollEnd: () => void
-  /** It stands at its end, and follows what comes there. */
+  /** Whether the list is at its end and follows new content there. */
   isStayingAtEnd: () => boolean
 }
 
 const NO_GROWTH = makeMutable(0)
 const SCROLL_THROTTLE_MS = 100
-/** A drag without momentum has ended after this. */
+/** If no momentum scrolling starts within this time after a drag, the list has stopped moving. */
 const MOMENTUM_WAIT_MS = 80
-/** By then the keyboard of the page before has gone. */
+/** By this time, the keyboard of the previous page has closed. */
 const KEYBOARD_CLOSE_MS = 500
 
 export function ChatScrollView(props: ChatScrollViewProps) {
@@ -58,7 +61,7 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   useImperativeHandle(ref, () => ({
     scrollTo: (y, animated) => scroll.current?.scrollTo({ y, animated }),
   }))
-  /** Also at the end of each movement: scroll events are told too seldom for that. */
+  /** Also called at the end of each movement, because scroll events are throttled and may miss the final position. */
   const reportPosition = (event: NativeSyntheticEvent<NativeScrollEvent>) =>
     onScroll(event.nativeEvent.contentOffset.y)
   const startDrag = () => {
@@ -101,7 +104,10 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   )
 }
 
-/** On its way down, the keyboard of a search that led here would take the list along to its start. */
+/**
+ * Freezes the list while the keyboard of the previous page closes, for example after a search. The keyboard would
+ * otherwise scroll the list to its start.
+ */
 function useFreezeWhileKeyboardCloses(): SharedValue<boolean> {
   const isFrozen = useSharedValue(KeyboardController.isVisible())
   useEffect(() => {
@@ -116,12 +122,12 @@ const ALIGN_BOTTOM = { flexGrow: 1, justifyContent: 'flex-end' } as const
 export interface ChatRowProps {
   children?: ReactNode
   testID?: string
-  /** In a wider window it stands in the middle. */
+  /** In a wider window, the row is centered. */
   maxWidth: number
   onHeight: (height: number) => void
 }
 
-/** A direct child of the scroll view, which holds its place by them. */
+/** Must be a direct child of the scroll view, which needs its rows to keep its position. */
 export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) {
   return (
     <View
@@ -137,7 +143,7 @@ export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) 
 
 const CENTERED = { width: '100%', alignSelf: 'center' } as const
 
-/** What was just measured is on the display one frame later on Android, two on iOS. */
+/** Calls `callback` when a layout that was just measured is visible. This takes one frame on Android and two on iOS. */
 export function whenLayoutVisible(callback: () => void): () => void {
   let frame = requestAnimationFrame(() => {
     if (Platform.OS === 'android') callback()

@@ -1,4 +1,3 @@
-// The browser's twin.
 import { useImperativeHandle, useLayoutEffect, useRef, useState } from 'react'
 import {
   anchorScrollPosition,
@@ -54,8 +53,8 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     const stopMeasuring = observeHeight(list, viewport => latest.current.onMeasure({ viewport }))
     const stopHand = watchUserScroll(list, {
       onScroll() {
-        // Where something had the page laid out since the last frame, the list has moved with rows that haven't told
-        // their heights yet: told after the new place, they would be counted twice.
+        // If rows have changed their height, report this before the new scroll position. Otherwise, the change would be
+        // counted twice.
         if (Math.abs(content.offsetHeight - height) >= 1)
           measureHeightsNow([...content.children, list, content])
         latest.current.onScroll(list.scrollTop)
@@ -76,8 +75,8 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     }
   }, [])
 
-  // Browsers hold the place when rows change above it, not when the room over all of them does. At its end, a list has
-  // gone along already.
+  // Browsers keep the reading position when rows change, but not when `paddingTop` changes. So scroll by the
+  // difference, unless the list is at its end and has already moved with its content.
   const lastPaddingTop = useRef(paddingTop)
   useLayoutEffect(() => {
     const list = scroller.current
@@ -94,23 +93,23 @@ export function ChatScrollView(props: ChatScrollViewProps) {
     inset => {
       const list = scroller.current
       if (!emptySpace.current || !list) return
-      // A list that has just come has no such room yet, and shouldn't be laid out to learn it.
+      // A new list has no empty space yet. Measuring it here would force a layout.
       if (inset === 0 && !emptySpace.current.style.height) return onMeasure({ inset })
       const wasAtEnd = isAtEnd(list)
       emptySpace.current.style.height = `${inset}px`
-      // What the growing composer would cover moves up with it.
+      // Keep the end of the list visible above the growing composer.
       if (wasAtEnd && composerGrowth.get() > slack.get()) list.scrollTop = list.scrollHeight
       onMeasure({ inset })
     },
   )
 
-  // A browser doesn't hold the place in a frame in which the box around the rows changes as well as the rows. Where they
-  // fill the display nobody sees how they stand, and that waits.
+  // If the rows fill the screen, their alignment isn't visible, so change it later. Browsers lose the reading position
+  // if it changes in the same frame as the rows.
   const [isAlignedToBottom, setAlignedToBottom] = useState(standsAtBottom)
   useLayoutEffect(() => {
     const updateAlignment = () => setAlignedToBottom(standsAtBottom)
     if ((rows.current?.offsetHeight ?? 0) < (scroller.current?.clientHeight ?? 0)) return updateAlignment()
-    // The first of two frames still comes before the display has the rows.
+    // Wait for two frames, because the first one runs before the rows are painted.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(updateAlignment)
     })
@@ -118,16 +117,17 @@ export function ChatScrollView(props: ChatScrollViewProps) {
   }, [standsAtBottom])
 
   return (
-    // Directly in a flexible box, the list would be laid out together with the whole page.
+    // Keeps the list out of the surrounding flex container. Otherwise, each layout of the list would include the whole
+    // page.
     <div style={BLOCK_STYLE}>
       <div ref={scroller} style={SCROLLER_STYLE}>
         <div style={isAlignedToBottom ? ALIGN_BOTTOM : ALIGN_TOP}>
-          {/* Free room: pushed down themselves, few rows would be held where they were before they grew. */}
+          {/* Aligns a short list to the bottom. With `justify-content` instead, scroll anchoring would keep the rows at their old position when they grow. */}
           <div style={FILL_STYLE} />
-          {/* A plain block: in a flexible one, a row more lays out all the others again. */}
+          {/* Not a flex container, because each new row would cause a layout of all others. */}
           <div ref={rows} style={{ position: 'relative', paddingTop }}>
             <IsPagePinnedToEndContext value={props.isStayingAtEnd}>{children}</IsPagePinnedToEndContext>
-            {/* No padding: browsers don't hold the place in a frame in which one changes around the rows. */}
+            {/* A spacer instead of padding. When padding changes, browsers lose the reading position. */}
             <div style={{ height: paddingBottom }} />
           </div>
         </div>
@@ -144,9 +144,9 @@ const SCROLLER_STYLE = {
   height: '100%',
   ...VERTICAL_SCROLL_STYLE,
   scrollbarWidth: 'none',
-  // Or a display without fine pixels paints the whole list again on every frame of a scroll.
+  // Without this, displays with a low resolution repaint the whole list in every frame while it scrolls.
   willChange: 'scroll-position',
-  // A row that comes or grows lays out the list, and not the page around it.
+  // New or growing rows cause a layout of the list, but not of the page around it.
   contain: 'strict',
 } as const
 
@@ -177,14 +177,20 @@ export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) 
   )
 }
 
-// What happens in one row leaves the others alone: a row that moves isn't painted again.
+// Isolates the rows from each other, so that a row that only moves isn't painted again.
 const ROW_STYLE = { contain: 'layout style paint', marginInline: 'auto' } as const
 
-/** The browser tells measures between layout and paint: what follows from them shows in the same frame. */
+/**
+ * Calls `callback` immediately. Browsers report sizes before they paint, so everything that the callback changes is
+ * visible in the same frame.
+ */
 export function whenLayoutVisible(callback: () => void): () => void {
   callback()
   return () => {}
 }
 
-/** Also inside a row whose lines break anew, where no offset would find them. */
+/**
+ * Whether the browser itself keeps the text at the top of the screen in place. This even works within a row whose lines
+ * are wrapped again.
+ */
 export const chatScrollKeepsPosition = true

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import { clipboard } from './clipboard.web'
 
-test('without encryption a text is copied only where the browser asks for it, whatever it says', async () => {
+test('over plain HTTP, copying succeeds only if the browser sends a copy event, no matter what `execCommand` returns', async () => {
   vi.stubGlobal('navigator', {})
   const copied = new DataTransfer()
   document.execCommand = () => true

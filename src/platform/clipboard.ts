@@ -1,4 +1,4 @@
-// The clipboard. Writing rejects when the system refuses, so that "Copied" is only said when it is true.
+// The system's clipboard. Writing rejects if the system refuses it, so that the app doesn't show "Copied" by mistake.
 import * as Clipboard from 'expo-clipboard'
 
 export interface ClipboardPicture {
@@ -11,7 +11,7 @@ export const clipboard = {
   async writeText(text: string): Promise<void> {
     if (!(await Clipboard.setStringAsync(text))) throw new Error('The clipboard refused the text.')
   },
-  /** Browsers lend it to secure pages only. */
+  /** False in browsers if the page isn't secure. Such pages can't read the clipboard. */
   canRead: (): boolean => true,
   readText: (): Promise<string> => Clipboard.getStringAsync(),
   hasPicture: (): Promise<boolean> => Clipboard.hasImageAsync(),
@@ -19,7 +19,7 @@ export const clipboard = {
     const image = await Clipboard.getImageAsync({ format: 'png' })
     return image ? { dataUrl: image.data, width: image.size.width, height: image.size.height } : null
   },
-  /** Tells when the content changes, and of what kinds it is. */
+  /** Calls the listener with the types of the content whenever the clipboard changes. */
   onChange(listener: (kinds: readonly string[]) => void): () => void {
     const subscription = Clipboard.addClipboardListener(event => listener(event.contentTypes))
     return () => subscription.remove()

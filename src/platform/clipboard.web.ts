@@ -1,4 +1,4 @@
-// The browser's clipboard: only pages from a secure origin have one, and they are not told of changes.
+// The browser's clipboard. Only secure pages can use it, and no page is notified of changes.
 import type { ClipboardPicture } from './clipboard'
 
 export type { ClipboardPicture }
@@ -11,8 +11,8 @@ async function findImageItem(): Promise<ClipboardItem | null> {
 export const clipboard = {
   async writeText(text: string): Promise<void> {
     if (navigator.clipboard) return navigator.clipboard.writeText(text)
-    // Pages opened over plain HTTP may still say what is copied. To select it in a field would take the focus, and an open
-    // menu takes that back.
+    // On plain HTTP, a page can only set the text during a copy event. Selecting the text in a hidden field, as is
+    // often done, fails here, because an open menu takes the focus back.
     let isCopied = false
     const onCopy = (event: ClipboardEvent) => {
       event.preventDefault()
@@ -28,7 +28,7 @@ export const clipboard = {
   readText: async (): Promise<string> => (await navigator.clipboard?.readText()) ?? '',
   async hasPicture(): Promise<boolean> {
     try {
-      // Looking would ask the user for leave, out of the blue.
+      // Without this permission, reading the clipboard would show an unexpected prompt.
       const permission = await navigator.permissions.query({ name: 'clipboard-read' as PermissionName })
       return permission.state === 'granted' && (await findImageItem()) !== null
     } catch {

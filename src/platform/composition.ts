@@ -1,9 +1,10 @@
-// News of characters that are still being put together, as Chinese ones are. Phones don't tell of it.
+// Reports when the user composes characters with an input method, for example for Chinese. Phones don't provide these
+// events.
 import type { RefObject } from 'react'
 
 export function useComposition(
   _field: RefObject<unknown>,
   _onStart: () => void,
-  /** With what the field holds then. */
+  /** Receives the text of the field after the composition. */
   _onEnd: (text: string) => void,
 ): void {}

@@ -1,4 +1,3 @@
-// The browser's twin.
 import { type RefObject, useEffect } from 'react'
 
 export function useComposition(

@@ -1,2 +1,5 @@
-/** For a hold that opens something of the system's, or copies: phones do so while the finger is still down. */
+/**
+ * Wraps the handler of a long press that copies something or opens a system dialog. Only browsers have to delay it
+ * until the finger is lifted.
+ */
 export const deferUntilPointerUp = (action: () => void): (() => void) => action

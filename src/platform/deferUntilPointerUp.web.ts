@@ -1,4 +1,5 @@
-// The browser's twin: to it, a finger that is still down has asked for nothing yet.
+// Delays the handler of a long press until the finger is lifted. Before that, browsers don't allow a page to copy
+// something or to open a system dialog.
 import { hasMouse } from './mouse'
 
 export const deferUntilPointerUp = (action: () => void) => () => {

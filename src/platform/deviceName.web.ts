@@ -1,4 +1,4 @@
-// A browser has no name of its own; the computer lists it by its user agent.
+// Browsers have no device name. The computer identifies them by their user agent.
 export function deviceName(): string | null {
   return null
 }

@@ -1,15 +1,15 @@
-// The system's screen for choosing files.
+// The system's file picker.
 import * as DocumentPicker from 'expo-document-picker'
 
 export interface PickedFile {
   uri: string
   name: string
   mimeType?: string
-  /** Not every source tells it. */
+  /** Some sources don't report the size. */
   size?: number
 }
 
-/** Empty when the user chose nothing. */
+/** Returns an empty list if the user cancels. */
 export async function chooseFiles(): Promise<PickedFile[]> {
   const { assets } = await DocumentPicker.getDocumentAsync({ multiple: true, base64: false })
   return (assets ?? []).map(({ uri, name, mimeType, size }) => ({

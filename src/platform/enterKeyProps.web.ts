@@ -1,10 +1,10 @@
-// The browser's twin: beside a mouse lies a keyboard on which Enter sends, and only Shift makes a line of it.
+// On computers with a mouse and a keyboard, Enter sends, and Shift+Enter inserts a new line.
 import type { TextInputProps } from 'react-native'
 import type { HandleListNavigationKey, ListNavigationKey } from './enterKeyProps'
 import { isComposing } from './escapeKey.web'
 import { hasMouse } from './mouse'
 
-/** Nothing is asked about letters: the next frame shows them. */
+/** The handler returns immediately for all other keys, so that typed letters appear without a delay. */
 const HANDLED_KEYS: readonly string[] = [
   'Enter',
   'Escape',
@@ -22,7 +22,7 @@ export const submitOnEnterProps = (
     const isEnter = press.key === 'Enter'
     const isPlain = !press.ctrlKey && !press.metaKey && !press.altKey
     const { selectionStart } = press.target as HTMLTextAreaElement
-    // Held down, Enter counts once.
+    // If Enter is held down, only its first event counts.
     const isHandled =
       (isEnter && press.repeat) || (isPlain && onListKey?.(press.key as ListNavigationKey, selectionStart))
     if (isEnter || isHandled) event.preventDefault()

@@ -1,4 +1,4 @@
-// Closes what lies over a page by the gesture of VoiceOver that stands for "away with it".
+// Closes a page or overlay with VoiceOver's escape gesture.
 import type { ViewProps } from 'react-native'
 
 export const useEscapeKeyProps = (onEscape: () => void, _isVisible: boolean): ViewProps => ({

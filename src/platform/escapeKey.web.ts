@@ -1,19 +1,22 @@
-// The browser's twin: its key is heard wherever the focus is, also in a field, and closes the topmost one.
+// In a browser, the Escape key closes the topmost page or overlay, no matter which element has the focus.
 import { useEffect, useEffectEvent } from 'react'
 import type { ViewProps } from 'react-native'
 import { currentBackListener } from './browserBack'
 
 const listeners: (() => void)[] = []
 
-/** The key belongs to who writes Chinese, say. Safari ends the composition first, and tells of it by this number alone. */
+/**
+ * Whether the key press belongs to an input method, for example for Chinese. In Safari, `event.isComposing` is already
+ * false when the last key of a composition arrives, but its key code is still 229.
+ */
 export const isComposing = (event: KeyboardEvent): boolean => event.isComposing || event.keyCode === 229
 
 function onKey(event: KeyboardEvent): void {
-  // What is open within it closes first, as with Back.
+  // If an overlay is open that the Back button can close, `onBackButton` handles the Escape key.
   if (event.key === 'Escape' && !isComposing(event) && !currentBackListener()) listeners.at(-1)?.()
 }
 
-/** `isVisible`: nothing lies over it that would take the key. */
+/** `isVisible` is false while something else covers the view. The key then belongs to what covers it. */
 export function useEscapeKeyProps(onEscape: () => void, isVisible: boolean): ViewProps {
   const close = useEffectEvent(onEscape)
   useEffect(() => {

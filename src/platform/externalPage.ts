@@ -1,4 +1,5 @@
-// A page that others made stands in front of the app, which opened it. It may close itself under a busy finger.
+// Tracks whether an external page covers the app. Such a page can close while the user is still tapping on it, and the
+// next tap would then hit the app by mistake.
 
 let isExternalPageOpen = false
 const listeners = new Set<() => void>()
@@ -7,7 +8,10 @@ export function markExternalPageOpen(): void {
   isExternalPageOpen = true
 }
 
-/** It is gone, or the app is in front again: phones don't tell of its end each time. */
+/**
+ * Called when the page was closed. Also called when the app is active again, because phones don't always report the
+ * closing.
+ */
 export function markExternalPageClosed(): void {
   if (!isExternalPageOpen) return
   isExternalPageOpen = false

@@ -1,4 +1,4 @@
-// A picture of another host, which the user asked for.
+// A picture from another server, which is loaded only if the user asks for it.
 import { Image, type ImageStyle } from 'expo-image'
 import type { StyleProp } from 'react-native'
 

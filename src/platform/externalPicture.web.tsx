@@ -1,5 +1,5 @@
-// The policy of the app's page lets it load pictures from nowhere else, whatever a reply says. The one that was
-// asked for stands in a page of its own, which can't reach the app and tells its host nothing of it.
+// The app's Content Security Policy blocks pictures from other servers, so that no reply can load them. If the user
+// asks for such a picture, it is shown in an iframe without access to the app.
 import { addressPart } from '@tarn/shared/addressPart'
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
@@ -26,7 +26,7 @@ export function ExternalPicture({ uri, style, resizeMode = 'cover', onSize, onEr
         src={`/picture.html#${resizeMode},${addressPart(uri)}`}
         sandbox="allow-scripts"
         referrerPolicy="no-referrer"
-        // Taps belong to the picture's button.
+        // Taps are handled by the button around the picture.
         style={{ width: '100%', height: '100%', border: 0, pointerEvents: 'none' }}
       />
     </View>

@@ -10,12 +10,12 @@ test.each([
   'https:a.example',
   '',
   'file:///etc',
-])('an address from outside opens nothing but web pages: %j', async url => {
+])('%j can’t be opened as a web page', async url => {
   expect(() => requireWebUrl(url)).toThrow()
   await expect(linkingApi.open(url)).rejects.toThrow("isn't a valid web address")
 })
 
-test('web pages, mail and phone numbers have their own way', () => {
+test('web URLs are kept unchanged, and mail and phone URLs have their own check', () => {
   expect(requireWebUrl('HTTPS://a.example/x')).toBe('HTTPS://a.example/x')
   expect(requireMailOrPhoneUrl('mailto:a@b.example')).toBe('mailto:a@b.example')
   expect(() => requireMailOrPhoneUrl('https://a.example')).toThrow()

@@ -1,4 +1,5 @@
-// An address that comes from outside could start anything on the phone: only these kinds are ever opened.
+// Checks URLs that come from outside. On a phone, a URL can start any app, so only allow web pages, email addresses and
+// phone numbers.
 
 const invalidUrlError = (url: string) => new Error(`This isn't a valid web address: ${url.slice(0, 100)}`)
 

@@ -6,7 +6,7 @@ import { FadeInView, type FadeInViewHandle } from './fadeInView'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('what is hidden again while it fades in is gone at once', async () => {
+test('hiding the view during its fade-in makes it invisible at once', async () => {
   const page = document.createElement('div')
   const handle = createRef<FadeInViewHandle>()
   await act(() =>

@@ -1,4 +1,4 @@
-// What is drawn unseen, and then fades in as it rises to its place. Showing it draws nothing again.
+// Renders its content invisibly. `show` fades it in and moves it up to its final position, without rendering it again.
 import { type ReactNode, type Ref, useImperativeHandle } from 'react'
 import Animated, { Easing, ReduceMotion, useAnimatedStyle, useSharedValue, withTiming } from './motion'
 
@@ -11,10 +11,10 @@ export interface FadeInViewProps {
   ref?: Ref<FadeInViewHandle>
   children: ReactNode
   testID?: string
-  /** In milliseconds; 0 shows it at once. */
+  /** In milliseconds. With 0, the content appears without an animation. */
   duration: number
   curve: readonly [x1: number, y1: number, x2: number, y2: number]
-  /** In points. */
+  /** How far the content moves up, in points. */
   rise: number
 }
 
@@ -22,7 +22,7 @@ export function FadeInView({ ref, children, testID, duration, curve, rise }: Fad
   const progress = useSharedValue(0)
   useImperativeHandle(ref, () => ({
     show() {
-      // Whether motion is reduced has been decided by whoever gave the duration.
+      // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
       const timing = { duration, easing: Easing.bezier(...curve), reduceMotion: ReduceMotion.Never }
       progress.set(duration > 0 ? withTiming(1, timing) : 1)
     },

@@ -1,4 +1,3 @@
-// The browser's twin.
 import { useImperativeHandle, useRef, useState } from 'react'
 import { Easing } from './browserMotion/easing'
 import { EntryExitAnimation } from './browserMotion/entryExitAnimation'
@@ -17,20 +16,20 @@ export function FadeInView({ ref, children, testID, duration, curve, rise }: Fad
     show() {
       if (!box.current) return
       Object.assign(box.current.style, { opacity: '1', transform: 'none' })
-      // Whether motion is reduced has been decided by whoever gave the duration.
+      // Ignore the system's setting for reduced motion here, because `duration` already takes it into account.
       const fadeIn = new EntryExitAnimation([hiddenStyle, {}])
         .duration(duration)
         .easing(Easing.bezier(...curve))
       const animation = fadeIn.reduceMotion(ReduceMotion.Never).play(box.current)
       currentFade.current = animation
-      // It began when the content was asked for: a slow browser, which needed that time to draw it, would otherwise
-      // keep the reader waiting a second time.
+      // The animation counts from the time when the content was requested. On a slow browser, its first part is then
+      // skipped, so that the user doesn't have to wait even longer.
       if (animation)
         animation.startTime = Number(animation.startTime) - (performance.now() - requestedAt.current)
     },
     hide() {
       requestedAt.current = performance.now()
-      // Or it would show until its end what is being changed.
+      // Stop a running animation. It would keep the old content visible while it is being replaced.
       currentFade.current?.cancel()
       Object.assign(box.current?.style ?? {}, hiddenStyle)
     },

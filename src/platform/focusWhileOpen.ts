@@ -1,4 +1,4 @@
-// A phone's screen reader finds by itself what opened over the screen, and where it was before.
+// On phones, screen readers find a new overlay by themselves, and return to their previous position when it closes.
 import type { ComponentRef, Ref } from 'react'
 import type { View } from 'react-native'
 

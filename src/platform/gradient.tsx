@@ -1,11 +1,11 @@
-// Colours that run into one another towards one side of a view.
+// A linear gradient towards one side of a view.
 import { LinearGradient } from 'expo-linear-gradient'
 import type { StyleProp, ViewStyle } from 'react-native'
 
 export interface GradientProps {
   towards: keyof typeof DIRECTIONS
   colors: readonly [string, string, ...string[]]
-  /** Where each colour stands, from 0 to 1. Evenly spread unless given. */
+  /** Position of each color, from 0 to 1. By default, the colors are evenly spaced. */
   locations?: readonly [number, number, ...number[]]
   style?: StyleProp<ViewStyle>
 }

@@ -1,4 +1,4 @@
-// The browser's twin. The library measures each view first, and draws it again for that.
+// Uses CSS. The library for phones would have to measure each view and render it again.
 import { View } from 'react-native'
 import type { GradientProps } from './gradient'
 

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('in a browser whose fields don’t grow, a turned phone still shows every line of a draft', async () => {
+test('in browsers whose text fields can’t grow by themselves, every line is still visible after the phone is rotated', async () => {
   const watching = new Map<Element, ResizeObserverCallback>()
   vi.stubGlobal('CSS', { supports: () => false })
   vi.stubGlobal(

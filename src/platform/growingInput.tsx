@@ -1,5 +1,5 @@
-// A text field that is as tall as its text, between the least and greatest height of its style. It follows a text
-// that lives elsewhere, so that a letter concerns nobody else on its way to the screen.
+// A text field that grows with its text, between the `minHeight` and `maxHeight` of its style. Typing renders only this
+// component, because it subscribes to the text itself.
 import { type ComponentRef, type Ref, useSyncExternalStore } from 'react'
 import { TextInput, type TextInputProps } from 'react-native'
 

@@ -1,5 +1,5 @@
-// The browser's twin: the text area keeps its text itself, and is told only of texts that were not typed into it.
-// Older browsers don't let it grow with its text; there it is measured with every letter, and when its lines break anew.
+// The browser updates the text area while the user is typing. The app only writes to it when the text changes in
+// another way. In older browsers, text areas can't grow by themselves, so their height is measured.
 import { useImperativeHandle, useLayoutEffect, useRef } from 'react'
 import { TextInput, type TextStyle } from 'react-native'
 import { observeHeight } from './browserScroll'
@@ -8,7 +8,7 @@ import type { GrowingInputHandle, GrowingInputProps, SubscribableText } from './
 export type { GrowingInputHandle as InputHandle, GrowingInputProps, SubscribableText as TextSource }
 
 const growsByItself = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
-/** The caret says where the keyboard is. */
+/** No focus outline: the text cursor already shows where the focus is. */
 const FIELD_STYLE = { fieldSizing: 'content', outlineStyle: 'none' } as unknown as TextStyle
 
 export function GrowingInput({ text: { subscribe, read }, ref, style, ...props }: GrowingInputProps) {

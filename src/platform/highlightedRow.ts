@@ -1,5 +1,4 @@
-// A row that the arrow keys light while one types on in a field. Phones have no such keys.
+// Props for a row that the user highlights with the arrow keys while typing in a text field. Only browsers need this.
 import type { ViewProps } from 'react-native'
 
-/** Spread over the row. */
 export const useHighlightedRowProps = (_isHighlighted: boolean): ViewProps => ({})

@@ -1,10 +1,10 @@
-// The browser's twin: the lit row comes into sight, and screen readers hear of it from the field, which keeps the focus.
+// Scrolls to the highlighted row, and lets the text field announce it to screen readers. The field keeps the focus.
 import { useEffect, useId } from 'react'
 import type { ViewProps } from 'react-native'
 
 export function useHighlightedRowProps(isHighlighted: boolean): ViewProps {
   const id = useId()
-  // Each time that it is drawn: others may have come before it.
+  // Runs after every render, because new rows may have moved this one.
   useEffect(() => {
     if (!isHighlighted) return
     const row = document.getElementById(id)
@@ -16,6 +16,9 @@ export function useHighlightedRowProps(isHighlighted: boolean): ViewProps {
   return { id }
 }
 
-/** It may get the focus only now, and pages beneath have fields, too. */
+/**
+ * Finds the text field that is closest to the row in the document. It may not have the focus yet, and pages below this
+ * one may have text fields, too.
+ */
 const findNearestField = (element: Element | null): Element | null =>
   element && (element.querySelector('textarea') ?? findNearestField(element.parentElement))

@@ -1,5 +1,5 @@
-// What scrolls sideways on a page that a finger may drag aside, as it does to open the drawer. The page takes a finger
-// before the system begins to scroll, so it has to wait here: what was scrolled could never be scrolled back.
+// A horizontal scroll view for pages that react to horizontal swipes, for example by opening the drawer. While the user
+// scrolls this view, the page doesn't react.
 import { type Ref, useState } from 'react'
 import { ScrollView, type ScrollViewInstance, type ScrollViewProps } from 'react-native'
 import { GestureDetector, useNativeGesture } from 'react-native-gesture-handler'
@@ -13,7 +13,7 @@ export function HorizontalScroll({ onLayout, onContentSizeChange, ...props }: Ho
   const [room, setRoom] = useState(0)
   const [content, setContent] = useState(0)
   const scroll = useNativeGesture({
-    // Where all can be seen the drag has the finger.
+    // If the content fits, there is nothing to scroll, so leave the swipe to the page.
     enabled: content > room + 1,
     block: useParentPanGesture(),
     disallowInterruption: true,

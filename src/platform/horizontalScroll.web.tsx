@@ -1,4 +1,4 @@
-// The browser's twin: there a drag leaves the finger to what scrolls.
+// In a browser, the page's swipe ignores touches on content that scrolls sideways.
 import { ScrollView } from 'react-native'
 import type { HorizontalScrollProps } from './horizontalScroll'
 

@@ -1,9 +1,8 @@
-// The browser's twin.
 import type { PressableProps } from 'react-native'
 
 /**
- * The press ends with the touch: a browser would make a click of it when the finger leaves, and give that to
- * whatever button stands there by then. The field keeps its focus, too.
+ * Prevents the click that browsers send when the finger is lifted, because another button may be under the finger by
+ * then. Also keeps the focus in the text field.
  */
 const preventDefault = (event: { preventDefault(): void }) => event.preventDefault()
 
@@ -12,10 +11,11 @@ const preventTouchClicks = (button: HTMLElement | null) =>
 
 export const immediatePressProps = (onPress: () => void): PressableProps => {
   const props: object = {
-    // The first event of a touch: `onPressIn` comes a frame later on a slow phone.
+    // `pointerdown` is the first event of a touch. On slow phones, `onPressIn` is called a frame later.
     onPointerDown(event: PointerEvent) {
       if (event.button !== 0 || event.defaultPrevented) return
-      // What it opens lies under the mouse before the browser goes on with the press, and would lose the focus by it.
+      // The action may open something that takes the focus. The `mousedown` event that follows would take the focus
+      // away again, so prevent that.
       if (event.pointerType === 'mouse')
         addEventListener('mousedown', preventDefault, { capture: true, once: true })
       onPress()

@@ -1,4 +1,4 @@
-// The browser opens a tab of its own, and only while it answers a click: nothing may load before.
+// Opens a new tab. Browsers allow this only while they handle a click, so nothing may be loaded first.
 import { linkingApi } from './platformLinks'
 
 export function openInAppBrowser(url: string): Promise<void> {

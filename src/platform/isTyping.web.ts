@@ -1,7 +1,10 @@
-// Whether a field of the app has the focus.
+// Whether a text field of the app has the focus.
 import { useSyncExternalStore } from 'react'
 
-/** From one field to the next, or to the same one after its message was sent, the typing goes on. */
+/**
+ * If another text field gets the focus within this time, the user still counts as typing. The same applies if the field
+ * gets it back after a message was sent.
+ */
 const BETWEEN_FIELDS_MS = 300
 
 const listeners = new Set<() => void>()
@@ -17,7 +20,8 @@ function updateIsTyping(): void {
   for (const listener of listeners) listener()
 }
 
-// A field keeps its place while the whole window is left, and is typed into again afterwards.
+// Checks a moment after a text field has lost the focus. If the user has switched to another window, the field is still
+// the active element, and the user still counts as typing.
 const updateLater = () => setTimeout(updateIsTyping, BETWEEN_FIELDS_MS)
 
 function subscribe(listener: () => void): () => void {

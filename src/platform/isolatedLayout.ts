@@ -1,4 +1,4 @@
 import type { ViewStyle } from 'react-native'
 
-/** For a view whose size doesn't come from what stands in it. */
+/** Style for large views whose size doesn't depend on their content. It only has an effect in browsers. */
 export const SIZE_CONTAINMENT_STYLE: ViewStyle = {}

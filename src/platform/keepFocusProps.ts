@@ -1,2 +1,3 @@
-// For what is tapped while a field is being typed into. Phones leave the focus where it is by themselves.
+// Props for buttons that are pressed while the user is typing in a text field. On phones, the field keeps the focus by
+// itself.
 export const keepTextFieldFocusedProps: object = {}

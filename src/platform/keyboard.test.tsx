@@ -22,9 +22,9 @@ vi.mock('react-native-keyboard-controller', () => ({
 const Covered = () => useKeyboardHeight()
 
 test.each([
-  ['goes down', 300, 'keyboardDidHide', 0],
-  ['rises', 0, 'keyboardDidShow', 300],
-])('what is drawn while the keyboard %s knows its room once that is over', async (_, before, end, after) => {
+  ['closes', 300, 'keyboardDidHide', 0],
+  ['opens', 0, 'keyboardDidShow', 300],
+])('a component that mounts while the keyboard %s gets the final height', async (_, before, end, after) => {
   Object.assign(Keyboard, { metrics: () => ({ height: before }) })
   const page = document.createElement('div')
   const root = createRoot(page)

@@ -1,4 +1,4 @@
-// The on-screen keyboard, followed frame by frame.
+// The on-screen keyboard: its height and events, and views that make room for it.
 import { useEffect, useRef, useState } from 'react'
 import { Keyboard, type ViewProps } from 'react-native'
 import {
@@ -12,25 +12,28 @@ import Animated, { useAnimatedStyle, useSharedValue } from './motion'
 
 export {
   KeyboardAwareScrollView,
-  /** A finger dragged down over it pulls the open keyboard along. */
+  /** In this view, the user can drag the keyboard down with a finger. */
   KeyboardGestureArea,
   KeyboardProvider,
 } from 'react-native-keyboard-controller'
 
-/** `height` is 0 while closed and negative while open; `progress` runs from 0 to 1. */
+/**
+ * Returns two animated values. `height` is 0 while the keyboard is closed, and negative while it is open. `progress` is
+ * 0 while the keyboard is closed, and 1 while it is open.
+ */
 export const useKeyboardAnimation = useReanimatedKeyboardAnimation
 
 interface KeyboardAvoidingOptions {
-  /** Without it nothing moves. */
+  /** The view makes room for the keyboard only if this is "padding". */
   behavior?: 'padding'
   enabled?: boolean
-  /** How much more is kept free. */
+  /** Additional free space above the keyboard. */
   keyboardVerticalOffset?: number
 }
 
 /**
- * Keeps its lower edge free by as much as the keyboard covers. The library's own view loses a keyboard that begins to
- * rise while the view is drawn, as it does for a field that takes the focus at once.
+ * Adds padding at the bottom, so that the keyboard doesn't cover the content. Replaces the library's own view, which
+ * misses a keyboard that is already opening when the view is first rendered.
  */
 export function KeyboardAvoidingView({
   behavior,
@@ -43,7 +46,7 @@ export function KeyboardAvoidingView({
   const view = useRef<ViewHandle>(null)
   const initialKeyboard = useKeyboardAnimation()
   const keyboardHeight = useSharedValue<number | null>(null)
-  /** Where it ends in the window: a header above it moves it down. */
+  /** Position of the view's lower edge in the window. */
   const bottomEdge = useSharedValue(window.height)
   useKeyboardHandler(
     {
@@ -83,7 +86,7 @@ export function KeyboardAvoidingView({
 
 export type KeyboardEventName = 'will-show' | 'did-show' | 'will-hide' | 'did-hide'
 
-/** Tells also how much of the window it covers, or will. */
+/** `height` is the part of the window that the keyboard covers, or will cover at the end of its animation. */
 export function onKeyboardEvent(listener: (event: KeyboardEventName, height: number) => void): () => void {
   const subscriptions = [
     KeyboardEvents.addListener('keyboardWillShow', ({ height }) => listener('will-show', height)),
@@ -96,13 +99,20 @@ export function onKeyboardEvent(listener: (event: KeyboardEventName, height: num
   }
 }
 
-/** How much of the window it covers, for what is laid out anew when it comes or goes. */
+/**
+ * Height of the part of the window that the keyboard covers. Don't use this for animations, because it only changes
+ * when the keyboard opens or closes.
+ */
 export function useKeyboardHeight(): number {
   const [height, setHeight] = useState(() => Keyboard.metrics()?.height ?? 0)
-  // What is drawn while it moves hears only the end of that.
+  // Also react to the "did" events. If the component was mounted while the keyboard was moving, it has missed the
+  // "will" event.
   useEffect(() => onKeyboardEvent((_, covered) => setHeight(covered)), [])
   return height
 }
 
-/** Whether the window ends above it, as in a phone's browser. Over the apps it lies. */
+/**
+ * Whether the window shrinks when the keyboard opens, as in a phone's browser. In the apps, the keyboard covers the
+ * window.
+ */
 export const useKeyboardResizesWindow = (): boolean => false

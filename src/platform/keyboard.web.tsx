@@ -1,4 +1,4 @@
-// A browser's page ends above the keyboard: plain views serve, and nothing has to move.
+// In a browser, the page ends above the keyboard. So plain views are enough here.
 import { type ReactNode, useEffect } from 'react'
 import {
   ScrollView,
@@ -39,7 +39,7 @@ export function KeyboardAvoidingView({
   return <View {...view} />
 }
 
-/** Of the button that takes what was written. */
+/** Height of the button below a text field, with which the user submits the text. */
 const SUBMIT_BUTTON_HEIGHT = 72
 
 export function KeyboardAwareScrollView({

@@ -1,2 +1,2 @@
-/** Dragging a list puts the keyboard away. */
+/** Dragging a list closes the keyboard. */
 export const KEYBOARD_DISMISS_MODE = 'on-drag' as const

@@ -1,3 +1,3 @@
-// The browser's twin: every scroll counts as a drag there, also that of a list which grows shorter as one types, and
-// the field would lose the focus after its first letter.
+// In a browser, any scrolling would count as dragging and close the keyboard. A list of search results scrolls when it
+// gets shorter, so the text field would lose the focus after the first letter.
 export const KEYBOARD_DISMISS_MODE = 'none' as const

@@ -2,7 +2,7 @@
 import { expect, test, vi } from 'vitest'
 import './keyboardFocus.web'
 
-test('Enter opens a link that has no address, and leaves the others to the browser', () => {
+test('Enter opens a link without an address, and leaves other elements to the browser', () => {
   document.body.innerHTML = '<span role="link"></span><a role="link" href="#a"></a><button></button>'
   const opened = vi.fn()
   document.body.addEventListener('click', ({ target }) => opened((target as Element).localName))

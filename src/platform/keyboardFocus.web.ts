@@ -1,9 +1,12 @@
-// The focus of whoever uses a browser's keyboard: never under what floats over a page, and after Back where it was.
-// What has it can be opened.
+// Keyboard navigation in a browser. Keeps the focused element visible, restores the focus after going back, and lets
+// keys press elements that browsers ignore.
 
-/** What had it last on each page, by the page's number in `browserBack`. */
+/** The element that last had the focus on each page, by the page number of `browserBack`. */
 const lastFocusedByPage = new Map<number, WeakRef<HTMLElement>>()
-/** A finger needs no focus, and a field would bring up the phone's keyboard for it. */
+/**
+ * Whether the user navigates with the keyboard. Only then is the focus restored, because a focused text field would
+ * open a phone's keyboard.
+ */
 let isUsingKeyboard = false
 
 const currentPage = () => Number(window.history.state?.page ?? 0)
@@ -11,12 +14,14 @@ const currentPage = () => Number(window.history.state?.page ?? 0)
 function onFocus({ target }: FocusEvent): void {
   if (!isUsingKeyboard || !(target instanceof HTMLElement)) return
   lastFocusedByPage.set(currentPage(), new WeakRef(target))
-  // The browser itself scrolls first, and only to the edge.
+  // Wait until the browser has scrolled to the element. It may only scroll the element to the edge, where a floating
+  // bar can cover it.
   requestAnimationFrame(() => document.activeElement === target && scrollIntoFreeArea(target))
 }
 
 function scrollIntoFreeArea(element: HTMLElement): void {
-  // The browser leaves what is half in sight in a strip that scrolls sideways, and nothing would be found at its middle.
+  // Scroll the element completely into view. If its center were outside of the screen, as in a list that scrolls
+  // sideways, `elementFromPoint` would find nothing.
   element.scrollIntoView({ block: 'nearest', inline: 'nearest' })
   const { left, top, width, height } = element.getBoundingClientRect()
   const above = document.elementFromPoint(left + width / 2, top + height / 2)
@@ -30,7 +35,7 @@ function scrollIntoFreeArea(element: HTMLElement): void {
 
 const STEP = 8
 
-/** Where the largest part of it begins and ends over which nothing floats. */
+/** Returns the vertical center of the largest part of the list that isn't covered by floating elements. */
 function middleOfFreeArea(list: HTMLElement, x: number): number {
   const { top, bottom } = list.getBoundingClientRect()
   let [from, largest, middle] = [top, 0, (top + bottom) / 2]
@@ -41,7 +46,7 @@ function middleOfFreeArea(list: HTMLElement, x: number): number {
   return middle
 }
 
-/** The router needs a moment to show the page. */
+/** Try several times, because it takes a moment until the router shows the page. */
 const RETRY_DELAYS_MS = [30, 150, 500]
 
 function restoreFocus(): void {
@@ -61,7 +66,7 @@ function restoreFocus(): void {
   }
 }
 
-/** What the space bar chooses or switches. React Native for browsers leaves it to buttons. */
+/** Elements that the space bar selects or toggles. React Native for Web supports this only for buttons. */
 const SPACE_BAR_TARGETS = ['radio', 'checkbox', 'switch', 'tab']
   .map(role => `[role=${role}]:not(input)`)
   .join()
@@ -70,11 +75,11 @@ function onKey(event: KeyboardEvent): void {
   const { key, repeat, target } = event
   if (!(target instanceof HTMLElement)) return
   const isChoice = key === ' ' && target.matches(SPACE_BAR_TARGETS)
-  // Of its own accord a browser follows only links that have an address: those to chats and files have none.
+  // Links to chats and files have no address, so browsers don't open them when the user presses Enter.
   const isLink = key === 'Enter' && target.matches('[role=link]:not(a)')
   if (isChoice) {
     event.preventDefault()
-    // One that knows the key itself would act twice.
+    // Don't let the element handle the key, too. It would react twice.
     event.stopPropagation()
   }
   if ((isChoice || isLink) && !repeat) target.click()

@@ -1,5 +1,5 @@
-// A browser makes rules of a style when something first has it, not when its module runs: most belong to what the
-// first frame doesn't show.
+// Makes browsers create the CSS rules of a style when it is used for the first time, not when its module is loaded.
+// Most styles aren't needed for the first frame.
 import { StyleSheet } from 'react-native'
 import { addScrollTouchAction } from './scrollTouchAction.web'
 

@@ -1,9 +1,9 @@
-// A picture that is replaced many times a second, as that of a distant screen. Each one is shown once and kept nowhere:
-// in a cache of pictures it would only drive out those that come again.
+// Shows a picture that changes many times per second, such as a remote screen. Frames aren't cached, because each one
+// is shown only once.
 import { Image } from 'expo-image'
 import { useSyncExternalStore } from 'react'
 
-/** The newest picture, as a data URI. */
+/** `snapshot` returns the newest frame as a data URI. */
 export interface LiveFrameSource {
   subscribe(listener: () => void): () => void
   snapshot(): string | null
@@ -11,11 +11,11 @@ export interface LiveFrameSource {
 
 export interface LiveFrameViewProps {
   frames: LiveFrameSource
-  /** What a screen reader calls it. */
+  /** The label for screen readers. */
   label: string
 }
 
-/** Fills its place, fitted whole into it. A new picture draws nothing but itself. */
+/** Fills its container without cropping the picture. A new frame doesn't render any other component. */
 export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
   const uri = useSyncExternalStore(frames.subscribe, frames.snapshot)
   return (
@@ -24,7 +24,7 @@ export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
       contentFit="contain"
       cachePolicy="none"
       transition={null}
-      // Without this no screen reader finds it.
+      // Without this, screen readers skip the picture.
       accessible
       accessibilityLabel={label}
       style={FILL_STYLE}

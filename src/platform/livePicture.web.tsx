@@ -1,5 +1,5 @@
-// The browser's twin. It draws each picture itself and lets go of it: an image element would leave every one of them,
-// unpacked, in the browser's memory, which are hundreds of megabytes within a minute.
+// Draws each frame on a canvas and then releases it. With an image element, the browser would keep all decoded frames
+// in memory, which is hundreds of megabytes per minute.
 import { useLayoutEffect, useRef } from 'react'
 import type { LiveFrameSource, LiveFrameViewProps } from './livePicture'
 
@@ -16,12 +16,12 @@ export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
       if (isDrawing || isUnmounted || !uri || uri === drawn) return
       isDrawing = true
       drawn = uri
-      // The picture that is there stays when the new one can't be read.
+      // If the new frame can't be decoded, the current one stays visible.
       const picture = await decodePicture(uri).catch(() => null)
       if (picture && !isUnmounted) paint(canvas.current, picture)
       picture?.close()
       isDrawing = false
-      // Of those that came meanwhile, only the newest is worth it.
+      // Draw the newest frame that has arrived in the meantime. Any frames before it are skipped.
       void draw()
     }
     void draw()
@@ -36,7 +36,7 @@ export function LiveFrameView({ frames, label }: LiveFrameViewProps) {
 
 function paint(canvas: HTMLCanvasElement | null, picture: ImageBitmap): void {
   if (!canvas) return
-  // Also when it stays the same, setting a size clears the canvas.
+  // Setting the size clears the canvas, even if the value stays the same.
   if (canvas.width !== picture.width) canvas.width = picture.width
   if (canvas.height !== picture.height) canvas.height = picture.height
   const context = canvas.getContext('2d')

@@ -1,7 +1,7 @@
 // The languages and the time zone that the phone is set to.
 import { getCalendars, getLocales } from 'expo-localization'
 
-/** The preferred language tags, best first. */
+/** The user's preferred language tags, in order of preference. */
 export function preferredLocales(): string[] {
   return getLocales().map(locale => locale.languageTag)
 }

@@ -1,15 +1,15 @@
-// React Native drops what a finger does once the view that it touched is gone, as "Send" is when it was touched. Whatever
-// was pressed then goes on waiting for the finger to leave, and keeps the user's next tap from what that meets.
+// Works around a problem in React Native: if a touched view is removed, such as the "Send" button, the end of the touch
+// is never reported. The user's next tap would then be ignored.
 import { type ComponentRef, type RefObject, useEffect, useRef } from 'react'
 import type { View } from 'react-native'
-// biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells of such touches
+// biome-ignore lint/suspicious/noReactNativeDeepImports: there is no public API for these events
 import { dispatchNativeEvent, RawEventEmitter } from 'react-native/react-private-interface'
 
 const TOUCH_EVENTS = ['topTouchStart', 'topTouchMove', 'topTouchEnd', 'topTouchCancel']
 
-/** Tells the root of the app in place of views that are gone. */
+/** Sends the touch events of removed views to the root of the app. Returns props for the root. */
 export function useRedirectRemovedViewTouches(root: RefObject<ComponentRef<typeof View> | null>) {
-  /** Of the touch that React Native is just telling its view about. */
+  /** Sends the current touch event to the root. Null if React Native has delivered the event itself. */
   const pendingTouch = useRef<(() => void) | null>(null)
   useEffect(() => {
     const redirectPending = () => {

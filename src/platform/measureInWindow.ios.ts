@@ -1,4 +1,5 @@
-// An iPhone's page may be a card that begins further down, and React Native measures from its corner.
+// Measures views with a native module. On iPhones, a page can be a card that doesn't start at the top of the window,
+// and React Native would measure relative to the card.
 import { findNodeHandle } from 'react-native'
 import { KeyboardControllerNative } from 'react-native-keyboard-controller'
 import type { ViewHandle, WindowRect } from './measureInWindow'

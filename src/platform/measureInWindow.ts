@@ -1,4 +1,4 @@
-// Where a view stands in the window; null for one that isn't there.
+// Measures the position and size of a view in the window. Null if the view isn't displayed.
 import type { ComponentRef } from 'react'
 import type { View } from 'react-native'
 

@@ -1,4 +1,5 @@
-// The browser's twin. Above a keyboard the page may stand further down, with all that is placed in it.
+// Measures relative to the page, because the page may be moved down while the on-screen keyboard is open. Everything
+// that is positioned in it moves with it.
 import type { ViewHandle, WindowRect } from './measureInWindow'
 
 export type { ViewHandle, WindowRect }

@@ -1,5 +1,5 @@
-// Files that are fetched from the computer to be shown or handed on. They lie in the phone's cache folder, which
-// the system may empty.
+// Files that are downloaded from the computer to be shown or shared. They are in the phone's cache folder, which the
+// system may clear.
 import { Directory, File, Paths } from 'expo-file-system'
 import * as Sharing from 'expo-sharing'
 import { randomUuid } from './random'
@@ -13,16 +13,18 @@ export interface ShareFileOptions {
   name: string
   mimeType: string
   title: string
-  /** The user asked for a file of his own. A phone's share sheet saves it, too; that of a laptop doesn't. */
+  /**
+   * True if the user wants to save the file. Phones have an option for this in their share sheet, but laptops don't.
+   */
   prefersSaving: boolean
 }
 
-/** Another app may still read the ones before. */
+/** Don't delete the newest files, because other apps may still be reading them. */
 const MAX_SHARED_FILES = 12
 
 let cacheFolder: Directory | null = null
 
-/** What an earlier run of the app left there is of no use any more. */
+/** The first call deletes the files that are left from an earlier run of the app. */
 function openCacheFolder(): Directory {
   if (cacheFolder) return cacheFolder
   const folder = new Directory(Paths.cache, 'tarn-media-cache')
@@ -32,7 +34,7 @@ function openCacheFolder(): Directory {
 }
 
 export const mediaFileDownloader = {
-  /** Gives the address of a copy that pictures can be drawn from; null when nothing came. */
+  /** Returns the URI of a copy that can be displayed. Null if the file is empty. */
   async downloadCopy(name: string, { uri, headers }: MediaFileSource): Promise<string | null> {
     const folder = new Directory(openCacheFolder(), name)
     folder.create({ idempotent: true, intermediates: true })
@@ -45,7 +47,7 @@ export const mediaFileDownloader = {
     try {
       if (cacheFolder && uri.startsWith(cacheFolder.uri)) file.parentDirectory.delete()
     } catch {
-      // The system was faster.
+      // Ignore the failure. The system has already deleted the file.
     }
   },
 

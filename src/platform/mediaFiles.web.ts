@@ -1,14 +1,14 @@
-// The browser's twin. An image element can't send a header, so that what needs one is fetched and shown from an
-// object address, which must be dropped again.
+// Image elements can't send headers. Files that need headers are fetched first, and shown with an object URL, which has
+// to be revoked later.
 import type { MediaFileSource, mediaFileDownloader as phone } from './mediaFiles'
 import { hasMouse } from './mouse'
 
 export type { MediaFileSource, ShareFileOptions as ShareOptions } from './mediaFiles'
 
 async function fetchBlob({ uri, headers }: MediaFileSource): Promise<Blob> {
-  // A redirect could carry the header elsewhere.
+  // Don't follow redirects, which could send the headers to another server.
   const response = await fetch(uri, { headers, credentials: 'omit', redirect: 'error' })
-  // Read in any case: browsers hold on to a reply that nobody reads.
+  // Always read the body, because browsers keep a response open until it was read.
   const blob = await response.blob()
   if (!response.ok) throw new Error(`The file could not be fetched (${response.status}).`)
   return blob
@@ -27,7 +27,7 @@ export const mediaFileDownloader: typeof phone = {
 
   canShare: async () => true,
 
-  /** Browsers without a share sheet save the file. */
+  /** If the browser has no share sheet, the file is downloaded. */
   async share(source, { name, mimeType, title, prefersSaving }) {
     const blob = await fetchBlob(source)
     const shared = { files: [new File([blob], name, { type: mimeType })], title }
@@ -35,7 +35,8 @@ export const mediaFileDownloader: typeof phone = {
       try {
         return await navigator.share(shared)
       } catch (error) {
-        // The browser forgets the user's tap while a large file arrives.
+        // Browsers allow sharing only for a short time after a tap. If fetching a large file has taken longer, download
+        // the file instead.
         if (!(error instanceof DOMException && error.name === 'NotAllowedError')) throw error
       }
     }
@@ -44,7 +45,7 @@ export const mediaFileDownloader: typeof phone = {
     link.href = address
     link.download = name
     link.click()
-    // The browser begins to read it only after this.
+    // The browser starts to read the file later, so keep the URL valid for a while.
     setTimeout(() => URL.revokeObjectURL(address), 60_000)
   },
 }

@@ -1,5 +1,5 @@
-// Values that move views on the display's frame clock. A browser has its own, much smaller twin: what the app
-// uses of the library is named here, and nowhere else.
+// The animation library for phones. Always import animations from this module, because browsers use our own, smaller
+// version, which only supports what is exported here.
 export type { AnimatedStyle, EasingFunction, SharedValue, WithTimingConfig } from 'react-native-reanimated'
 export {
   cancelAnimation,

@@ -1,5 +1,3 @@
-// The browser's twin.
-
 export { useAnimatedStyle } from './browserMotion/animatedStyle'
 export {
   withDelay,

@@ -1,6 +1,6 @@
-// The browser's twin: a laptop. What touches a phone's display, or a tablet's, hovers over nothing.
+// Matches laptops, but not phones and tablets, where a finger can't hover.
 export const MOUSE_MEDIA_QUERY = '(hover: hover) and (pointer: fine)'
 const mouse = globalThis.matchMedia?.(MOUSE_MEDIA_QUERY)
 
-/** Asked when it matters: some laptops become tablets. */
+/** Checked on each call, because some laptops can be turned into tablets. */
 export const hasMouse = (): boolean => mouse?.matches ?? false

@@ -1,22 +1,22 @@
-// A view that has every finger that comes down on it, until the last one is lifted. What it holds is only seen: no
-// touch reaches it. For one finger whose drawing may not wait for the app there is `touchArea`.
+// A view that tracks all fingers on it. For a single finger, use `SingleTouchArea`, whose handlers run on the UI thread
+// and react without delay.
 import { type GestureResponderEvent, View, type ViewProps } from 'react-native'
 
-/** In points from the view's left upper corner. */
+/** In points, relative to the upper left corner of the view. */
 export interface FingerPosition {
   readonly x: number
   readonly y: number
 }
 
-/** The fingers are told in the order in which they came. */
+/** The fingers are in the order in which they touched the view. */
 export interface MultiTouchHandlers {
-  /** The first finger, or several at once. */
+  /** The first finger has touched the view, or several at once. */
   onDown: (fingers: readonly FingerPosition[]) => void
-  /** Fingers moved, joined or left; at least one remains. */
+  /** Called when fingers were moved, added or lifted, as long as at least one is left. */
   onChange: (fingers: readonly FingerPosition[]) => void
   /** The last finger was lifted. */
   onUp: () => void
-  /** The system took the touch for something else. */
+  /** The system has taken over the touch. */
   onCancel: () => void
 }
 
@@ -29,7 +29,7 @@ export function MultiTouchArea({ handlers, ...view }: MultiTouchAreaProps) {
     const fingers = fingerPositions(event)
     if (fingers.length > 0) handlers.onChange(fingers)
   }
-  /** Told of each finger that comes, also of the one that came down first. */
+  /** Called for every new finger. The first one is ignored here, because `onDown` has already reported it. */
   const reportAdditionalFinger = (event: GestureResponderEvent) => {
     if (event.nativeEvent.touches.length > 1) reportChange(event)
   }

@@ -1,5 +1,5 @@
-// The browser's twin. It also keeps away what a browser does with fingers by itself: scroll, zoom, select text, open
-// its menu.
+// `MultiTouchArea` for browsers. Also prevents the browser's own reactions to touches: scrolling, zooming, selecting
+// text and opening a menu.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import type { FingerPosition, MultiTouchAreaProps, MultiTouchHandlers } from './multiTouchArea'
@@ -57,7 +57,7 @@ function listenForFingers(area: HTMLElement, getHandlers: () => MultiTouchHandle
   area.addEventListener('pointermove', onMove, { signal })
   area.addEventListener('pointerup', onUp, { signal })
   area.addEventListener('pointercancel', onCancel, { signal })
-  // Without this the browser would make a click of the touch when it ends.
+  // Without this, the browser would send a click at the end of the touch.
   area.addEventListener('touchstart', preventDefault, { signal, passive: false })
   area.addEventListener('contextmenu', preventDefault, { signal })
   return () => controller.abort()

@@ -1,4 +1,4 @@
-// The platform's own HTTP client, which honours abort signals and the headers it is given.
+// The platform's own HTTP client, which supports abort signals and all request headers.
 export async function loadNativeFetch(): Promise<typeof globalThis.fetch | null> {
   const { fetch } = await import('expo/fetch')
   return fetch as unknown as typeof globalThis.fetch

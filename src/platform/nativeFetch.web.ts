@@ -1,4 +1,4 @@
-// In a browser the global client is the native one.
+// Browsers need no other client than the global `fetch`.
 export async function loadNativeFetch(): Promise<typeof globalThis.fetch | null> {
   return null
 }

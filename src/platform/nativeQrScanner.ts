@@ -1,4 +1,4 @@
-// The app's own scanner on Android. Builds without it use the camera view inside the app.
+// Our own native QR scanner for Android. Builds without it use the camera view in the app.
 import { requireOptionalNativeModule } from 'expo'
 
 export interface QrScannerLabels {

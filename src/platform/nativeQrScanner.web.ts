@@ -1,4 +1,4 @@
-// Browsers scan with the camera view inside the app.
+// Browsers use the camera view in the app.
 import type { QrScannerLabels, QrScanResult } from './nativeQrScanner'
 
 export type { QrScannerLabels as ScannerLabels, QrScanResult as ScannerResult }

@@ -1,16 +1,16 @@
-// Tells when something that is drawn comes near the part of the app that is on the display.
+// Reports when a view comes close to the visible part of the app.
 import type { ComponentRef } from 'react'
 import { Dimensions, type View } from 'react-native'
 
 export type ObservedView = ComponentRef<typeof View>
 
-/** Phones tell nobody what they show: as long as something waits, its place is looked up this often. */
+/** Phones have no event for this, so the views are measured at this interval. */
 const CHECK_INTERVAL_MS = 250
 
 const waiting = new Map<ObservedView, () => void>()
 let isCheckScheduled = false
 
-/** Calls once, at once for what is on the display already. */
+/** Calls `onNear` once, as soon as the view is close. Returns a function that cancels this. */
 export function whenNearViewport(view: ObservedView, onNear: () => void): () => void {
   if (isNearViewport(view)) {
     onNear()
@@ -36,7 +36,10 @@ function checkWaitingViews(): void {
   scheduleCheck()
 }
 
-/** Within one screen to any side. What isn't laid out has no size, and seems to stand in the corner. */
+/**
+ * Whether the view is at most one screen away in any direction. A view whose coordinates are all 0 hasn't been laid out
+ * yet.
+ */
 function isNearViewport(view: ObservedView): boolean {
   const { top, bottom, left, right } = view.getBoundingClientRect()
   const { height, width } = Dimensions.get('window')

@@ -1,4 +1,3 @@
-// The browser's twin.
 import type { ObservedView } from './nearViewport'
 
 export type { ObservedView }
@@ -7,7 +6,7 @@ const waiting = new Map<Element, () => void>()
 let observer: IntersectionObserver | undefined
 
 function createObserver(): IntersectionObserver {
-  // One screen to each side, of the window and of the list in it.
+  // One screen in each direction, both for the window and for scroll views in it.
   const margins = { rootMargin: '100%', scrollMargin: '100%' }
   return new IntersectionObserver(seen => {
     for (const { target, isIntersecting } of seen) if (isIntersecting) waiting.get(target)?.()
@@ -19,9 +18,9 @@ export function whenNearViewport(view: ObservedView, onNear: () => void): () => 
   const { top, bottom, left, right } = element.getBoundingClientRect()
   const isNear =
     bottom >= -innerHeight && top <= 2 * innerHeight && right >= -innerWidth && left <= 2 * innerWidth
-  // What stands on a page that isn't shown has no size, and seems to stand in the corner.
+  // On a hidden page, elements have no size and seem to be in the upper left corner.
   const isShown = (top || bottom || left || right) && element.checkVisibility?.() !== false
-  // The watcher answers a frame later.
+  // Call `onNear` now. The observer would do so one frame later.
   if (isNear && isShown) {
     onNear()
     return () => {}

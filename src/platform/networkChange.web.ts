@@ -1,4 +1,4 @@
-// Browsers tell only when there is a network again.
+// Browsers only report when they are online again, not a switch to another network.
 export function onNetworkChange(listener: () => void): () => void {
   if (typeof window === 'undefined') return () => {}
   window.addEventListener('online', listener)

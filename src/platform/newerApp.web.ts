@@ -1,6 +1,7 @@
-// A page that was opened before the computer's Tarn was updated asks for code that is no longer there.
+// Detects that Tarn was updated on the computer while this page was open. The page may then request code that no longer
+// exists there.
 
-/** Whether the computer answers with another app than this page began with. One that is away answers nothing. */
+/** Whether the computer now serves another version of the app. False if the computer can't be reached. */
 export async function isNewerAppAvailable(): Promise<boolean> {
   const scripts = [...document.scripts].flatMap(script => script.getAttribute('src') ?? [])
   const page = await fetch('/', { cache: 'no-store' }).then(
@@ -10,5 +11,4 @@ export async function isNewerAppAvailable(): Promise<boolean> {
   return page.includes('<script') && scripts.length > 0 && !scripts.some(src => page.includes(src))
 }
 
-/** At the same address. */
 export const reloadApp = (): void => window.location.reload()

@@ -1,5 +1,4 @@
-// The app's only way to the phone's local notifications. A build without them keeps running: then nothing
-// is available, every request does nothing, and no permission is ever granted.
+// The phone's local notifications. In builds without the native modules, all calls do nothing.
 import { requireOptionalNativeModule } from 'expo'
 import { Platform } from 'react-native'
 
@@ -9,13 +8,13 @@ type PresentationHandler = Parameters<NotificationsModule['setNotificationHandle
 export type NotificationResponse = ReturnType<NotificationsModule['useLastNotificationResponse']>
 
 export interface NotificationPermission {
-  /** "granted", "denied", another word of the platform, or "unavailable". */
+  /** "granted", "denied", "unavailable" or another status of the platform. */
   status: string
   granted: boolean
   canAskAgain: boolean
 }
 
-// The service throws while loading when any of these is missing.
+// `expo-notifications` throws an error while loading if any of these modules is missing.
 const NOTIFICATIONS_NATIVE_MODULES = [
   'ExpoBackgroundNotificationTasksModule',
   'ExpoBadgeModule',
@@ -37,11 +36,11 @@ function loadModule(): NotificationsModule | null {
   loadedModule = null
   try {
     if (NOTIFICATIONS_NATIVE_MODULES.every(name => requireOptionalNativeModule(name))) {
-      // Loading the service without its native parts throws, so it is not imported at the top.
+      // Not imported at the top of the file, because loading fails without the native modules.
       loadedModule = require('expo-notifications') as NotificationsModule
     }
   } catch {
-    // Without the service the phone simply stays quiet.
+    // Without the module, the app shows no notifications.
   }
   return loadedModule
 }
@@ -73,7 +72,7 @@ export const notifications = {
   async scheduleNotificationAsync(request: Request): Promise<void> {
     await loadModule()?.scheduleNotificationAsync(request)
   },
-  /** Those that the phone shows, and those that are still to come. */
+  /** Removes the visible notifications and cancels the scheduled ones. */
   async clearAll(): Promise<void> {
     const found = loadModule()
     await Promise.allSettled([

@@ -1,4 +1,4 @@
-// Browsers show no notifications of this app.
+// The app has no notifications in browsers.
 import type { notifications as phone } from './notifications'
 
 export type { NotificationPermission, NotificationResponse } from './notifications'

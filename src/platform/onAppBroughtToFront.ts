@@ -1,5 +1,5 @@
-// Tells when something brought the app into sight that nobody asked for in it: a link on a site or in another app, or the
-// end of a page that others made and that stood in front. A finger may still be busy with what was there.
+// Reports when a link or a closed external page brings the app to the front. The user's next tap may still be meant for
+// what was on the screen before.
 import { onAppStateChange } from './appState'
 import { markExternalPageClosed, onExternalPageClosed } from './externalPage'
 import { linkingApi } from './platformLinks'

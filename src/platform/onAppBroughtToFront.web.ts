@@ -1,18 +1,21 @@
-// In a browser any page may have stood here before, and have led here in whatever way: by a link, back from where it was
-// opened, by closing itself. Only what the app itself went on to was asked for.
+// In a browser, another site may have just led the user to this page, for example with a link. So the listener is also
+// called when the page opens, unless the app itself has opened it.
 
-/** The app stood here until this page took its place. Older browsers can't tell: there the finger rests after a reload, too. */
+/**
+ * Whether the app was in this tab before and has opened this page. Always false in older browsers, which don't report
+ * this.
+ */
 const wasOpenedByApp = () => window.opener === null && Boolean(window.navigation?.activation?.from)
 
 export function onAppBroughtToFront(listener: () => void): () => void {
   if (typeof window === 'undefined') return () => {}
   if (!wasOpenedByApp()) {
     listener()
-    // However long that takes: a browser tells of no finger that comes before the first picture.
+    // Call the listener again after the first frame, because browsers don't report touches that come earlier.
     requestAnimationFrame(() => requestAnimationFrame(listener))
   }
   const shown = () => document.visibilityState === 'visible' && listener()
-  // One that the browser kept is shown before it is said to be visible.
+  // A page from the browser's back/forward cache is shown before its state becomes "visible".
   const restored = ({ persisted }: PageTransitionEvent) => persisted && listener()
   window.addEventListener('pageshow', restored)
   document.addEventListener('visibilitychange', shown)
@@ -24,15 +27,18 @@ export function onAppBroughtToFront(listener: () => void): () => void {
   }
 }
 
-/** As long as a finger has to rest, and as near as it means one place. */
+/**
+ * If a small window disappears under the mouse, the next press may still be meant for that window. This applies within
+ * this time and distance, which are the same in `src/ui/consent/touchHandlers.ts`.
+ */
 const MAX_PRESS_DELAY_MS = 1500
 const MAX_PRESS_DISTANCE = 64
-/** A mouse on its way is first noticed a bit further in. */
+/** A fast mouse that comes from outside may first be reported this far inside the page. */
 const EDGE_WIDTH = 32
 
 /**
- * A small window may lie over the page, and close or move away. The page isn't told, but then the mouse hasn't come to it
- * over its edge.
+ * Detects that a small window in front of the page was closed or moved away. The mouse then appears in the middle of
+ * the page, instead of entering at its edge.
  */
 function onSmallWindowGone(listener: () => void): () => void {
   const controller = new AbortController()
@@ -61,7 +67,7 @@ function onSmallWindowGone(listener: () => void): () => void {
     mouseEntry = null
     hadLostFocus = false
   }
-  // A frame within the page takes the focus from it, too.
+  // `blur` is also sent when an iframe in the page gets the focus.
   const blur = () => {
     hadLostFocus = !document.hasFocus()
   }

@@ -1,8 +1,8 @@
-// A phone's app has one window, which knows what it does itself.
+// Other windows in which the app is open. Phones have only one window.
 export const browserWindowSync = {
-  /** Which window this is, also after a reload. */
+  /** Identifies this window. Stays the same after a reload. */
   currentWindowId: () => '',
-  /** Told when another one changed what is stored. */
+  /** Calls the listener when another window has changed the stored data. */
   onStorageChange: (_: () => void) => () => {},
   resetWindow(): void {},
 }

@@ -1,4 +1,4 @@
-// The windows of one browser share what is stored, and each has its own memory.
+// All windows of a browser share the stored data, but each has its own data in memory.
 const WINDOW_ID_KEY = 'tarn:window'
 
 function readOrCreateWindowId(): string {
@@ -20,11 +20,11 @@ export const browserWindowSync = {
     return windowId
   },
   onStorageChange(listener: () => void): () => void {
-    // In Node, where tests run, there is none.
+    // There is no `window` in Node, where the tests run.
     globalThis.window?.addEventListener('storage', listener)
     return () => window.removeEventListener('storage', listener)
   },
-  /** Nothing that this window held is left. */
+  /** Loads the app again from its start page, so that no data remains in memory. */
   resetWindow(): void {
     window.location.replace('/')
   },

@@ -18,17 +18,17 @@ interface Case {
   focused?: string
 }
 
-/** The body's height and place, and whether the page is taken back to its top once the keyboard has gone. */
+/** The height and transform of the body, and whether the page is scrolled to its top after the keyboard has closed. */
 type Room = [height: string, transform: string, isTakenBack: boolean]
 const AS_IT_IS: Room = ['', '', false]
 
 test.each<[string, Case, Room?]>([
-  ['makes room for a keyboard, wherever the page was moved', {}, ['364px', 'translateY(250px)', true]],
-  ['lets a bar of the browser cover it', { height: 600 }],
-  ['stays where somebody has enlarged it', { scale: 1.5 }],
-  ['stays on a turned phone', { height: 130 }, ['', '', true]],
-  ['stays at a laptop', { mouse: true }],
-  ['stays while no field of its own has the focus', { focused: 'div' }],
+  ['ends above the keyboard, even if Safari has moved it', {}, ['364px', 'translateY(250px)', true]],
+  ['ignores a bar of the browser', { height: 600 }],
+  ['is not resized while the user has zoomed in', { scale: 1.5 }],
+  ['is not resized in landscape', { height: 130 }, ['', '', true]],
+  ['is not resized on a laptop', { mouse: true }],
+  ['is not resized if no text field has the focus', { focused: 'div' }],
 ])('the page %s', (_, { mouse = false, focused = 'textarea', ...now }, room = AS_IT_IS) => {
   const [height, transform, isTakenBack] = room
   const whole = { height: 664, scale: 1 }
@@ -46,7 +46,7 @@ test.each<[string, Case, Room?]>([
   stop = keepPageAboveKeyboard()
   document.querySelector<HTMLElement>(focused)?.focus()
   expect(show({ height: 364, pageTop: 250, ...now })).toEqual([height, transform])
-  // A button that is pressed may take the focus: nothing moves before the keyboard has gone.
+  // Pressing a button may take the focus from the text field. Nothing may move before the keyboard has closed.
   document.querySelector<HTMLElement>(focused)?.blur()
   expect(show({})).toEqual([height, transform])
   expect(scrollTo).not.toHaveBeenCalled()

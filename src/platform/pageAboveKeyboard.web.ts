@@ -1,16 +1,22 @@
-// Browsers on phones make room for their keyboard in two ways. Most make the window lower, as public/index.html asks
-// for. Safari lays it over the page: there the page itself is made to end above it.
+// Makes the page end above the on-screen keyboard. Most browsers do this themselves, as requested in
+// `public/index.html`, but in Safari, the keyboard covers the page.
 import { useSyncExternalStore } from 'react'
 import { isTextField } from './isTyping.web'
 import { hasMouse } from './mouse'
 
-/** Less is a bar of the browser. */
+/**
+ * If the height changes by at least this much, the keyboard was opened or closed. Smaller changes come from the
+ * browser's own bars.
+ */
 const MIN_KEYBOARD_HEIGHT = 100
-/** A turned phone has less above its keyboard. There Safari shows the field and what stands around it. */
+/**
+ * If there is less space than this above the keyboard, as in landscape, the page isn't resized. Safari then scrolls to
+ * the text field by itself.
+ */
 export const MIN_PAGE_HEIGHT_PX = 200
-/** Less is a matter of rounding. */
+/** From this zoom factor on, the user has zoomed in. A smaller factor is a rounding error. */
 const MIN_ZOOM = 1.05
-/** By then the page is laid out anew, and Safari knows where it has moved it to: it doesn't always tell. */
+/** After this time, the new layout is complete. Safari doesn't always send an event for this. */
 const SETTLE_MS = 300
 
 let isPageAboveKeyboard = false
@@ -21,7 +27,10 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener)
 }
 
-/** Known by the room that is there: when a press takes the focus, nothing moves under the finger. */
+/**
+ * Whether the page currently ends above an open keyboard. This depends on the height, not on the focus, so that the
+ * page doesn't move when the user presses a button.
+ */
 export const useKeyboardResizesWindow = (): boolean =>
   useSyncExternalStore(subscribe, () => isPageAboveKeyboard)
 
@@ -31,14 +40,15 @@ export function keepPageAboveKeyboard(): () => void {
   const { documentElement, body } = document
   let isOpen = false
   let width = 0
-  /** The most that was seen without a keyboard, or the least with one. */
+  /** The height to compare with: the largest one while the keyboard is closed, or the smallest one while it is open. */
   let referenceHeight = 0
-  /** Safari moves a page for a keyboard that covers it, and may leave it there. */
+  /** True if Safari has scrolled the page because the keyboard covered it. The page may have to be scrolled back. */
   let isMovedBySafari = false
 
   const updatePage = () => {
     const height = viewport.height * viewport.scale
-    // A phone that is turned keeps its keyboard.
+    // After the phone was rotated, start again with the new height. `isOpen` stays the same, because a rotation doesn't
+    // close the keyboard.
     if (documentElement.clientWidth !== width) referenceHeight = height
     width = documentElement.clientWidth
     if (Math.abs(height - referenceHeight) > MIN_KEYBOARD_HEIGHT) {
@@ -48,11 +58,11 @@ export function keepPageAboveKeyboard(): () => void {
     referenceHeight = isOpen ? Math.min(referenceHeight, height) : Math.max(referenceHeight, height)
 
     const isCovered = documentElement.clientHeight - height > MIN_KEYBOARD_HEIGHT
-    // Whoever has enlarged the page moves it himself.
+    // If the user has zoomed in, don't move the page.
     const mustMakeRoom = isCovered && viewport.scale < MIN_ZOOM
     const isShortened = isOpen && mustMakeRoom && height >= MIN_PAGE_HEIGHT_PX
     body.style.height = isShortened ? `${height}px` : ''
-    // What lies over the page comes along.
+    // The transform also moves overlays with a fixed position.
     body.style.transform = isShortened ? `translateY(${viewport.pageTop}px)` : ''
     if (isOpen) isMovedBySafari = mustMakeRoom
     else if (isMovedBySafari && !isCovered) window.scrollTo(0, 0)
@@ -60,12 +70,13 @@ export function keepPageAboveKeyboard(): () => void {
     isPageAboveKeyboard = isOpen && (isShortened || !isCovered)
     if (isPageAboveKeyboard !== before) for (const tell of [...listeners]) tell()
   }
-  // No keyboard comes sooner, and the start isn't laid out once more for this.
+  // Don't measure during startup, which would cause an additional layout. The keyboard only opens when a text field
+  // gets the focus.
   document.addEventListener('focusin', updatePage, { once: true })
 
   let settleTimer: ReturnType<typeof setTimeout> | undefined
   let isResized = false
-  /** Since the first of several resizes in a row. */
+  /** Whether the user has scrolled since the first of several resizes in a row. */
   let hasUserScrolled = false
   let reportedHeight = 0
   const onViewportChange = ({ type }: Event) => {
@@ -77,12 +88,13 @@ export function keepPageAboveKeyboard(): () => void {
     updatePage()
     clearTimeout(settleTimer)
     settleTimer = setTimeout(() => {
-      // Safari may tell of the keyboard with the old height still: whoever has asked for it then asks again.
+      // Safari may have sent the event before it updated `height`. Send it again for all listeners that have read the
+      // old value.
       if (isResized && viewport.height !== reportedHeight) return viewport.dispatchEvent(new Event('resize'))
       updatePage()
       isMovedBySafari &&= isOpen
       const field = document.activeElement
-      // What was scrolled by hand stays so.
+      // Scroll the text field into view after a resize, unless the user has scrolled.
       if (isResized && !hasUserScrolled && isOpen && isTextField(field))
         field?.scrollIntoView({ block: 'nearest' })
       isResized = false
@@ -97,7 +109,7 @@ export function keepPageAboveKeyboard(): () => void {
   window.addEventListener('wheel', noteUserScroll, early)
   viewport.addEventListener('resize', onViewportChange)
   viewport.addEventListener('scroll', onViewportChange)
-  // All that is told where the document itself is scrolled.
+  // If the document itself is scrolled, the viewport sends no event.
   window.addEventListener('scroll', onViewportChange)
   return () => {
     clearTimeout(settleTimer)
@@ -110,7 +122,10 @@ export function keepPageAboveKeyboard(): () => void {
   }
 }
 
-/** At a tap into a field with small letters an iPhone would enlarge the page, and leave it so. Two fingers still may. */
+/**
+ * Keeps iPhones from zooming in when the user taps a text field with a small font. They would never zoom out again. The
+ * user can still zoom with two fingers.
+ */
 export function preventAutoZoom(): void {
   if (!CSS.supports('-webkit-touch-callout', 'none')) return
   const viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')

@@ -1,9 +1,9 @@
-// A page that stays at its end, as a chat does, would bring the next rows of a list into sight by itself, and so all of
-// them: there they come when they are asked for.
+// Some pages, such as chats, stay scrolled to their end. A long list at the end of such a page only adds rows when the
+// user asks for more. Otherwise, each new row would scroll the page and cause the next ones to be added.
 import { createContext } from 'react'
 
-/** Also for a window that lies over such a page. */
+/** The default value of the context. Also used in a modal window above a page that stays at its end. */
 export const isNeverPinnedToEnd = () => false
 
-/** Tells whether the page around does so just now. */
+/** Returns whether the surrounding page currently stays at its end. */
 export const IsPagePinnedToEndContext = createContext(isNeverPinnedToEnd)

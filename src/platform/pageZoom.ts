@@ -1,2 +1,2 @@
-/** A phone never zooms the app itself. */
+/** Only browsers can zoom the app as a whole. */
 export function usePreventPageZoom(): void {}

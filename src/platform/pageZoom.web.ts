@@ -3,8 +3,8 @@ import { useLayoutEffect } from 'react'
 let activeCount = 0
 
 /**
- * While something is open that two fingers enlarge, they never enlarge the app, which would put its buttons out of
- * reach. What is open says so too, but only once its gestures listen.
+ * Keeps two fingers from zooming the whole app while a zoomable view is open, which could move buttons out of the
+ * screen. The view itself only prevents this once its gestures are ready.
  */
 export function usePreventPageZoom(): void {
   useLayoutEffect(() => {

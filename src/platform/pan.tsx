@@ -1,5 +1,5 @@
-// What one finger drags along an axis: the drawer, a sheet, a deck of cards. All of it runs on the display's frame
-// clock, so the functions of a drag are worklets.
+// Drags with one finger along one axis, for example of the drawer, a sheet or a stack of cards. The handlers run on the
+// UI thread, so they must be worklets.
 import { createContext, use, useState } from 'react'
 import { View, type ViewProps } from 'react-native'
 import {
@@ -12,20 +12,25 @@ import {
 } from 'react-native-gesture-handler'
 import { useSharedValue } from './motion'
 
-/** The app stands in one, and so does each window above it: phones tell of no drag outside. */
+/**
+ * Must contain the app, and the content of each modal window. On phones, drags outside of this view aren't detected.
+ */
 export const PanGestureRoot = GestureHandlerRootView
 
-/** A touch is the drag after so many points along the axis, unless it went so many across it before. */
+/**
+ * In points. A touch becomes a drag when it has moved by more than `along` in the direction of the axis. If it first
+ * moves by more than `across` in the other direction, it never becomes a drag.
+ */
 export interface PanDistanceThresholds {
   along: number
   across: number
 }
 
-/** Decides by more than the way that a touch has gone. */
+/** Custom conditions for a drag, for example where it may start. */
 export interface CustomPanRecognition {
-  /** Whether a touch that goes down there, in points of the window, may become the drag. */
+  /** Whether a touch that starts here may become a drag. The position is in points, relative to the window. */
   mayBegin: (touch: { x: number; y: number; byMouse: boolean }) => boolean
-  /** Whether it has; null while that can't be told. */
+  /** Whether the touch has become a drag. Null while it is too early to decide. */
   isDrag: (dx: number, dy: number) => boolean | null
 }
 
@@ -34,17 +39,17 @@ export interface PanGestureOptions {
   axis: 'x' | 'y'
   activation: PanDistanceThresholds | CustomPanRecognition
   onStart?: () => void
-  /** Points along the axis since the touch became the drag. */
+  /** `travel` is the distance in points along the axis, since the touch became a drag. */
   onMove?: (travel: number) => void
-  /** The velocity is points per second. */
+  /** `velocity` is in points per second. */
   onEnd: (travel: number, velocity: number) => void
-  /** The system took the finger for something else. */
+  /** The system has taken over the touch, for example to scroll. */
   onCancel?: () => void
 }
 
 const SurroundingPanContext = createContext<PanGesture | undefined>(undefined)
 
-/** The sideways drag of the page that this stands in, for what has to come before it. */
+/** The horizontal drag of the surrounding page. Gestures that should win over it need this object. */
 export const useParentPanGesture = () => use(SurroundingPanContext)
 
 export interface PanAreaProps extends ViewProps {
@@ -116,7 +121,8 @@ export function PanGestureArea({ pan, ...view }: PanAreaProps) {
       isDragging.set(false)
     },
   })
-  // It is known by its number, which stays: nothing within is drawn again when the drag changes.
+  // Always provide the first gesture object, because a new one would make all children render again. Other gestures
+  // only use its id, which never changes.
   const [stableGesture] = useState(gesture)
   const surroundingPan = useParentPanGesture()
   return (

@@ -1,4 +1,3 @@
-// The browser's twin.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
 import { subscribeToDrags } from './browserPan'
@@ -20,13 +19,15 @@ export function PanGestureArea({ pan, style, ...view }: PanAreaProps) {
     latest.current = pan
   })
   useLayoutEffect(() => subscribeToDrags(area.current as unknown as HTMLElement, () => latest.current), [])
-  // Whoever judges each touch may leave the mouse to the text.
+  // If a drag has custom conditions (`isDrag`), they may exclude the mouse. So text can still be selected with the
+  // mouse.
   const allowsSelection = 'isDrag' in pan.activation
   return <View ref={area} style={[styles[pan.axis], !allowsSelection && styles.plain, style]} {...view} />
 }
 
 const styles = StyleSheet.create({
-  // What the browser may scroll by itself.
+  // `touchAction` defines the directions in which the browser may still scroll: for horizontal drags only vertically,
+  // for vertical drags not at all.
   x: { touchAction: 'pan-y' } as ViewStyle,
   y: { touchAction: 'none' } as ViewStyle,
   plain: { userSelect: 'none' } as ViewStyle,

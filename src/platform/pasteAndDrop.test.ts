@@ -6,10 +6,10 @@ vi.mock('./mouse', () => ({ hasMouse: () => true }))
 
 test.each<[string, text: string, file: string, taken: string[]]>([
   ['a picture', '', 'image.png', ['']],
-  ['cells of a table, with their picture', 'High\tLow', 'image.png', []],
-  ['a file, with its name', 'tide.png', 'tide.png', ['tide.png']],
-  ['a file that is called as pictures are', '/home/me/image.png', 'image.png', ['']],
-])('of %s, what is meant is pasted', (_, text, name, taken) => {
+  ['table cells that come with a picture', 'High\tLow', 'image.png', []],
+  ['a file that comes with its name', 'tide.png', 'tide.png', ['tide.png']],
+  ['a file with the same name as copied pictures', '/home/me/image.png', 'image.png', ['']],
+])('pasting %s inserts the right files', (_, text, name, taken) => {
   const file = new File(['…'], name)
   const items = [{ getAsFile: () => null }, { getAsFile: () => file, webkitGetAsEntry: () => null }]
   const clipboardData = { getData: () => text, files: [file], items }
@@ -19,11 +19,11 @@ test.each<[string, text: string, file: string, taken: string[]]>([
   document.body.dispatchEvent(paste)
   stop()
   expect(take.mock.calls.flatMap(([files]) => files.map((given: File) => given.name))).toEqual(taken)
-  // Otherwise the browser would add the text.
+  // Otherwise, the browser would insert the text, too.
   expect(paste.defaultPrevented).toBe(taken.length > 0)
 })
 
-test('a picture that is dragged within the app is no new file, but the next one is', () => {
+test('dragging a picture within the app inserts no file, but the next drop does', () => {
   const items = [{ getAsFile: () => new File(['…'], 'tide.png'), webkitGetAsEntry: () => null }]
   const tell = (type: string) =>
     document.body.dispatchEvent(

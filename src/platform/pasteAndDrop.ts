@@ -1,18 +1,18 @@
-// Files that are pasted, or dropped on the window. Phones know neither.
+// Files that the user pastes, or drops on the window. Only possible in browsers.
 import type { PickedFile } from './documentPicker'
 
 export interface InsertedFile extends PickedFile {
-  /** Empty for a picture that was copied without a file. */
+  /** Empty for a copied picture that isn't a file. */
   name: string
   isFolder: boolean
 }
 
-/** `isTypingElsewhere`: in another field, which keeps the focus. */
+/** `isTypingElsewhere` is true if the user is typing in another text field, which should keep the focus. */
 export type PasteOrDropHandler = (files: readonly InsertedFile[], isTypingElsewhere: boolean) => void
 
 /**
- * Until the result is called they go to this one, and to nobody before it. `field` is the id of its own text field: what is
- * pasted into any other belongs there.
+ * Sends pasted and dropped files to the handler that was added last. `_fieldId` is the id of its text field. While the
+ * user is typing in another field, pasted files are ignored.
  */
 export const onPasteOrDrop =
   (_fieldId: string, _onFiles: PasteOrDropHandler): (() => void) =>

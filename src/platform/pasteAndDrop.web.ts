@@ -1,4 +1,5 @@
-// The browser's twin, for who has a mouse. A file that nobody takes here is opened by the browser, in place of the app.
+// Handles pasted and dropped files on computers with a mouse. A dropped file that the app ignores would replace the app
+// in the browser.
 
 import { isTextField } from './isTyping.web'
 import { hasMouse } from './mouse'
@@ -6,10 +7,13 @@ import type { InsertedFile, PasteOrDropHandler } from './pasteAndDrop'
 
 export type { InsertedFile, PasteOrDropHandler as InsertFilesHandler }
 
-/** What browsers call a picture that was copied without a file. */
+/** Browsers give this name to a copied picture that isn't a file. */
 const COPIED_PICTURE_NAME = 'image.png'
 
-/** What is dragged within the app: a picture of a reply is a file, too. */
+/**
+ * The element of the app that the user is dragging, or null. Browsers treat a dragged picture like a file, but the
+ * app's own pictures must not be inserted.
+ */
 let draggedNode: Node | null = null
 
 const receivers: { field: string; take: PasteOrDropHandler }[] = []
@@ -40,7 +44,8 @@ function onPaste(event: ClipboardEvent): void {
   if (!data || !hasMouse() || isTypingElsewhere()) return
   const text = data.getData('text/plain').trim()
   const isPicture = [...data.files].every(({ name }) => name === COPIED_PICTURE_NAME)
-  // Office programs copy a picture of their text with it. Beside a file stands its name.
+  // Office programs copy text together with a picture of it. In this case, let the browser paste the text. For a copied
+  // file, the text is just its name.
   if (isPicture && text && !text.endsWith(COPIED_PICTURE_NAME)) return
   insertFiles(event, data, isPicture)
 }
@@ -60,7 +65,7 @@ function onDrop(event: DragEvent): void {
 }
 
 function externalFilesOf({ dataTransfer }: DragEvent): DataTransfer | null {
-  // Nobody hears the end of a drag whose picture has left the page.
+  // `dragend` is never sent if the dragged element was removed from the page. `draggedNode` is then outdated.
   const isOwn = draggedNode?.isConnected === true
   return hasMouse() && !isOwn && dataTransfer?.types.includes('Files') ? dataTransfer : null
 }
@@ -70,7 +75,7 @@ function isTypingElsewhere(): boolean {
   return isTextField(activeElement) && activeElement?.id !== receivers.at(-1)?.field
 }
 
-/** Within the event: afterwards its data is gone. */
+/** Must be called while the event is handled. Afterwards, its data is gone. */
 function insertFiles(event: Event, { items }: DataTransfer, isNameless = false): void {
   const receiver = receivers.at(-1)
   if (!receiver) return

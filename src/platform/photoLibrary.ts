@@ -10,7 +10,7 @@ import {
 } from 'expo-media-library'
 
 export interface LibraryPhoto {
-  /** Also the address of a picture as small as it is drawn. */
+  /** Also works as the URI of the photo, which is then loaded in the size in which it is shown. */
   id: string
   filename: string
 }
@@ -26,14 +26,14 @@ const isAccessAllowed = ({ granted, accessPrivileges }: PermissionResponse) =>
   granted || accessPrivileges === 'limited'
 
 export const photoLibrary = {
-  /** Asks the user once, if he was never asked. A chosen selection of photos is enough. */
+  /** Asks the user for access if that is still undecided. Access to selected photos is enough. */
   async requestAccess(): Promise<boolean> {
     const permission = await getPermissionsAsync(false, ['photo'])
     if (isAccessAllowed(permission) || !permission.canAskAgain) return isAccessAllowed(permission)
     return isAccessAllowed(await requestPermissionsAsync(false, ['photo']))
   },
 
-  /** The newest first. Nothing of a photo itself is read: it may lie in the cloud. */
+  /** Returns the newest photos first. Reads only their metadata, because the photos themselves may be in the cloud. */
   async newest(count: number): Promise<LibraryPhoto[]> {
     const photos = await new Query()
       .eq(AssetField.MEDIA_TYPE, MediaType.IMAGE)
@@ -43,6 +43,6 @@ export const photoLibrary = {
     return photos.map(({ id, filename }) => ({ id, filename: filename ?? '' }))
   },
 
-  /** Fetches it from the cloud if need be. */
+  /** Downloads the photo from the cloud if necessary. */
   original: (id: string): Promise<OriginalPhoto> => new Asset(id).getInfo(),
 }

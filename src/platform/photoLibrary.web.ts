@@ -1,4 +1,4 @@
-// Browsers have no photo library that a page could read.
+// Web pages can't read the photo library.
 import type { photoLibrary as phone } from './photoLibrary'
 
 export type { LibraryPhoto } from './photoLibrary'

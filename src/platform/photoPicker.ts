@@ -1,9 +1,9 @@
-// The system's own screens for choosing and taking photos. A browser shows its file picker for both.
+// The system's photo picker and camera. Browsers show a file picker for both.
 import * as ImagePicker from 'expo-image-picker'
 
 export interface PickedPhoto {
   uri: string
-  /** 0 when unknown, as the height. */
+  /** `width` and `height` are 0 if unknown. */
   width: number
   height: number
   mimeType?: string
@@ -13,7 +13,7 @@ export interface PickedPhoto {
 
 const PICKER_OPTIONS: ImagePicker.ImagePickerOptions = { mediaTypes: ['images'], quality: 1 }
 
-/** Empty when the user chose nothing. */
+/** Returns an empty list if the user has cancelled. */
 function toPickedPhotos({ assets }: ImagePicker.ImagePickerResult): PickedPhoto[] {
   return (assets ?? []).map(({ uri, width, height, mimeType, fileName, fileSize }) => ({
     uri,
@@ -37,7 +37,10 @@ export const photoPicker = {
     ),
   take: async (): Promise<PickedPhoto[]> =>
     toPickedPhotos(await ImagePicker.launchCameraAsync(PICKER_OPTIONS)),
-  /** What was chosen while the system had ended the app; null when there is nothing. Android only. */
+  /**
+   * Android may close the app while the picker is open. Returns the photos that the user chose in this case, otherwise
+   * null.
+   */
   async recoverPending(): Promise<PickedPhoto[] | null> {
     const result = await ImagePicker.getPendingResultAsync()
     return result && 'assets' in result ? toPickedPhotos(result) : null

@@ -1,22 +1,27 @@
-// Links into the app, out of it, and to the phone's own settings.
+// Opens links, receives links that open the app, and opens the phone's settings.
 import { Linking, Platform } from 'react-native'
 import { markExternalPageOpen } from './externalPage'
 import { requireMailOrPhoneUrl, requireWebUrl } from './externalUrl'
 
 export const linkingApi = {
-  /** Where the app was loaded from; an installed one came from nowhere. */
+  /** The origin from which the app was loaded. Null for an installed app. */
   appOrigin: null as string | null,
-  /** Android hands over the link that once started the app at later starts, too. */
+  /**
+   * True if `launchLink` can return an old link. On Android, it may still return the link that once started the app.
+   */
   repeatsLaunchLink: Platform.OS === 'android',
   /** The link that started the app, or null. */
   launchLink: async (): Promise<string | null> => (await Linking.getInitialURL()) ?? null,
-  /** The link that a browser's page was opened with, whatever the router made of it. A phone has no page. */
+  /**
+   * The pairing link in the address of the browser's page. Null on phones. The router may not provide all parts of this
+   * link.
+   */
   pairingLinkOfPage: (): string | null => null,
   onOpen(listener: (url: string) => void): () => void {
     const subscription = Linking.addEventListener('url', event => listener(event.url))
     return () => subscription.remove()
   },
-  /** A web page, and nothing else. */
+  /** Rejects if the URL isn't that of a web page. */
   async open(url: string): Promise<void> {
     const page = requireWebUrl(url)
     markExternalPageOpen()

@@ -1,7 +1,7 @@
-// In a browser the app has an address of its own, and opens others in new tabs.
+// Links open in new tabs. The address of the app itself can be a pairing link.
 import { requireMailOrPhoneUrl, requireWebUrl } from './externalUrl'
 
-/** The page's own address when the computer printed it for pairing, in the form that phones are handed. */
+/** Converts the page's address into the pairing link that phones receive. Null if the address isn't for pairing. */
 function pairingLinkFromPage(): string | null {
   if (typeof window === 'undefined' || window.location.pathname !== '/pair') return null
   const { origin, search, hash } = window.location
@@ -15,7 +15,10 @@ export const linkingApi = {
   repeatsLaunchLink: false,
   launchLink: async (): Promise<string | null> => pairingLinkFromPage(),
   pairingLinkOfPage: pairingLinkFromPage,
-  /** Another printed address, opened in the page of an earlier one, differs from it behind the "#" alone. */
+  /**
+   * Calls the listener when the user opens another pairing address in this tab. Only the part after "#" changes then,
+   * so the page isn't loaded again.
+   */
   onOpen(listener: (url: string) => void): () => void {
     if (typeof window === 'undefined') return () => {}
     const onHashChange = () => {

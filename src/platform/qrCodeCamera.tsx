@@ -1,12 +1,12 @@
-// A live camera that reads QR codes.
+// A live camera view that reads QR codes.
 import { CameraView, useCameraPermissions } from 'expo-camera'
 import { StyleSheet } from 'react-native'
 
 export interface QrCodeCameraProps {
   torch: boolean
-  /** 0 to 1 of what the camera can. */
+  /** From 0 to 1, the camera's maximum. */
   zoom: number
-  /** Called again and again while a code is in view. */
+  /** Called repeatedly while a code is visible. */
   onCode: (code: { data?: string; raw?: string }) => void
   onFailure: () => void
 }
@@ -25,7 +25,7 @@ export function QrCodeCamera({ torch, zoom, onCode, onFailure }: QrCodeCameraPro
   )
 }
 
-/** Asks for the camera only when that is not settled yet; true when it may be used. */
+/** Returns a function that resolves to true if the app may use the camera. It asks the user if necessary. */
 export function useRequestCameraAccess(): () => Promise<boolean> {
   const [permission, requestPermission] = useCameraPermissions()
   return async () => permission?.granted === true || (await requestPermission()).granted

@@ -1,11 +1,11 @@
-// The browser's camera. Codes are read from its pictures here, since few browsers can do it themselves.
+// Shows the camera's picture, and reads QR codes from it with a library. Few browsers can read codes themselves.
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { QrCodeCameraProps } from './qrCodeCamera'
 
 export type { QrCodeCameraProps }
 
 const SCAN_INTERVAL_MS = 150
-/** Larger pictures cost time and make no code easier to read. */
+/** Larger frames take longer to process, and don't make codes easier to read. */
 const MAX_FRAME_SIDE = 800
 
 export function QrCodeCamera({ torch, zoom, onCode, onFailure }: QrCodeCameraProps) {
@@ -73,7 +73,7 @@ export function QrCodeCamera({ torch, zoom, onCode, onFailure }: QrCodeCameraPro
   )
 }
 
-// The language's own types know neither a camera's light nor its lens.
+// TypeScript's types lack the camera's `torch` and `zoom`.
 interface CameraCapabilities extends MediaTrackCapabilities {
   torch?: boolean
   zoom?: { min: number; max: number }
@@ -98,7 +98,7 @@ function stopStream(stream: MediaStream | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop()
 }
 
-/** Only a refusal is one: without any camera the scanner opens, and says that it can't see. */
+/** Resolves to false only if the user denies access. Without a camera, the scanner opens and shows an error. */
 export function useRequestCameraAccess(): () => Promise<boolean> {
   return async () => {
     try {

@@ -1,9 +1,9 @@
-// Secure randomness, on every platform through the global that start-up has made sure of.
+// Secure random values. All platforms have `crypto`: on phones, a polyfill is loaded at startup.
 export function randomBytes(count: number): Uint8Array<ArrayBuffer> {
   return crypto.getRandomValues(new Uint8Array(count))
 }
 
-/** A version 4 UUID. Built from bytes, because browsers hide `randomUUID` from pages served over plain HTTP. */
+/** A version 4 UUID. Browsers don't offer `randomUUID` to pages on plain HTTP. */
 export function randomUuid(): string {
   const bytes = randomBytes(16)
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40

@@ -1,4 +1,4 @@
-// What React Native hands to React alone, and declares to nobody.
+// Types for internal modules of React Native, which have no public declarations.
 // biome-ignore lint/suspicious/noReactNativeDeepImports: see lostTouches.ts
 declare module 'react-native/react-private-interface' {
   import type { ComponentRef } from 'react'
@@ -11,7 +11,7 @@ declare module 'react-native/react-private-interface' {
   type Node = object
   export function getInternalInstanceHandleFromPublicInstance(view: GestureResponderEvent['target']): object
   export const fabricUIManager: {
-    /** Tells at once, and null where nothing lies. */
+    /** Calls `tell` synchronously, with null if there is no view. */
     findNodeAtPoint(within: Node, x: number, y: number, tell: (found: object | null) => void): void
   }
   export function dispatchNativeEvent(target: ComponentRef<typeof View>, name: string, touch: Touch): void

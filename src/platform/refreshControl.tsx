@@ -1,2 +1,2 @@
-// What reads a list anew when it is pulled down beyond its top.
+// Reloads a list when the user pulls it down.
 export { RefreshControl } from 'react-native'

@@ -1,25 +1,25 @@
-// Browsers know no pulling down, and the framework's stand-in does nothing: here the list follows the finger, and stays
-// open at its top until it was read anew.
+// Pull to refresh for browsers, where React Native Web's own `RefreshControl` does nothing. The list follows the
+// finger, and stays pulled down until the refresh is complete.
 import { type ReactNode, type TouchEvent, useEffect, useRef } from 'react'
 import { ActivityIndicator, type RefreshControlProps, View } from 'react-native'
 
-/** How far the list has to come down before it is read anew. */
+/** How far the list must be pulled down to start a refresh. */
 const REFRESH_DISTANCE = 56
 const MAX_PULL_DISTANCE = 88
 const OPEN_DISTANCE = 44
 const SPINNER_HEIGHT = 20
-/** A list that isn't being read by then has nothing to wait for. */
+/** If no refresh has started within this time after the list was released, the list moves back. */
 const REFRESH_START_MS = 400
 
 interface Pull {
   x: number
   y: number
-  /** Null until the finger has said where it goes. */
+  /** Null until the direction of the movement is clear. */
   isPullingDown: boolean | null
   distance: number
 }
 
-/** `children` is the list: the scroll view puts itself inside. */
+/** `children` is the list, because React Native Web renders a scroll view inside of its refresh control. */
 export function RefreshControl(props: RefreshControlProps & { children?: ReactNode }) {
   const { refreshing, onRefresh, tintColor, enabled = true, style, children } = props
   const frame = useRef<HTMLDivElement>(null)
@@ -34,11 +34,11 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
     if (!(content instanceof HTMLElement) || !spinner.current) return
     const transition = animated ? 'transform 200ms ease-out, opacity 200ms' : 'none'
     Object.assign(content.style, { transition, transform: distance > 0 ? `translateY(${distance}px)` : '' })
-    // In the middle of what has opened, below whatever lies over the top of the list.
+    // Center the spinner in the gap above the content, below any header that covers the top of the list.
     const room = Number.parseFloat(getComputedStyle(content).paddingTop) || 0
     const spinnerTop = room + (distance - SPINNER_HEIGHT) / 2
     const opacity = String(Math.min(1, distance / OPEN_DISTANCE))
-    // Unseen it must not turn: that would have the browser draw frame after frame.
+    // Remove the invisible spinner from the layout, because its animation would make the browser paint every frame.
     const display = distance > 0 ? 'block' : 'none'
     Object.assign(spinner.current.style, {
       transition,
@@ -51,7 +51,7 @@ export function RefreshControl(props: RefreshControlProps & { children?: ReactNo
     isHeldOpen.current = false
     moveContent(0, true)
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it ends with the reading alone
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the list only moves back when a refresh ends
   useEffect(() => {
     isRefreshing.current = refreshing
     if (!refreshing && isHeldOpen.current) close()

@@ -1,4 +1,4 @@
-// Makes smaller copies of pictures, in a format that everybody can show.
+// Creates smaller copies of pictures, in formats that every device can show.
 import { File } from 'expo-file-system'
 import { ImageManipulator, SaveFormat } from 'expo-image-manipulator'
 
@@ -7,7 +7,10 @@ export interface ResizedPictureCopy {
   mimeType: 'image/jpeg' | 'image/png'
 }
 
-/** A JPEG at this width or height, if one is given. What has holes stays a PNG: a JPEG would fill them with black. */
+/**
+ * Creates a JPEG copy with the given width or height. Pictures that may be transparent become PNGs, because a JPEG
+ * would show the transparent parts in black.
+ */
 export async function createResizedCopy(
   uri: string,
   { width, height, quality }: { width?: number; height?: number; quality: number },
@@ -28,7 +31,7 @@ export async function createResizedCopy(
 
 const PNG = [0x89, 0x50, 0x4e, 0x47]
 const COLOR_TYPE_OFFSET = 25
-/** A palette, which may have a hole among its colours, and the two kinds that tell of each point how dense it is. */
+/** PNG color types with transparency: palettes (3), and grayscale (4) or RGB (6) with an alpha channel. */
 const TRANSPARENT_COLOR_TYPES = new Set([3, 4, 6])
 
 function mayBeTransparent(uri: string): boolean {

@@ -1,4 +1,3 @@
-// The browser's twin.
 import type { ResizedPictureCopy } from './resizedCopy'
 
 export type { ResizedPictureCopy as ResizedCopy }
@@ -14,7 +13,8 @@ export async function createResizedCopy(
   canvas.height = Math.round(picture.height * scale)
   const context = canvas.getContext('2d')
   if (!context) throw new Error('This browser can’t process pictures')
-  // A JPEG has no holes: without a ground, dark letters would stand on black.
+  // JPEGs have no transparency. Without a white background, the transparent parts would be black, and dark text on them
+  // unreadable.
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)
   context.imageSmoothingQuality = 'high'

@@ -1,4 +1,4 @@
-// Begins the app anew, as if it had been closed and opened.
+// Restarts the app, as if the user had closed and opened it.
 import { reloadAppAsync } from 'expo'
 
 export const restartApp = (): void => void reloadAppAsync()

@@ -1,2 +1,2 @@
-// A browser begins anew at the home: the address it was at may be what the app can't show.
+// Restarts at the home page, because the current address may be the one that the app can't show.
 export const restartApp = (): void => window.location.assign('/')

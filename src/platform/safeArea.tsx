@@ -1,2 +1,2 @@
-// Tells screens what the phone's own bars and corners cover.
+// Provides the insets that keep content clear of the phone's bars and corners.
 export { SafeAreaProvider } from 'react-native-safe-area-context'

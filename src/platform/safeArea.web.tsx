@@ -1,5 +1,5 @@
-// A browser keeps its page clear of the phone's bars and corners; without a little room the first row would touch
-// the edge.
+// Browsers already keep the page clear of the phone's bars and corners. The inset at the top only separates the first
+// row from the edge.
 import type { ReactNode } from 'react'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 

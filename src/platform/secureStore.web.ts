@@ -1,6 +1,5 @@
-// The browser has no keychain. Secrets lie encrypted in its database, under a key that no script can export.
-// A page opened over plain HTTP from another machine has no encryption at all, and some browsers let no page keep
-// anything: there a secret lives in memory and is gone after a reload, never stored in clear.
+// Browsers have no keychain, so secrets are encrypted with a key that no script can export. If encryption or storage
+// isn't available, as on plain HTTP, secrets are only kept in memory. They are never stored unencrypted.
 import { browserDatabase } from './browserDatabase.web'
 import { isStorageAllowed } from './store.web'
 

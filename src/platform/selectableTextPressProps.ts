@@ -1,17 +1,17 @@
-// What a press on a text that has a menu does besides, and the words on which a mouse has asked for that menu. Phones
-// select only where nothing else is done with a text.
+// Props for texts that open a menu after a long press. In browsers, the user can also select a part of the text with
+// the mouse, and the menu then applies to this part.
 import { Keyboard, type PressableProps } from 'react-native'
 import { KeyboardController } from 'react-native-keyboard-controller'
 
 /**
- * Spread over such a text. For its menu it takes every touch, also the tap that closes the keyboard anywhere else in the
- * list.
+ * Usually, a tap on the list closes the keyboard. A text with a menu receives the tap itself, so it has to close the
+ * keyboard.
  */
 export const captureSelectionOnPressProps: PressableProps = {
   android_disableSound: true,
-  // Without one on the display, somebody writes on real keys.
+  // Without an on-screen keyboard, the user is typing on a real one. The text field then keeps the focus.
   onPress: () => KeyboardController.isVisible() && Keyboard.dismiss(),
 }
 
-/** Those that lay selected under the newest press on such a text, if any did. */
+/** The selected text that was under the last press, if any. */
 export const takeCapturedSelection = (): string => ''

@@ -1,9 +1,9 @@
-// The browser's twin.
 import type { PressableProps } from 'react-native'
 
 let selectedText = ''
 
-// Not with the wish for the menu: a Mac selects a word for that.
+// Read the selected text as soon as the mouse button is pressed. When the menu opens, it is too late, because a Mac has
+// then selected the word under the mouse.
 const props: object = {
   onPointerDown(press: PointerEvent) {
     selectedText = press.pointerType === 'mouse' && isOnSelection(press) ? String(getSelection()).trim() : ''
@@ -11,7 +11,7 @@ const props: object = {
 }
 export const captureSelectionOnPressProps: PressableProps = props
 
-/** Once: the next menu may come without a press. */
+/** Returns the text only once, because the next menu may be opened without a press. */
 export function takeCapturedSelection(): string {
   const text = selectedText
   selectedText = ''

@@ -1,2 +1,2 @@
-// Phones close an app without asking it.
+// Does nothing on phones, because they close apps without notifying them.
 export function setConfirmBeforeUnload(_isNeeded: boolean): void {}

@@ -1,5 +1,5 @@
-// Browsers ask in their own words whether a page may be left. Pages that could ask are slower to come back, so it is
-// only wanted while there is something to lose.
+// Makes the browser ask before the user leaves the page. Only added while there is something to lose, because this
+// listener makes it slower to return to the page.
 const askToStay = (event: Event) => event.preventDefault()
 
 export function setConfirmBeforeUnload(isNeeded: boolean): void {

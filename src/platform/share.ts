@@ -3,7 +3,7 @@ import { Share } from 'react-native'
 
 export const canShareText = true
 
-/** False when the user closed the sheet without sharing. */
+/** Resolves to false if the user has closed the sheet without sharing. */
 export async function shareText(text: string): Promise<boolean> {
   const result = await Share.share({ message: text })
   return result.action !== Share.dismissedAction

@@ -1,4 +1,4 @@
-// The browser's share sheet, where there is one.
+// The browser's share sheet, if it has one.
 export const canShareText = typeof navigator !== 'undefined' && 'share' in navigator
 
 export async function shareText(text: string): Promise<boolean> {

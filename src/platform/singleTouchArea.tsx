@@ -1,15 +1,15 @@
-// A view that answers a finger from its first touch until it is lifted, wherever it goes meanwhile. Nothing else has
-// the finger then. The functions are worklets: phones call them on the display's frame clock.
+// A view that tracks one finger until it is lifted, even outside of the view. The handlers must be worklets, because
+// phones call them on the UI thread.
 import { View, type ViewProps } from 'react-native'
 import { GestureDetector, GestureStateManager, usePanGesture } from 'react-native-gesture-handler'
 import { useSharedValue } from './motion'
 
-/** Points from the view's left upper corner. */
+/** All positions are in points, relative to the upper left corner of the view. */
 export interface SingleTouchHandlers {
   onDown: (x: number, y: number) => void
   onMove: (x: number, y: number) => void
   onUp: (x: number, y: number) => void
-  /** The system took the finger for something else. */
+  /** The system has taken over the touch. */
   onCancel: () => void
 }
 
@@ -21,7 +21,7 @@ const NO_FINGER = -1
 
 export function SingleTouchArea({ handlers, ...view }: SingleTouchAreaProps) {
   const { onDown, onMove, onUp, onCancel } = handlers
-  /** The finger that came first. */
+  /** The id of the finger that touched the view first. */
   const fingerId = useSharedValue(NO_FINGER)
   const gesture = usePanGesture({
     manualActivation: true,

@@ -1,5 +1,5 @@
-// The browser's twin. It also keeps away what a browser does with a resting or moving finger by itself: scroll, select
-// text, open its menu.
+// `SingleTouchArea` for browsers. Also prevents the browser's own reactions to a touch: scrolling, selecting text and opening
+// a menu.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { suppressNextClick } from './browserPan'
@@ -31,7 +31,7 @@ function listenForTouches(area: HTMLElement, getHandlers: () => SingleTouchHandl
     stopTracking = trackTouch(touch, area, getHandlers)
   }
   area.addEventListener('pointerdown', onPointerDown, { signal })
-  // Without this the browser would make a click of the touch when it ends.
+  // Without this, the browser would send a click at the end of the touch.
   area.addEventListener('touchstart', preventDefault, { signal, passive: false })
   area.addEventListener('contextmenu', preventDefault, { signal })
   return () => {
@@ -46,13 +46,13 @@ function trackTouch(
   getHandlers: () => SingleTouchHandlers,
 ): () => void {
   const controller = new AbortController()
-  // It stands still while a finger is on it.
+  // Measured only once, because the view doesn't move during a touch.
   const { left, top } = area.getBoundingClientRect()
   const onPointerEvent = (event: PointerEvent) => {
     if (event.pointerId !== touch.pointerId) return
     const { onMove, onUp, onCancel } = getHandlers()
     const position = [event.clientX - left, event.clientY - top] as const
-    // A mouse may have been let go where the page couldn't hear it.
+    // The mouse button may have been released outside of the page, where no event is sent.
     if (event.type === 'pointermove' && event.buttons > 0) {
       onMove(...position)
       return
@@ -68,7 +68,7 @@ function trackTouch(
   for (const type of ['pointermove', 'pointerup', 'pointercancel'] as const) {
     window.addEventListener(type, onPointerEvent, { capture: true, signal: controller.signal })
   }
-  // A finger's events go to where it came down anyway.
+  // Keep receiving the events of a mouse or pen that leaves the view. For a finger, browsers do this by themselves.
   if (touch.pointerType !== 'touch') area.setPointerCapture(touch.pointerId)
   getHandlers().onDown(touch.clientX - left, touch.clientY - top)
   return () => {

@@ -1,4 +1,4 @@
-// Browsers open sockets by their address alone.
+// Browsers can't send headers when they open a WebSocket.
 import { connectSocketHandlers, type OpenSocketFunction } from './socketEvents'
 
 export const canSendSocketHeaders = false

@@ -1,10 +1,10 @@
-// One socket as its owner sees it, whichever client opened it.
+// The same interface for the WebSocket clients of phones and browsers.
 export interface WebSocketEventHandlers {
   opened(): void
   received(text: string): void
-  /** For whoever expects more than text. */
+  /** Receives binary messages. Most connections only use text. */
   receivedBytes?(bytes: Uint8Array): void
-  /** 0 when the other side gave no code. */
+  /** 0 if the other side sent no code. */
   closed(code: number): void
 }
 
@@ -28,7 +28,8 @@ export function connectSocketHandlers(socket: WebSocket, handlers: WebSocketEven
     else handlers.receivedBytes?.(new Uint8Array(data))
   }
   socket.onclose = ({ code }) => handlers.closed(code ?? 0)
-  // A close follows every error; without a listener some clients report the error as uncaught.
+  // Errors are handled by `onclose`, which always follows. Without this listener, some clients would report them as
+  // uncaught.
   socket.onerror = () => {}
   return {
     get isOpen() {
@@ -36,12 +37,12 @@ export function connectSocketHandlers(socket: WebSocket, handlers: WebSocketEven
     },
     send: text => socket.send(text),
     close() {
-      // Clients still report the close of a socket that was given up, and old messages before it.
+      // Remove the handlers, so that the socket reports nothing after this call.
       socket.onopen = socket.onmessage = socket.onclose = null
       try {
         socket.close()
       } catch {
-        // It was never connected.
+        // Closing fails if the socket was never connected. Ignore that.
       }
     },
   }

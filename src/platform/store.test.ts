@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { store } from '@/platform/store'
 
-test('a key that was never written reads as null, a removed one again', () => {
+test('a key that was never written or was removed has the value null', () => {
   expect(store.get('constructor')).toBeNull()
   store.set('constructor', 'x')
   expect([store.get('constructor'), store.keys()]).toEqual(['x', ['constructor']])

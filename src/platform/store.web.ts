@@ -1,4 +1,4 @@
-// The browser's twin of the key-value store; in Node, where tests run, it lives in memory.
+// The browser's local storage. In Node, where the tests run, the data is only in memory.
 import type { KeyValueStore } from './store'
 
 export type { KeyValueStore }
@@ -41,6 +41,9 @@ function getLocalStorage(): Storage | null {
 
 const storage = getLocalStorage()
 
-/** A browser may forbid pages to keep anything. The app then works until it is closed. */
+/**
+ * False in browsers that don't let pages store anything. The app still works there, but loses its data when it is
+ * closed.
+ */
 export const isStorageAllowed = storage !== null
 export const store: KeyValueStore = storage ? createBrowserStore(storage) : createMemoryStore()

@@ -17,13 +17,13 @@ test.each([
   ['[2,"x"]', 'calm', [2]],
   ['[', 'calm', [1]],
   ['null', 'calm', [1]],
-])('%s is read as the word %s and as the list %j', (kept, word, list) => {
+])('the stored text %s is read as the word %s and as the list %j', (kept, word, list) => {
   if (kept !== null) store.set('k', kept)
   expect(storedPreference('k', parseOneOf('calm', 'loud'), 'calm').get()).toBe(word)
   expect(storedPreference('k', numbers, [1]).get()).toEqual(list)
 })
 
-test('a choice outlives the app until it is forgotten, and everybody hears of it', () => {
+test('a preference survives a restart until it is reset, and its subscribers are notified', () => {
   const first = storedPreference('tone', parseOneOf('calm', 'loud'), 'calm')
   const heard = vi.fn()
   const stop = first.subscribe(heard)
@@ -37,7 +37,7 @@ test('a choice outlives the app until it is forgotten, and everybody hears of it
   expect([store.get('tone'), first.get(), heard.mock.calls.length]).toEqual([null, 'calm', 1])
 })
 
-test('a store that refuses costs only the next start', () => {
+test('if the store fails, the preference is only lost at the next start', () => {
   vi.spyOn(store, 'get').mockImplementation(() => {
     throw new Error('locked')
   })
@@ -50,14 +50,14 @@ test('a store that refuses costs only the next start', () => {
   expect(tone.get()).toBe('loud')
 })
 
-test('each owner has its own', () => {
+test('each owner has its own preference', () => {
   const toneOf = storedPreferenceByOwner('tone.', parseOneOf('calm', 'loud'), 'calm')
   toneOf('a').set('loud')
   expect([toneOf('a').get(), toneOf('b').get(), store.keys()]).toEqual(['loud', 'calm', ['tone.a']])
   expect(toneOf('a')).toBe(toneOf('a'))
 })
 
-test('two windows share it: who changes a part of it leaves what the other one wrote', () => {
+test('a window that changes a part of a preference keeps the changes of another window', () => {
   const here = storedPreference('seen', numbers, [])
   const heard = vi.fn()
   here.subscribe(heard)
@@ -65,7 +65,7 @@ test('two windows share it: who changes a part of it leaves what the other one w
   store.set('seen', '[1,2]')
   here.set([...here.readLatest(), 3])
   expect([store.get('seen'), heard.mock.calls.length]).toEqual(['[1,2,3]', 3])
-  // One that found no room holds all the same.
+  // A value that couldn't be stored is still valid in this window.
   vi.spyOn(store, 'set').mockImplementation(() => {
     throw new Error('full')
   })

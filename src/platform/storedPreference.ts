@@ -1,34 +1,41 @@
-// What the user chose and this phone keeps, through updates too: one value under one key.
+// A preference of the user. It is stored on this phone under one key, and survives updates of the app.
 //
-//   const density = keptChoice('density', oneOf('roomy', 'tight'), 'roomy')
-//   const [now, choose] = useKept(density)
+// const density = storedPreference('density', oneOf('roomy', 'tight'), 'roomy')
+// const [value, setValue] = usePreference(density)
 import { useSyncExternalStore } from 'react'
 import { browserWindowSync } from './otherBrowserWindows'
 import { store } from './store'
 
 interface StoredPreference<Value> {
-  /** The same object until it changes. */
+  /** Returns the same object until the value changes. */
   get(): Value
-  /** For whoever changes a part of it: what another window of the browser has just written stays. */
+  /**
+   * Reads the value from the store again. Call this before you change a part of the value, because another browser
+   * window may have changed it.
+   */
   readLatest(): Value
   set(next: Value): void
-  /** Back to the default, whatever that is in later versions. */
+  /** Deletes the stored value, so that the default applies, even if a later version changes the default. */
   reset(): void
   subscribe(listener: () => void): () => void
 }
 
-/** Makes the choice of what was kept, in this version or an earlier one: JSON, or else the text itself. Null when
- * nothing usable is there. `source` names it to developers. */
+/**
+ * Converts a stored value, which may be from an earlier version. Returns null if it is unusable. `kept` is the parsed
+ * JSON, or the text itself if it isn't JSON. `source` identifies the preference in developer messages.
+ */
 type ParsePreference<Value> = (kept: unknown, source: string) => Value | null
 
-/** Of every choice that was read: each looks whether another window has changed it. */
+/**
+ * Functions that check whether another window has changed a preference. There is one for each preference that was read.
+ */
 const refreshCallbacks: (() => void)[] = []
 
 function refreshAll(): void {
   for (const read of refreshCallbacks) read()
 }
 
-/** A choice between words, which are kept as they are. */
+/** For a preference whose value is one of these words. */
 export function parseOneOf<const Word extends string>(
   ...allowedValues: readonly Word[]
 ): ParsePreference<Word> {
@@ -36,8 +43,8 @@ export function parseOneOf<const Word extends string>(
 }
 
 /**
- * It is read when somebody first asks for it. `serialize` gives what is kept of a value that JSON can't hold.
- * A store that is full or forbidden costs nothing but the next start: the choice then holds until the app ends.
+ * The value is read when it is first needed. `serialize` converts values that JSON can't represent. If storing fails,
+ * the value is kept until the app is closed.
  */
 export function storedPreference<Value>(
   key: string,
@@ -46,7 +53,7 @@ export function storedPreference<Value>(
   serialize: (value: Value) => unknown = value => value,
 ): StoredPreference<Value> {
   const listeners = new Set<{ tell: () => void }>()
-  /** With the text that was stored when it was read or set. */
+  /** The current value, and the stored text at the time when it was read or set. */
   let cached: { value: Value; text: string | null } | undefined
 
   function readText(): string | null {
@@ -73,7 +80,7 @@ export function storedPreference<Value>(
     try {
       write()
     } catch {
-      // It holds until the app ends.
+      // Ignore the failure. The value is kept until the app is closed.
     }
     cacheValue(value, readText())
     notifyListeners()
@@ -121,7 +128,7 @@ function parseJsonOrText(text: string): unknown {
   }
 }
 
-/** The same choice for each of several owners, computers mostly: `storedPreferenceByOwner('colour.', …)(computerId)`. */
+/** Returns a separate preference for each owner, usually a computer: `storedPreferenceByOwner('colour.', …)(computerId)`. */
 export function storedPreferenceByOwner<Value>(
   prefix: string,
   parse: ParsePreference<Value>,

@@ -1,4 +1,5 @@
-// The browser's twin. Browsers know these shapes themselves; a component around each made an icon as dear as a button.
+// Uses the browser's own SVG elements. With a component for each shape, rendering an icon would take as long as
+// rendering a button.
 import type * as drawing from './svg'
 
 const svgElement = <Name extends keyof typeof drawing>(tag: string) =>

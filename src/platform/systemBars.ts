@@ -1,4 +1,5 @@
-// The phone's own bars and the window behind the app. A phone that refuses keeps the look it has.
+// Styles the system's bars, and the window behind the app. If the phone doesn't support this, their appearance stays
+// the same.
 import { NavigationBar } from 'expo-navigation-bar'
 import * as SystemUI from 'expo-system-ui'
 import { Platform } from 'react-native'
@@ -9,12 +10,12 @@ export function setWindowBackground(color: string): void {
   SystemUI.setBackgroundColorAsync(color).catch(() => {})
 }
 
-/** "light" draws light buttons. Only Android has such a bar. */
+/** "light" means light buttons. Only Android has this bar. */
 export function setNavigationBarStyle(style: 'light' | 'dark'): void {
   if (Platform.OS !== 'android') return
   try {
     NavigationBar.setStyle(style)
   } catch {
-    // A build without the bar's module still starts.
+    // Some builds don't have the native module for this bar.
   }
 }

@@ -1,4 +1,4 @@
-// The browser's window takes the colour, so that no white edge shows while a page loads.
+// Sets the color of the browser's window, so that no white edge is visible while a page loads.
 export function StatusBar(_: { style: 'light' | 'dark'; animated?: boolean }) {
   return null
 }

@@ -1,4 +1,4 @@
-// Whether the phone itself is light or dark.
+// The color scheme of the phone itself: light or dark.
 import { Appearance } from 'react-native'
 
 export const systemColorScheme = {
@@ -7,6 +7,6 @@ export const systemColorScheme = {
     const listening = Appearance.addChangeListener(listener)
     return () => listening.remove()
   },
-  /** What the system draws in the app follows it, too: keyboards, menus, dialogs. */
+  /** Also applies to everything that the system draws in the app, such as keyboards, menus and dialogs. */
   force: (scheme: 'light' | 'dark' | 'auto'): void => Appearance.setColorScheme(scheme),
 }

@@ -1,5 +1,5 @@
-// The browser's twin. Whoever reads the query between the change and its event swallows the event: after the first time
-// only the event is believed.
+// The browser's color scheme. `matches` is only read once, because reading it between a change and its event would
+// suppress the event.
 import type { systemColorScheme as phone } from './systemColorScheme'
 
 const query = globalThis.matchMedia?.('(prefers-color-scheme: dark)')
@@ -17,6 +17,6 @@ export const systemColorScheme: typeof phone = {
     listeners.add(listener)
     return () => listeners.delete(listener)
   },
-  /** Browsers offer no way to; there the palette alone follows the preference. */
+  /** Not possible in browsers. Only the colors of the app itself follow the user's preference there. */
   force() {},
 }

@@ -1,4 +1,4 @@
-// Sections in the phone's system trace.
+// Adds sections to the phone's system trace.
 import { Systrace } from 'react-native'
 
 export const performanceTracer = {

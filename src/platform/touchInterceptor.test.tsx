@@ -7,7 +7,7 @@ import { TouchInterceptor } from './touchInterceptor'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('a press that is not taken neither looks nor feels like one', async () => {
+test("a rejected press doesn't highlight the button or call its handlers", async () => {
   const page = document.body.appendChild(document.createElement('div'))
   document.elementFromPoint = () => page
   const mayPress = vi.fn()

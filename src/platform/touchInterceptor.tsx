@@ -1,21 +1,22 @@
-// Hears of each touch of the app before anything in it does, and says what lies where on the display.
+// Receives every touch in the app before any other view. It can prevent the touch from pressing anything, and finds the
+// button at a position on the display.
 import { type ComponentRef, useEffect, useRef } from 'react'
 import { type GestureResponderEvent, type NativeTouchEvent, View, type ViewProps } from 'react-native'
 import {
   fabricUIManager,
   getInternalInstanceHandleFromPublicInstance,
   RawEventEmitter,
-  // biome-ignore lint/suspicious/noReactNativeDeepImports: nothing public tells what lies at a place
+  // biome-ignore lint/suspicious/noReactNativeDeepImports: there is no public API to find the view at a position
 } from 'react-native/react-private-interface'
 import { useRedirectRemovedViewTouches } from './lostTouches'
 
-/** What a finger can press, as it was when it was looked at. */
+/** Something that the user can press, with its state at the time of the touch. */
 export interface PressTarget {
-  /** The same object as long as it is the same button. */
+  /** Identifies the button: always the same object while the button exists. */
   readonly button: object
-  /** What it says, or is called. */
+  /** The accessibility label or the visible text. */
   readonly label: string
-  /** A field, or what folds or opens something and can say so. */
+  /** True for a text field, and for an element that can be expanded. */
   readonly isFieldOrExpandable: boolean
 }
 
@@ -23,19 +24,27 @@ export interface TouchPoint {
   readonly x: number
   readonly y: number
   readonly at: number
-  /** The finger stays, and a button that comes under it could take the rest of the touch for its own. */
+  /**
+   * True if the finger is still down, and could press a button that appears under it. This only happens in browsers.
+   */
   readonly isHeld: boolean
 }
 
 export type FindPressTarget = (x: number, y: number) => PressTarget | null
 
 export interface TouchInterceptorHandlers {
-  /** A finger came down. False keeps what lies under it from being pressed; it may still scroll and drag. */
+  /**
+   * Called when a finger touches the display. If it returns false, the finger can scroll and drag, but not press
+   * anything.
+   */
   canPress(touch: TouchPoint, findPressTarget: FindPressTarget): boolean
-  /** The same for a key that presses what has the focus, or that sends what is written there. */
+  /**
+   * Like `canPress`, for a key that presses the focused element. `isInTextField` is true for a key that submits a text
+   * field.
+   */
   canPressByKey(at: number, isInTextField: boolean): boolean
   onUp(touch: TouchPoint): void
-  /** The system took the touch for something else, a scroll mostly. */
+  /** The system has taken over the touch, usually to scroll. */
   onCancel(): void
 }
 
@@ -43,7 +52,10 @@ export interface TouchInterceptorProps extends ViewProps {
   handlers: TouchInterceptorHandlers
 }
 
-/** Windows above the app count as what drew them, so the root of the app hears of all. */
+/**
+ * Must be the root of the app. It also receives touches in modal windows, because React treats these as children of the
+ * component that renders them.
+ */
 export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   const root = useRef<ComponentRef<typeof View>>(null)
   const { onTouchEndCapture, onTouchCancelCapture, ...lost } = useRedirectRemovedViewTouches(root)
@@ -72,10 +84,13 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
 }
 
 const MAX_FLING_MS = 3000
-/** The touch that stops a list comes right after the list's last news. */
+/** A touch within this time after the last event of a moving list has probably stopped the list. */
 const STOPPING_TOUCH_MS = 30
 
-/** Until when a list may glide by itself. Android takes back the touch that stops it, and iPhones hand it on. */
+/**
+ * Returns the time until which a list may still be moving by itself. Until then, a touch only stops the list. Android
+ * cancels such touches, but iPhones don't.
+ */
 function useFlingEnd() {
   const until = useRef(0)
   useEffect(() => {
@@ -93,7 +108,7 @@ function useFlingEnd() {
   return until
 }
 
-/** On the display. An iPhone's page can be a card, and touches on it are counted from its corner. */
+/** Position on the display. On iPhones, a page can be a card, and `pageX` and `pageY` are relative to the card. */
 function displayPosition({ nativeEvent }: GestureResponderEvent) {
   const {
     pageX,
@@ -104,7 +119,7 @@ function displayPosition({ nativeEvent }: GestureResponderEvent) {
   return { x: screenX, y: screenY }
 }
 
-/** What only iPhones tell. */
+/** Only iPhones send these. */
 interface ScreenCoordinates {
   screenX?: number
   screenY?: number
@@ -119,16 +134,20 @@ const toTouchPoint = (event: GestureResponderEvent): TouchPoint => ({
 const MAX_EVENT_DELAY_MS = 5000
 let clockOffset = 0
 
-/** When the finger was there: an app that stood still hears of a quick second tap late. */
+/**
+ * Converts the timestamp of a touch to the clock of `performance.now()`. The current time would be wrong, because
+ * events arrive late while the app is busy.
+ */
 function toPerformanceTime(timestamp: number): number {
   const now = performance.now()
   const delay = now - timestamp - clockOffset
-  // The display's clock has its own start, and may rest with the phone.
+  // The clock for touches has a different start, and may pause while the phone sleeps. If the delay is impossible,
+  // measure the difference again.
   if (delay < 0 || delay > MAX_EVENT_DELAY_MS) clockOffset = now - timestamp
   return timestamp + clockOffset
 }
 
-/** React's own record of a view, from which others are reached. */
+/** React's internal record of a view, which leads to its parent, children and siblings. */
 interface Fiber {
   type: unknown
   return: Fiber | null
@@ -140,7 +159,10 @@ interface Fiber {
 const isView = ({ stateNode }: Fiber) => stateNode?.canonical !== undefined
 const isModalWindow = ({ type }: Fiber) => /ModalHostView|FullWindowOverlay/.test(String(type))
 
-/** A window stands among the views of what drew it, and is only searched from within. */
+/**
+ * Returns the outermost view in the window that was touched. The search for a button has to start there, because it
+ * doesn't find anything in other windows.
+ */
 function findWindowRoot(fiber: Fiber): Fiber {
   let outermost = fiber
   for (let at: Fiber | null = fiber; at && !isModalWindow(at); at = at.return) if (isView(at)) outermost = at
@@ -156,7 +178,7 @@ const createTargetFinder = (event: GestureResponderEvent) => (x: number, y: numb
   fabricUIManager.findNodeAtPoint(window.stateNode!.node, left, top, at => (found = at as Fiber | null))
   for (let at = found; at; at = at.return) {
     const view = at.stateNode?.canonical
-    // Whatever a finger can press has this for screen readers.
+    // Every pressable element has this prop, for screen readers.
     if (view?.currentProps.onClick)
       return {
         button: view,
@@ -164,7 +186,7 @@ const createTargetFinder = (event: GestureResponderEvent) => (x: number, y: numb
         isFieldOrExpandable: isFieldOrExpandable(at, view.currentProps),
       }
   }
-  // The system's switches answer by themselves, and words within a text look like any other.
+  // The view may still be pressable: native switches and links within a text don't have `onClick`.
   return found && { button: found.stateNode!.canonical!, label: '', isFieldOrExpandable: false }
 }
 

@@ -1,6 +1,5 @@
-// The browser's twin. It makes a click of a touch when that ends, however long ago it began, and gives it to whatever
-// lies there by then. As on a phone, it belongs to what the finger came down on. Fingers within a frame are the frame's
-// own.
+// When a touch ends, browsers send a click to whatever is under the finger by then. Here, only the element that was
+// touched first can be pressed, as on phones. Touches within iframes can't be observed.
 import { useLayoutEffect } from 'react'
 import { View } from 'react-native'
 import { hasMouse } from './mouse'
@@ -21,7 +20,7 @@ export type {
 }
 
 export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
-  // With the first picture: what is in sight can be pressed.
+  // Subscribe before the first paint, because visible buttons can already be pressed.
   useLayoutEffect(() => {
     const controller = new AbortController()
     const early = { capture: true, signal: controller.signal }
@@ -37,11 +36,12 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
         lastScroll !== null &&
         event.timeStamp - lastScroll.timeStamp < SCROLL_EVENT_GAP_MS &&
         (lastScroll.target as Node).contains(event.target as Node)
-      // A field only takes the focus.
+      // Always allow pressing a text field, because this only moves the focus.
       isRejected =
         !handlers.canPress(toTouchPoint(event), findPressTarget) &&
         !(event.target as Element).matches(TEXT_FIELDS)
-      // Tells what acts at once, and spares a mouse its press. Scrolls and drags begin all the same.
+      // Tells other listeners to ignore the press, and prevents the mouse events that would follow. The user can still
+      // scroll and drag.
       if (isRejected) event.preventDefault()
       if (hasMouse()) preventLinkFocus((event.target as Element).closest('[role=link][tabindex="0"]'))
     }
@@ -51,7 +51,7 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
       else handlers.onUp(toTouchPoint(event))
     }
     const onClick = (event: MouseEvent) => {
-      // Keys and screen readers click without a touch.
+      // Don't check clicks by keyboard or screen reader, because no touch belongs to them.
       if (event.detail === 0) return
       const { x, y, button } = pressed
       const buttonBelow = buttonAt(x, y)
@@ -76,7 +76,8 @@ export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
     window.addEventListener('click', onClick, early)
     window.addEventListener('keydown', onKeyDown, early)
     window.addEventListener('scroll', event => (lastScroll = event), early)
-    // Behind everything but the framework, which shows what is pressed and tells of what is held.
+    // Hide rejected touches from React Native, which would highlight the pressed element. Only React Native's own
+    // listeners run after these.
     for (const type of ['touchstart', 'touchmove', 'touchend', 'touchcancel'])
       document.documentElement.addEventListener(type, hideFromFramework, {
         passive: true,
@@ -94,7 +95,7 @@ const toTouchPoint = ({ clientX: x, clientY: y, timeStamp: at, type }: PointerEv
   isHeld: type === 'pointerdown',
 })
 
-/** A list that glides tells of it with every frame. */
+/** If there is no scroll event for this long, the list has stopped. A moving list sends one in every frame. */
 const SCROLL_EVENT_GAP_MS = 150
 
 const TEXT_FIELDS = 'textarea, input:not([type=checkbox]), [contenteditable]'
@@ -103,7 +104,7 @@ const BUTTONS = 'a, button, input, textarea, [role=button], [tabindex="0"]'
 const buttonAt = (x: number, y: number) =>
   document.elementFromPoint(x, y)?.closest<HTMLElement>(BUTTONS) ?? null
 
-/** What a finger came down on, and where within that. */
+/** The button that was touched, and the position within it. */
 interface PressedPoint {
   readonly x: number
   readonly y: number
@@ -119,23 +120,29 @@ function pressedPointAt(x: number, y: number): PressedPoint {
   return { x, y, button, offset: [x - left, y - top] }
 }
 
-/** A page that was still loading moves its rows while one is pressed; another page covers them. */
+/**
+ * Whether the touched point of the button is still visible. During the press, the button may have moved, or another
+ * page may have covered it.
+ */
 function isStillVisible({ button, offset: [x, y] }: PressedPoint): boolean {
   const { left, top } = button!.getBoundingClientRect()
   return buttonAt(left + x, top + y) === button
 }
 
-/** Further than a hand shakes. */
+/** In pixels. Smaller movements are just an unsteady hand. */
 const MAX_CLICK_MOVEMENT = 8
 
-/** A mouse that was dragged over a link selects its words, and doesn't follow it. */
+/** Whether the user has dragged the mouse over a link to select its text. In this case, the link must not open. */
 function isSelectingLinkText({ clientX, clientY, target }: MouseEvent, { x, y }: PressedPoint): boolean {
   if (!hasMouse() || Math.hypot(clientX - x, clientY - y) <= MAX_CLICK_MOVEMENT) return false
   const link = (target as Element).closest('[role=link]')
   return link !== null && getSelection()?.containsNode(link, true) === true
 }
 
-/** A drag from the first letter of a link selects nothing where the link has taken the focus. */
+/**
+ * Keeps a link from taking the focus while it is pressed. Otherwise, the user couldn't select text from its first
+ * letter on.
+ */
 function preventLinkFocus(link: Element | null): void {
   if (!link) return
   link.removeAttribute('tabindex')
@@ -155,6 +162,6 @@ function findPressTarget(x: number, y: number): PressTarget | null {
     const label = button.getAttribute('aria-label') ?? button.textContent
     return { button, label, isFieldOrExpandable: button.matches(`${TEXT_FIELDS}, [aria-expanded]`) }
   }
-  // Words within a text can be pressed, too, and look like any other.
+  // The element may still be pressable: links within a text look like ordinary text here.
   return touched && { button: touched, label: '', isFieldOrExpandable: false }
 }

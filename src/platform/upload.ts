@@ -1,5 +1,5 @@
-// Sends a file and tells how much has gone: the one thing that `fetch` can't do. A file on the phone goes from its
-// disk to the network without passing through the app's memory.
+// Uploads a file and reports the progress, which `fetch` can't do. Files on the phone are sent directly from the disk,
+// without loading them into memory.
 import { File } from 'expo-file-system'
 import { postWithProgress, type UploadOptions, type UploadResponse } from './uploadRequest'
 
@@ -7,7 +7,7 @@ export interface UploadRequest extends UploadOptions {
   body: Uint8Array<ArrayBuffer> | { uri: string }
 }
 
-/** Gives the answer whatever its status, and rejects when there is none. */
+/** Resolves with every response, even one with an error status. Rejects if there is no response. */
 export async function upload({ body, ...options }: UploadRequest): Promise<UploadResponse> {
   if (body instanceof Uint8Array) return postWithProgress(options, body)
   const { url, headers, signal, onProgress } = options

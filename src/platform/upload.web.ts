@@ -1,4 +1,4 @@
-// The browser's twin: a blob stays on disk until the request reads it.
+// A blob stays on the disk until the request reads it.
 import type { UploadRequest } from './upload'
 import { postWithProgress, type UploadResponse } from './uploadRequest'
 

@@ -1,9 +1,9 @@
-// One upload as a plain request, for bodies that the platform's own client sends as they are.
+// Uploads data with `XMLHttpRequest`, which reports the progress.
 export interface UploadOptions {
   url: string
   headers: Record<string, string>
   signal?: AbortSignal
-  /** A share from 0 to 1. */
+  /** `share` is a number from 0 to 1. */
   onProgress?: (share: number) => void
 }
 

@@ -1,52 +1,55 @@
-// Where what the user wrote lies: a store of its own, so that no cache fills it. In a browser several windows share
-// it, and their messages.
+// Stores what the user has written, such as drafts and unsent messages. It is separate from the other store, so that
+// caches can't fill it up.
 import { type KeyValueStore, openStore } from './store'
 
-/** Texts by their key; null for what is not there, or goes. */
+/** Texts by key. Null for a text that is missing or to be deleted. */
 export type StoredTextChanges = ReadonlyMap<string, string | null>
 
-/** What the windows of one browser share, as each of them reaches it. */
+/** The texts that all windows of one browser share. */
 export interface CrossWindowTextStorage {
-  /** What lay there when this window opened. */
+  /** What was stored when this window opened. */
   readonly initialTexts: Promise<StoredTextChanges>
-  /** The same, once it was read. */
+  /** The value of `initialTexts`, once it has been read. */
   readonly loadedTexts: StoredTextChanges | null
-  /** All that lies there now. */
+  /** Reads everything that is stored now. */
   read(): Promise<StoredTextChanges>
   /**
-   * Writes all of it or nothing: what `joined` makes of what lies under the keys. Resolves once it is on the disk. A
-   * window that is being closed hears no answer any more, and writes `own` as it is, unless it `canWait`. The other
-   * windows are told.
+   * Writes all changes in `own` or none, and resolves when they are on the disk. `joined` merges them with what is
+   * already stored. A hidden window skips this and only writes `own`, unless `canWait` is true, because it may be
+   * closed at any time.
    */
   write(
     own: StoredTextChanges,
     joined: (theirs: StoredTextChanges) => StoredTextChanges,
     canWait: boolean,
   ): Promise<void>
-  /** Hears that another window writes. */
+  /** The listener is called when another window writes. */
   onOtherWindowWrite(listener: () => void): void
-  /** Keeps at once, for the next page in this window, what this one has not written yet: a reload ends its writes. */
+  /**
+   * Stores the writes that a reload would interrupt. This is synchronous. The next page in the same window can then
+   * finish them.
+   */
   saveUnfinishedWrites(text: string): void
-  /** What the page before this one left. */
+  /** The unfinished writes of the previous page in this window. */
   readonly unfinishedWrites: string
 }
 
 export interface BrowserWindowTracker {
-  /** Empty where there is only one. */
+  /** The name of this window. Empty if the app can only have one window. */
   readonly own: string
-  /** Resolves once the window with this name is closed, however that came. */
+  /** Resolves once the window with this name has closed, even if it has crashed. */
   whenClosed(name: string): Promise<void>
-  /** Whether this is the only one; false when that can't be known. */
+  /** Whether no other window is open. False if that is unknown. */
   isAlone(): Promise<boolean>
 }
 
 export const userTextStore: KeyValueStore = openStore('tarn-words')
-/** Only browsers have one; it then holds the words. */
+/** Stores the texts in browsers, instead of `userTextStore`. Null on phones. */
 export const crossWindowTextStorage: CrossWindowTextStorage | null = null
 export const browserWindowTracker: BrowserWindowTracker = {
   own: '',
   whenClosed: async () => {},
   isAlone: async () => true,
 }
-/** Resolves when all of it can be read. */
+/** Resolves once all texts can be read. */
 export const whenUserTextsLoaded: Promise<void> = Promise.resolve()

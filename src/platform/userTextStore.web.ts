@@ -1,5 +1,5 @@
-// The browser's twin. Its database outlives a killed browser, where local storage is written late, and has room for
-// far more.
+// Stores the texts in IndexedDB. Local storage is smaller, and writes to the disk with a delay, so the last texts could
+// be lost.
 import { createMemoryStore, type KeyValueStore } from './store.web'
 import type { BrowserWindowTracker, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
 
@@ -12,7 +12,10 @@ export type {
 const DATABASE_NAME = 'tarn-words'
 const OBJECT_STORE = 'words'
 const UNFINISHED_WRITES_KEY = 'tarn-words.left'
-/** Stands where it can be read at once while the shelf is known to be empty. */
+/**
+ * This entry in local storage is set while the database is known to be empty. It can be read synchronously, unlike the
+ * database.
+ */
 const EMPTY_KEY = 'tarn-words.empty'
 
 interface OpenedDatabase {
@@ -32,10 +35,10 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   readonly unfinishedWrites = readUnfinishedWrites()
   private readonly channel = new BroadcastChannel(DATABASE_NAME)
   private database: Promise<IDBDatabase>
-  /** Of all that wait for the frame. */
+  /** Shared by all transactions that are waiting for the next frame. */
   private frameWait: FrameWait | null = null
 
-  /** The page has begun to read before the app was there. */
+  /** `begun` resolves to the opened database and its texts, which the page starts to read before the app is loaded. */
   constructor(begun: Promise<OpenedDatabase>) {
     this.database = begun.then(({ database }) => database)
     this.initialTexts = begun.then(({ keys, texts }) => {
@@ -44,7 +47,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
       return this.loadedTexts
     })
     this.initialTexts.catch(() => {})
-    // Timers of a page that is hidden or left may never run.
+    // Continue immediately when the page is hidden or closed, because its timers may never run.
     document.addEventListener(
       'visibilitychange',
       () => document.visibilityState === 'hidden' && this.frameWait?.come(),
@@ -76,7 +79,8 @@ class IndexedDbStorage implements CrossWindowTextStorage {
         left = shelf.count()
         commit()
       }
-      // Who reads now waits for this. Later there may be nobody left here to tell of it.
+      // Notify the other windows before the write, because this window may be closed afterwards. Their next read waits
+      // until this transaction is complete.
       this.channel.postMessage(null)
       if (document.visibilityState === 'hidden' && !canWait) return put(own)
       const texts = keys.map(key => shelf.get(key))
@@ -89,24 +93,28 @@ class IndexedDbStorage implements CrossWindowTextStorage {
 
   onOtherWindowWrite(listener: () => void): void {
     this.channel.onmessage = listener
-    // What another window wrote before this one could listen, or while it slept, was told to nobody here.
+    // This window may have missed messages before it was listening, or while it was suspended. So call the listener in
+    // both cases.
     this.initialTexts.then(listener).catch(() => {})
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && listener())
   }
 
-  /** Before the frame: a page whose process ends right behind "Send" leaves nothing else of the message. */
+  /**
+   * This runs before the next frame. If the browser ends the page right after the user has pressed "Send", this is the
+   * only copy of the message.
+   */
   saveUnfinishedWrites(text: string): void {
     try {
       if (text) sessionStorage.setItem(UNFINISHED_WRITES_KEY, text)
       else sessionStorage.removeItem(UNFINISHED_WRITES_KEY)
     } catch {
-      // Without room there the words are only as safe as their write.
+      // Ignore the failure. The texts are then only safe when the database has been written.
     }
   }
 
   /**
-   * Resolves once it is on the disk. Without `commit` after the last request, a page that closes then would take the
-   * last words with it.
+   * Resolves when the changes are on the disk. `work` must call `commit` after its last request, so that nothing is
+   * lost if the page is closed at this time.
    */
   private async runTransaction(
     mode: IDBTransactionMode,
@@ -121,8 +129,8 @@ class IndexedDbStorage implements CrossWindowTextStorage {
   }
 
   /**
-   * A browser draws what a touch has changed before it runs a timer, and to begin here takes part of the time that a
-   * message has for that. All of them keep their order.
+   * Resolves after the next frame, because a transaction would delay the appearance of a message that was just sent.
+   * This uses a timer, because browsers paint the result of a touch before they run timers.
    */
   private afterFrame(): Promise<void> {
     const wait = this.frameWait ?? this.startFrameWait()
@@ -150,7 +158,7 @@ class IndexedDbStorage implements CrossWindowTextStorage {
     try {
       return begun(await this.database)
     } catch {
-      // Phones' browsers let go of it while the page sleeps.
+      // Browsers on phones may have closed the database while the page was suspended. Open it again.
       this.database = new Promise((resolve, reject) => {
         const opening = indexedDB.open(DATABASE_NAME, 1)
         opening.onsuccess = () => resolve(opening.result)
@@ -162,15 +170,15 @@ class IndexedDbStorage implements CrossWindowTextStorage {
 }
 
 /**
- * What was read may have changed since, and two windows may say so at once. Words that the first frame doesn't wait for
- * stand there a moment later.
+ * Remembers whether the database is empty. If another window writes at the same time, this can be wrong, and the texts
+ * appear shortly after the first frame.
  */
 function setKnownEmpty(isEmpty: boolean): void {
   try {
     if (isEmpty) localStorage.setItem(EMPTY_KEY, 'yes')
     else localStorage.removeItem(EMPTY_KEY)
   } catch {
-    // The first frame then waits, as it does for words.
+    // Ignore the failure. The first frame then waits for the database.
   }
 }
 
@@ -200,7 +208,7 @@ const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): StoredT
     }),
   )
 
-/** A window holds a lock with its name for as long as it lives. Pages without encryption have none. */
+/** Each window holds a lock with its name until it is closed. This doesn't work on plain HTTP. */
 function createWindowTracker(): BrowserWindowTracker {
   const own = `${Date.now()}.${Math.random()}`
   const lockName = (name: string) => `${DATABASE_NAME}.window.${name}`
@@ -208,7 +216,7 @@ function createWindowTracker(): BrowserWindowTracker {
   locks?.request(lockName(own), () => new Promise(() => {})).catch(() => {})
   return {
     own,
-    // Without locks a message may be sent by two windows. The computer takes it once.
+    // Without locks, two windows may send the same message. The computer accepts it only once.
     whenClosed: async name => void (await locks?.request(lockName(name), () => {})),
     async isAlone() {
       const held = (await locks?.query())?.held
@@ -233,7 +241,7 @@ export const whenUserTextsLoaded: Promise<void> = Promise.resolve(crossWindowTex
   () => {},
   () => {},
 )
-/** What the first frame waits for: nothing when nothing lies there. */
+/** The first frame waits for this. Undefined if nothing is stored. */
 export const whenFirstFrameTextsLoaded: Promise<void> | undefined = isKnownEmpty()
   ? undefined
   : whenUserTextsLoaded

@@ -1,4 +1,4 @@
-// The phone's small vibrations.
+// Haptic feedback.
 import * as Haptics from 'expo-haptics'
 
 export const vibration = {

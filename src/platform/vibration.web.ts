@@ -1,2 +1,2 @@
-// Browsers stay still.
+// Browsers have no haptic feedback.
 export const vibration: typeof import('./vibration').vibration | null = null

@@ -1,4 +1,4 @@
-// The browser's twin. What is only transparent is painted all the same, with every frame of the page before it.
+// Uses `visibility`, because browsers keep painting an element that is only transparent.
 import type { visibilityStyle as phone } from './visibilityStyle'
 
 export const visibilityStyle = ((isVisible: boolean) => ({

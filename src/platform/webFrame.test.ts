@@ -37,11 +37,11 @@ test.each([
   [text, 'about:srcdoc', true],
   [text, 'data:text/html,<script>fetch("//evil.io")</script>', false],
   [text, 'http://desk:4310/', false],
-])('%j may go to %s: %s', (page, url, may) => {
+])('the page %j may navigate to %s: %s', (page, url, may) => {
   expect(canWebFrameNavigateTo(page, url)).toBe(may)
 })
 
-test('a page that the system ended in the background begins anew, but not for ever', async () => {
+test('a page restarts after the system has ended its process, but not endlessly', async () => {
   const frame = createElement(WebFrame, { page: served, title: 'Lamp' })
   await act(async () => createRoot(document.createElement('div')).render(frame))
   for (const ended of ['onContentProcessDidTerminate', 'onRenderProcessGone']) {
@@ -53,7 +53,7 @@ test('a page that the system ended in the background begins anew, but not for ev
   expect(phone.begun).toBeLessThan(10)
 })
 
-test('a browser asks how a page was answered once it has loaded, or should have', async () => {
+test('in a browser, the server is checked after the page has loaded, or after a timeout', async () => {
   vi.useFakeTimers()
   const ask = vi.fn(async () => ({ status: 200 }))
   vi.stubGlobal('fetch', ask)
@@ -78,7 +78,7 @@ interface Given {
   source: { html: string }
 }
 
-test('what iPhones run before each page leaves the frame there in which a text stands', async () => {
+test("the script that iPhones run before each page doesn't remove the iframe of an HTML page", async () => {
   const frame = createElement(WebFrame, { page: text, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
   const { injectedJavaScriptBeforeContentLoaded: before, source } = phone.tell as never as Given
@@ -88,7 +88,7 @@ test('what iPhones run before each page leaves the frame there in which a text s
   expect(document.querySelector('iframe')?.srcdoc).toContain(text.html)
 })
 
-test('what iPhones run before each page, also one that a page writes in its own place, holds its dialogs', async () => {
+test('the script that iPhones run before each page blocks dialogs that no tap has allowed', async () => {
   const frame = createElement(WebFrame, { page: served, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
   const show = vi.fn()
@@ -98,7 +98,7 @@ test('what iPhones run before each page, also one that a page writes in its own 
   expect(show).not.toHaveBeenCalled()
 })
 
-test('whoever answers a page slowly has its next questions too, also after a no, but not for ever, and it never finds what asks', async () => {
+test('if the user takes time for a dialog, the page may show more of them, up to a limit, and never gets access to the guard', async () => {
   const frame = createElement(WebFrame, { page: served, title: 'Lamp', scripts: true })
   await act(async () => createRoot(document.createElement('div')).render(frame))
   let isActive = true
@@ -159,7 +159,7 @@ test('whoever answers a page slowly has its next questions too, also after a no,
   now.mockRestore()
 })
 
-test('a page asks one question at a time, also where its text asks again while it is read', () => {
+test('a page can only show one dialog at a time, even if reading its text opens another one', () => {
   class UserActivation {
     get isActive() {
       return true

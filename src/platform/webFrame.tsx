@@ -1,31 +1,31 @@
-// A page that somebody else made: by an agent, of a project, or served by the computer. It runs in a view of its own,
-// keeps nothing, and can neither leave for another site nor open another app.
+// Shows a page that isn't part of the app, such as one that an agent has made. The page can't store data, open another
+// site or start another app.
 import { INNER_GUARD, PAGE_GUARD, pageAround } from '@tarn/shared/pagesOfOthers'
 import { type ReactNode, useMemo, useState } from 'react'
 import { StyleSheet } from 'react-native'
 import { WebView } from 'react-native-webview'
 
-/** The whole page as text, or where on the computer it is. */
+/** The HTML of the page, or its address on the computer. */
 export type WebFrameContent = { html: string } | { uri: string }
 
 export interface WebFrameProps {
-  /** Null while it is only known that there will be one: what can be made ready is. */
+  /** Null while the page isn't known yet. In browsers, the iframe is already prepared during this time. */
   page: WebFrameContent | null
-  /** Names it to screen readers. */
+  /** The label for screen readers. */
   title: string
   /** Whether the page may run its scripts. Default false. */
   scripts?: boolean
-  /** Stands in a browser in the page's place while the user types into a field of the app. */
+  /** In a browser, this is shown instead of the page while the user is typing in a text field of the app. */
   typingFallback?: ReactNode
-  /** Each time that a page is there whole. */
+  /** Called each time a page has loaded completely. */
   onLoad?: () => void
-  /** It can't be shown at all, or its server says that there is nothing behind it. */
+  /** Called if the page can't be shown, or if its server isn't available. */
   onError?: () => void
 }
 
-/** From here on it is not the page's own server that answers. */
+/** A response with this status or a higher one comes from a proxy that can't reach the page's own server. */
 const BAD_GATEWAY = 502
-/** So often it begins anew: it may be the page's own fault. */
+/** After this many crashes, the page isn't restarted any more, because it may have caused them itself. */
 const MAX_RESTARTS = 5
 
 export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebFrameProps) {
@@ -33,7 +33,10 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
     () => (page && 'html' in page && scripts ? { html: pageAround(page.html, title) } : page),
     [page, title, scripts],
   )
-  /** How often the system has ended the page to make room, as it does in the background. That leaves an empty view. */
+  /**
+   * How often the page was restarted. In the background, the system may end it to free memory, and the view would stay
+   * empty.
+   */
   const [restarts, setRestarts] = useState(0)
   const restart = () => setRestarts(Math.min(restarts + 1, MAX_RESTARTS))
   if (!page || !source) return null
@@ -44,10 +47,11 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
       onContentProcessDidTerminate={restart}
       onRenderProcessGone={restart}
       accessibilityLabel={title}
-      // What this list leaves out is handed to other apps, so everything passes it and is judged below.
+      // Allow all origins here, and check the URL in the next prop instead. The phone would open any other origin in
+      // another app.
       originWhitelist={ALL_ORIGINS}
       onShouldStartLoadWithRequest={({ url }) => canWebFrameNavigateTo(page, url)}
-      // Into each of its frames too, where the system can do that.
+      // Also runs in the iframes of the page, if the system supports this.
       injectedJavaScriptBeforeContentLoaded={'html' in page ? INNER_GUARD : PAGE_GUARD}
       injectedJavaScriptBeforeContentLoadedForMainFrameOnly={false}
       javaScriptEnabled={scripts}
@@ -71,18 +75,21 @@ export function WebFrame({ page, title, scripts = false, onLoad, onError }: WebF
 
 const ALL_ORIGINS = ['*']
 
-/** A page that was given as text has no other address; one of the computer stays with the server that it is from. */
+/**
+ * Whether the page may open this URL. HTML texts can't open any, and pages from the computer only those of their own
+ * server.
+ */
 export function canWebFrameNavigateTo(page: WebFrameContent, url: string): boolean {
   if (/^about:/i.test(url)) return true
   return 'uri' in page && originOf(url) !== null && originOf(url) === originOf(page.uri)
 }
 
-/** Read by hand: engines differ in what they take for an address. */
+/** Uses a regular expression, because the phones' JavaScript engines parse URLs differently. */
 function originOf(url: string): string | null {
   return /^https?:\/\/[^/?#\\]+/i.exec(url)?.[0].toLowerCase() ?? null
 }
 
 const styles = StyleSheet.create({
-  // Pages that choose no colour are made for white.
+  // Pages without a background color expect a white one.
   page: { flex: 1, backgroundColor: '#ffffff' },
 })

@@ -1,14 +1,16 @@
-// In a browser the page stands in a sandbox without an origin, held by `public/frame.html`, which keeps it from
-// leaving. The app's own policy would forbid its scripts if it stood here directly.
+// In a browser, the page is in a sandboxed iframe within `public/frame.html`, which keeps it from opening other sites.
+// Directly in the app, the Content Security Policy would block the page's scripts.
 import { guardedText } from '@tarn/shared/pagesOfOthers'
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useIsTyping } from './isTyping.web'
 import type { WebFrameContent, WebFrameProps } from './webFrame'
 
-/** From here on it is not the page's own server that answers. */
+/** A response with this status or a higher one comes from a proxy that can't reach the page's own server. */
 const BAD_GATEWAY = 502
-/** Where a page was lost on its way, most browsers' frames never load: by now that is asked in any case. */
+/**
+ * Most browsers don't report that an iframe couldn't be loaded. After this time, check whether the server is available.
+ */
 const LOAD_TIMEOUT_MS = 5000
 
 export type { WebFrameContent as WebPage, WebFrameProps } from './webFrame'
@@ -16,17 +18,17 @@ export type { WebFrameContent as WebPage, WebFrameProps } from './webFrame'
 export function WebFrame({ page, title, scripts = false, typingFallback, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)
   const [shown, setShown] = useState({ page, round: 0 })
-  // Another page begins in a frame of its own; the same one, given again, is not loaded anew.
+  // Each new page gets a new iframe. If the same page is passed again, it isn't reloaded.
   if (!isSamePage(shown.page, page))
     setShown({ page, round: shown.round + (shown.page || isHtmlPage(page) ? 1 : 0) })
   const readyRound = useRef(-1)
   const sendPage = () => {
     if (!shown.page || readyRound.current !== shown.round) return
     const message = 'html' in shown.page ? { html: guardedText(shown.page.html) } : shown.page
-    // Without an origin the frame can't be named, but nothing else than our own page can stand in it yet.
+    // The iframe has no origin that could be specified instead of "*". At this time, it can only contain our own page.
     frame.current?.contentWindow?.postMessage({ ...message, scripts, title }, '*')
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the frame takes its first page and no other
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the iframe accepts only its first page
   useLayoutEffect(sendPage, [shown])
 
   const [loadedPage, setLoadedPage] = useState<WebFrameContent | null>(null)
@@ -46,7 +48,8 @@ export function WebFrame({ page, title, scripts = false, typingFallback, onLoad,
     return () => clearTimeout(timer)
   }, [shown])
 
-  // A frame tells nobody how its server answered. That is asked when the page no longer waits for the server.
+  // An iframe doesn't reveal the status of its response, so check it with a separate request. Wait until the page no
+  // longer needs the server.
   const isLoaded = loadedPage === shown.page
   const canCheckServer = onError !== undefined && (isLoaded || timedOutPage === shown.page)
   const uri = shown.page && 'uri' in shown.page && canCheckServer ? shown.page.uri : null
@@ -54,11 +57,11 @@ export function WebFrame({ page, title, scripts = false, typingFallback, onLoad,
   useEffect(() => {
     latestOnError.current = onError
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what loads late may have been lost since it was asked
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a page that loads late may have failed after the first check
   useEffect(() => {
     if (!uri) return
     const controller = new AbortController()
-    // Where its server would lead this question to is nothing that the app may ask.
+    // Don't follow redirects, because the app must not send requests to unknown servers.
     fetch(uri, { method: 'HEAD', redirect: 'manual', signal: controller.signal }).then(
       ({ status }) => status >= BAD_GATEWAY && latestOnError.current?.(),
       () => controller.signal.aborted || latestOnError.current?.(),
@@ -66,8 +69,8 @@ export function WebFrame({ page, title, scripts = false, typingFallback, onLoad,
     return () => controller.abort()
   }, [uri, isLoaded])
 
-  // A page can take the focus whenever it likes, also one that isn't seen, and would read what is typed from then on.
-  // No rule of a browser keeps it from that: as long as the user types, there is no page.
+  // A page can take the focus at any time, and would then receive what the user types. Browsers can't prevent this, so
+  // remove the page while the user is typing.
   const isTyping = useIsTyping()
   return (
     <View style={{ flex: 1, backgroundColor: '#ffffff' }}>
@@ -78,7 +81,7 @@ export function WebFrame({ page, title, scripts = false, typingFallback, onLoad,
           key={shown.round}
           ref={frame}
           title={title}
-          // Whoever serves the app lets a text reach nothing; a page with an address brings its own rules.
+          // The server of the app blocks all network access of HTML texts. Pages with an address have their own policy.
           src={isHtmlPage(shown.page) ? '/frame.html?text' : '/frame.html'}
           sandbox="allow-scripts allow-forms allow-modals"
           referrerPolicy="no-referrer"

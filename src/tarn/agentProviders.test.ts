@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { harnessOf, projectColor, providerOf, runtimeModeOf, tarnRuntimeMode } from './agentProviders'
 
-test('agents keep their identity in both vocabularies', () => {
+test('converts the names of agents between the desktop and the phone', () => {
   expect(harnessOf('claudeAgent')).toBe('claude')
   expect(providerOf('claude')).toBe('claudeAgent')
   expect(providerOf('claudeAgent')).toBe('claudeAgent')
   expect([harnessOf('constructor'), providerOf('constructor')]).toEqual(['constructor', 'constructor'])
 })
 
-test('the three levels of access survive the way there and back', () => {
+test("the access levels stay the same when they are converted to the desktop's names and back", () => {
   for (const mode of ['supervised', 'auto', 'full-access']) {
     expect(runtimeModeOf(tarnRuntimeMode(mode))).toBe(mode)
   }
@@ -21,10 +21,10 @@ test.each<[string | undefined, string]>([
   ['auto-accept-edits', 'approval-required'],
   ['anything', 'approval-required'],
   [undefined, 'approval-required'],
-])('a doubtful mode (%s) is sent as the most careful one', (mode, sent) => {
+])('the mode %s is sent as the most restrictive one', (mode, sent) => {
   expect(tarnRuntimeMode(mode)).toBe(sent)
 })
 
-test('a project keeps its colour', () => {
+test('a project always has the same colour', () => {
   expect(['', 'abc', 'project-1'].map(projectColor)).toEqual(['#FF5E4B', '#E5487E', '#9B6BF2'])
 })

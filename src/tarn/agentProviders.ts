@@ -1,5 +1,5 @@
-// The desktop and the phone name the same things differently: an agent is a provider there and a harness here,
-// and the access it has is a permission mode there and a runtime mode here.
+// The desktop and the phone use different names. The desktop calls an agent a "provider" and its access level a
+// "permission mode". The phone calls them "harness" and "runtime mode".
 const HARNESS_BY_PROVIDER: ReadonlyMap<string, string> = new Map([
   ['codex', 'codex'],
   ['claudeAgent', 'claude'],
@@ -22,7 +22,7 @@ const PROVIDER_BY_HARNESS: ReadonlyMap<string, string> = new Map(
   [...HARNESS_BY_PROVIDER].map(([provider, harness]) => [harness, provider]),
 )
 
-/** The providers that the phone works with, in the order of its lists. */
+/** The providers that the phone supports, in the order in which lists show them. */
 export const ACTIVE_PROVIDERS: readonly string[] = [
   'codex',
   'claudeAgent',
@@ -36,7 +36,7 @@ export const ACTIVE_PROVIDERS: readonly string[] = [
   'hermes',
 ]
 
-/** Names as people know them; a provider without one is shown by its id. */
+/** The names that users see. A provider without a name is shown by its id. */
 export const PROVIDER_LABELS: ReadonlyMap<string, string> = new Map([
   ['codex', 'Codex'],
   ['claudeAgent', 'Claude'],
@@ -71,15 +71,15 @@ const PERMISSION_MODES: readonly string[] = [
   'auto',
   'full-access',
 ] satisfies PermissionMode[]
-/** What this version doesn't know may be more than all it knows. */
+/** An unknown mode gets the highest level, because it might allow everything. */
 export const permissionLevelOf = (permissionMode: string) =>
   PERMISSION_MODES.includes(permissionMode)
     ? PERMISSION_MODES.indexOf(permissionMode)
     : PERMISSION_MODES.length
 
 /**
- * The phone's mode for a desktop's permission mode. The phone's own "supervised" would become full access, which the type
- * refuses: a value of either kind goes through `tarnRuntimeMode` first.
+ * Converts the desktop's permission mode to the phone's runtime mode. Don't pass a runtime mode: "supervised" would
+ * become full access. If the value may be either kind, call `tarnRuntimeMode` first.
  */
 export function runtimeModeOf<Mode extends string>(
   permissionMode: Exclude<Mode, 'supervised'> | null | undefined,
@@ -88,14 +88,14 @@ export function runtimeModeOf<Mode extends string>(
   return permissionMode === 'auto' ? 'auto' : 'full-access'
 }
 
-/** The permission mode to send to the desktop. What it does not know becomes the most careful one. */
+/** Returns the permission mode to send to the desktop. Unknown values become the most restrictive mode. */
 export function tarnRuntimeMode(runtimeMode: string | null | undefined): PermissionMode {
   return runtimeMode === 'auto' || runtimeMode === 'full-access' ? runtimeMode : 'approval-required'
 }
 
 const PROJECT_PALETTE = ['#FF5E4B', '#4C8DF6', '#36B37E', '#F5A623', '#9B6BF2', '#1FB5C4', '#E5487E'] as const
 
-/** Always the same colour for the same project. */
+/** The same project always gets the same colour. */
 export function projectColor(projectId: string): string {
   let hash = 0
   for (let place = 0; place < projectId.length; place++) {

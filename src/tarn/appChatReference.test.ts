@@ -9,7 +9,7 @@ const connector = (more: Partial<MentionableApp> = {}): MentionableApp => ({
   ...more,
 })
 
-test('a connector is called by its server, an app by its own name at the apps server', () => {
+test('a connector is mentioned by its server, and an app by its own name on the apps server', () => {
   expect(chatApp(connector({ name: ' My\n<Mail> ' }))).toEqual({
     label: 'My Mail',
     mention: { name: 'My Mail', path: 'connector://mail_2' },
@@ -27,11 +27,11 @@ test.each<Partial<MentionableApp>>([
   { serverName: 'my-mail' },
   { ref: { kind: 'app', connectionId: 'a', slug: 'x'.repeat(101) } },
   { ref: { kind: 'service', pluginId: 'p' } },
-])('%o can not be mentioned', more => {
+])('%o cannot be mentioned', more => {
   expect(chatApp(connector(more))).toBeNull()
 })
 
-test('an unsound mention is never sent', () => {
+test('an invalid mention is never sent', () => {
   const mention = { name: 'Mail', path: 'connector://mail' }
   expect(appMentionFields({ ...mention, more: 1 })).toEqual({ mentions: [mention] })
   for (const wrong of [

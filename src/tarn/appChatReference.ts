@@ -1,4 +1,4 @@
-// An app or connector that a message calls by name.
+// Apps and connectors that are mentioned in a message.
 import {
   mcpConnectorMentionPath,
   serverNameFromMcpConnectorMentionPath,
@@ -9,9 +9,9 @@ import { TARN_APPS_SERVER_NAME } from './words/appsServer'
 
 export interface AppMention {
   name: string
-  /** "connector://" and the name of its server. */
+  /** "connector://" followed by the name of the server. */
   path: string
-  /** As a message says it, where that is another name. The computer doesn't ask for it. */
+  /** The name in the message, if it differs from `name`. The computer doesn't need it. */
   label?: string
 }
 
@@ -20,7 +20,7 @@ export const isSameApp = (one: AppMention | undefined, other: AppMention | undef
 
 const MAX_NAME_LENGTH = 100
 
-/** Nothing for anything but a sound mention: the agent would be told of an app that isn't there. */
+/** Returns an empty object for an invalid mention, so that the agent isn't told about an app that doesn't exist. */
 export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
   if (!isRecord(value)) return {}
   const { name, path } = value
@@ -32,15 +32,15 @@ export function appMentionFields(value: unknown): { mentions?: [AppMention] } {
 
 /** An app as a conversation shows and sends it. */
 export interface ChatApp {
-  /** Stands after the "@". */
+  /** The text after the "@". */
   label: string
   mention: AppMention
 }
 
-/** What decides whether a listed app or connector can be mentioned. */
+/** The fields that determine whether an app or connector can be mentioned. */
 export type MentionableApp = Pick<AppItem, 'name' | 'state' | 'serverName' | 'ref'>
 
-/** Null for what is not connected, and for names that an agent could not call. */
+/** Returns null if the app isn't connected, or if an agent couldn't use its name. */
 export function chatApp({ name, state, serverName, ref }: MentionableApp): ChatApp | null {
   const label = name
     .replace(/[\r\n<>]+/g, ' ')
@@ -56,7 +56,7 @@ export function chatApp({ name, state, serverName, ref }: MentionableApp): ChatA
     : null
 }
 
-/** As a draft keeps it, in whose words it stands. */
+/** Returns a chip for a draft whose text already mentions the app. */
 export const createAppChip = ({ label, mention }: ChatApp) =>
   ({
     id: `app:${mention.path}:${mention.name}`,

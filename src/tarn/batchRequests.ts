@@ -1,4 +1,4 @@
-// Questions for single things that travel together.
+// Combines requests for single items into batches.
 
 interface PendingItem<Answer> {
   item: string
@@ -6,12 +6,12 @@ interface PendingItem<Answer> {
   reject: (failure: unknown) => void
 }
 
-/** The computer answers no more of one request. */
+/** The computer accepts at most this many items per request. */
 const MAX_BATCH_SIZE = 50
 
 /**
- * Things that are asked for together go in one request, and one request at a time: on a slow link, many would keep
- * whatever the user opens waiting. What he has just opened goes first.
+ * Returns a function that requests one item. Items are collected and sent in batches, newest first. Only one batch is
+ * sent at a time, so that other requests aren't delayed on a slow link.
  */
 export function batchRequests<Answer>(
   send: (items: readonly string[]) => Promise<readonly Answer[]>,

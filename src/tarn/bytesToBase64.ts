@@ -1,16 +1,18 @@
-// Bytes as standard Base64 with padding, for pictures that travel inside JSON or are drawn from their address. They are
-// large, and those of a remote screen come many times a second: the engine of phones takes its time for each step, so
-// six bytes are read as three words and written as two, and the text is made of long pieces.
+// Encodes bytes as standard Base64 with padding. A remote screen sends many large images per second, and each step is
+// slow on the phone's JavaScript engine. Therefore, three 16-bit words are read and two 32-bit words written at a time.
 const ALPHABET = Uint8Array.from('ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/', letter =>
   letter.charCodeAt(0),
 )
 const PADDING = '='.charCodeAt(0)
 
-/** Whole groups of six, and few enough letters to be the arguments of one call. */
+/**
+ * Number of bytes that are encoded at a time. It must be a multiple of six, and small enough to pass all characters to
+ * `String.fromCharCode` in one call.
+ */
 const CHUNK_BYTES = 6 * 1024
 
 export function bytesToBase64(bytes: Uint8Array): string {
-  // Words can only be read from an even place.
+  // A `Uint16Array` can only start at an even offset.
   const source = bytes.byteOffset % 2 ? bytes.slice() : bytes
   const end = source.length - (source.length % 6)
   const letters = new Uint8Array((CHUNK_BYTES / 3) * 4)
@@ -24,7 +26,7 @@ export function bytesToBase64(bytes: Uint8Array): string {
   return chunks.join('')
 }
 
-/** Phones and their computers keep the lower byte of a word first. */
+/** Encodes 16-bit words. This requires little-endian byte order, which all phones and their computers use. */
 function encodeWords(words: Uint16Array, letters: Uint8Array): void {
   tables ??= makeTables()
   const { whole, first, last } = tables
@@ -41,7 +43,10 @@ function encodeWords(words: Uint16Array, letters: Uint8Array): void {
   }
 }
 
-/** Two letters each: for twelve bits, for those that a word begins with, and for those that it ends with. */
+/**
+ * Tables that convert 12 bits to two Base64 characters. The index of `whole` is the 12 bits. The index of `first` and
+ * `last` is a 16-bit word, of which they convert the first or last 12 bits.
+ */
 let tables: Record<'whole' | 'first' | 'last', Uint16Array> | null = null
 
 function makeTables() {
@@ -70,5 +75,5 @@ function encodeRemainder(bytes: Uint8Array): string {
   return String.fromCharCode(...letters)
 }
 
-/** Engines take an array of bytes here, though the type asks for a plain one. */
+/** The cast is safe, because `apply` also accepts an array of bytes. */
 const textOf = (letters: Uint8Array) => String.fromCharCode.apply(null, letters as unknown as number[])

@@ -1,4 +1,5 @@
-// Tests of single UTF-16 units: far cheaper than patterns on an engine that doesn't compile hot code.
+// Checks single UTF-16 code units. This is much faster than regular expressions on an engine that doesn't compile hot
+// code.
 
 export const CHARACTER_CODES = {
   bang: 0x21,
@@ -21,7 +22,7 @@ export const CHARACTER_CODES = {
   tilde: 0x7e,
 } as const
 
-/** Exactly what "\s" matches in a pattern. */
+/** Matches exactly the same characters as "\s" in a regular expression. */
 export function isWhitespace(code: number): boolean {
   if (code <= 0x20) return code === 0x20 || (code >= 0x09 && code <= 0x0d)
   if (code < 0xa0) return false
@@ -47,7 +48,7 @@ export function isWordCharacter(code: number): boolean {
   )
 }
 
-/** Where the run of one character that holds `from` ends. */
+/** Returns the index after a run of equal characters that begins at `start`: `("aaab", 0)` → 3. */
 export function endOfRepeatedCharacter(text: string, start: number): number {
   const code = text.charCodeAt(start)
   let end = start + 1

@@ -1,4 +1,4 @@
-// Time as the core sees it. It is handed in, so that tests turn the clock instead of sleeping.
+// A clock that tests can replace, to advance the time instead of sleeping.
 export type Stop = () => void
 
 export interface Clock {
@@ -25,7 +25,7 @@ export const delay = (clock: Clock, ms: number) =>
     clock.after(ms, resolve)
   })
 
-/** The work's own outcome, or a failure once the time is over; the work itself goes on unheard. */
+/** Settles like `work`, but rejects after `ms`. `work` isn't cancelled; only its result is ignored. */
 export async function withTimeout<Result>(
   clock: Clock,
   ms: number,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { coalesceCalls } from './coalesceCalls'
 
-test('a hundred wishes cost one reading and one more, which knows all that happened', async () => {
+test('a hundred calls cause only two reads, and the second one includes every change', async () => {
   let state = 0
   let running = 0
   const seen: number[] = []

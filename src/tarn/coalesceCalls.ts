@@ -1,8 +1,8 @@
-// For what is read whole again whenever something about it changed, however often that happens.
+// Combines repeated reads of data that can only be read as a whole.
 
 /**
- * One reading runs at a time. Whoever asks meanwhile waits for one more, which then knows all that has happened, so
- * an older state never comes last. `read` must not reject.
+ * Returns a function that calls `read`, but never twice at the same time. Calls during a read wait for one more read,
+ * so that they get the newest data. `read` must not reject.
  */
 export function coalesceCalls(read: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null

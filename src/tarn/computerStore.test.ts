@@ -3,7 +3,7 @@ import { ComputerStores } from './computerStore'
 import { list, text } from './shapes/shapes'
 import { createMapStore } from './testing/createMapStore'
 
-test('what was kept of a computer goes with it, and nothing late brings it back', () => {
+test('clear deletes everything stored about a computer, and late writes do not bring it back', () => {
   const memory = new ComputerStores(createMapStore(new Map()))
   const names = list(text)
   const old = memory.of('home')

@@ -1,11 +1,12 @@
-// What screens keep of a computer so that they open with it: lists, mostly. It goes with the pairing.
+// Stores data about each paired computer, mostly lists, so that screens have something to show as soon as they open.
+// The data is deleted when the pairing ends.
 import { addressPart } from '@tarn/shared/addressPart'
 import { readJson, type Shape } from './shapes/shapes'
 import type { KeyValueStore } from './storageInterfaces'
 
 const PREFIX = 'seen/'
 
-/** One for the whole app, over all paired computers. */
+/** The stores of all paired computers. The app has a single instance. */
 export class ComputerStores {
   private readonly store: KeyValueStore
   private readonly clearCounts = new Map<string, number>()
@@ -14,7 +15,7 @@ export class ComputerStores {
     this.store = store
   }
 
-  /** Of one computer, named by its fingerprint. What it writes after `clear` is refused. */
+  /** Returns the store of the computer with this fingerprint. Once `clear` is called, that store ignores all writes. */
   of(computerFingerprint: string): ComputerStore {
     const generation = this.clearCounts.get(computerFingerprint)
     return new ComputerStore(
@@ -24,12 +25,12 @@ export class ComputerStores {
     )
   }
 
-  /** Where it lies, for a choice that several windows change. */
+  /** The storage key of a value, for callers that need to handle changes by other browser windows. */
   storageKeyOf(computerFingerprint: string, name: string): string {
     return prefixOf(computerFingerprint) + name
   }
 
-  /** For good: an answer that comes late can't bring it back. */
+  /** Deletes everything that is stored about the computer. Responses that arrive later are no longer stored. */
   clear(computerFingerprint: string): void {
     this.clearCounts.set(computerFingerprint, (this.clearCounts.get(computerFingerprint) ?? 0) + 1)
     for (const key of this.store.keys()) {
@@ -37,13 +38,16 @@ export class ComputerStores {
       try {
         this.store.remove(key)
       } catch {
-        // What can't be removed can't be written over either; the next sign-out tries again.
+        // Continue with the other keys. The next sign-out tries to delete this one again.
       }
     }
   }
 }
 
-/** No call here throws: without a store screens begin empty, nothing else. */
+/**
+ * The stored data of one computer. The methods never throw. If storage fails, screens are empty when they open, but
+ * nothing else breaks.
+ */
 export class ComputerStore {
   private readonly store: KeyValueStore
   private readonly prefix: string
@@ -55,7 +59,7 @@ export class ComputerStore {
     this.isWanted = isWanted
   }
 
-  /** Null when nothing usable is there. */
+  /** Returns null if nothing valid is stored. */
   read<Value>(name: string, shape: Shape<Value>): Value | null {
     try {
       return this.isWanted()
@@ -72,10 +76,10 @@ export class ComputerStore {
       const text = JSON.stringify(value)
       if (this.store.get(this.prefix + name) !== text) this.store.set(this.prefix + name, text)
     } catch {
-      // A full store keeps what it had.
+      // If the storage is full, the previous value stays.
     }
   }
 }
 
-/** With an end of its own: one fingerprint may begin another. */
+/** Ends with a separator, because one fingerprint may be the beginning of another. */
 const prefixOf = (computer: string) => `${PREFIX}${addressPart(computer)}/`

@@ -6,7 +6,7 @@ afterEach(() => {
   setLanguageSetting('en')
 })
 
-test('every text follows the language at once', () => {
+test('every text changes with the language at once', () => {
   expect(copy.continuation).toBe(INTERRUPTED_TASK_CONTINUATION_PROMPT)
   expect([copy.phaseTitle('run', 1), copy.phaseTitle('run', 0)]).toEqual(['Ran a command', 'Ran 0 commands'])
   setLanguageSetting('zh')
@@ -14,7 +14,7 @@ test('every text follows the language at once', () => {
   expect([copy.phaseTitle('run', 1), copy.phaseTitle('think', 3)]).toEqual(['运行了 1 条命令', '思考'])
 })
 
-test('a refused upload names the file unless the computer is full', () => {
+test('the error for a refused upload names the file, unless the computer has no space left', () => {
   expect([413, 507, 500].map(status => copy.uploadRefused('a.png', status).includes('a.png'))).toEqual([
     true,
     false,
@@ -22,7 +22,7 @@ test('a refused upload names the file unless the computer is full', () => {
   ])
 })
 
-test('the continuation prompt is recognised word for word', () => {
+test('recognises only the exact continuation prompt', () => {
   expect(isInterruptedTaskContinuationPrompt(`${INTERRUPTED_TASK_CONTINUATION_PROMPT}\n`)).toBe(true)
   expect(isInterruptedTaskContinuationPrompt(INTERRUPTED_TASK_CONTINUATION_PROMPT.toLowerCase())).toBe(false)
 })

@@ -1,5 +1,5 @@
-// Short texts that the link and the conversation share. Each is read in the language of the moment: a text
-// already handed on keeps the one it was read in.
+// Short texts for the `link` and `conversation` folders, in the current language. Texts that were already returned
+// don't change when the language does.
 import { type PerLanguage, t } from '@/i18n'
 import type { ToolWorkKind } from './conversation/types'
 
@@ -7,7 +7,7 @@ import type { ToolWorkKind } from './conversation/types'
 export const INTERRUPTED_TASK_CONTINUATION_PROMPT =
   'Continue the interrupted task from the existing conversation and working state. First verify which operations have already completed; avoid repeating them and resume the remaining work.'
 
-/** What people see in place of the prompt. */
+/** What users see for the prompt above, in the language of the app. In English, this is the prompt itself. */
 export const CONTINUATION_VISIBLE_TEXT = {
   en: INTERRUPTED_TASK_CONTINUATION_PROMPT,
   zh: '继续刚才的任务。',
@@ -76,7 +76,7 @@ export const copy = {
     return t({ en: 'Asks before commands and edits', zh: '运行命令或修改文件前先问你' })
   },
 
-  /** Why the computer did not take an attachment, by the HTTP status of its answer. */
+  /** Explains why the computer refused an attachment, based on the HTTP status of its response. */
   uploadRefused(name: string, status: number): string {
     if (status === 413)
       return t(
@@ -97,7 +97,7 @@ export const copy = {
     )
   },
 
-  /** The title of a folded run of work steps. */
+  /** The title of a collapsed group of work steps. */
   phaseTitle(kind: ToolWorkKind | 'note', count: number): string {
     return t(PHASE_TITLES[kind], { n: count })
   },

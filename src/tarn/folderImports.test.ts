@@ -1,9 +1,10 @@
-// The folders of the client import each other in one direction: who opens one needs to know only those below it.
+// Checks that the folders of `src/tarn` don't import each other in cycles. To understand a folder, you need to know
+// only the folders that it imports.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { expect, test } from 'vitest'
 
-/** What agents say is read by these together; they count as one. */
+/** These folders read the output of agents together, and count as one. */
 const AGENT_OUTPUT_FOLDERS = new Set(['conversation', 'files', 'tools', 'words', 'copy'])
 
 const here = import.meta.dirname
@@ -20,7 +21,7 @@ const importsIn = (file: string) =>
     target.startsWith('.') ? path.resolve(file, '..', target) : path.join(here, target.slice(7)),
   )
 
-/** A file that needs nobody may be known to everybody. */
+/** Any folder may import a file that has no imports itself. */
 const hasNoImports = (file: string) => importsIn(`${file}.ts`).length === 0
 
 function findImportedFolders(): Map<string, Set<string>> {
@@ -37,10 +38,11 @@ function findImportedFolders(): Map<string, Set<string>> {
   return folders
 }
 
-test('no two folders need each other, directly or through others', () => {
+test('no two folders import each other, directly or through others', () => {
   const folders = findImportedFolders()
   expect(folders.size).toBeGreaterThan(10)
-  // A room that needs only finished ones is finished; what is left over at the end stands in a circle.
+  // Repeatedly remove the folders that import none of the remaining ones. Whatever is left at the end is part of a
+  // cycle, or imports one.
   let finished = -1
   while (finished !== folders.size) {
     finished = folders.size

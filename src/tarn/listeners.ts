@@ -1,8 +1,8 @@
-// Who wants to hear of changes. They are told in the order they came, within the call that made the change.
+// A set of listeners. They are called synchronously, in the order in which they were added.
 import type { Stop } from './clock'
 
 export class Listeners {
-  // Wrapped, so that one function may listen twice and each stop ends only its own.
+  // Each listener has its own object, so that the same function can be added twice and removed separately.
   private readonly entries = new Set<{ notify: () => void }>()
 
   get count(): number {
@@ -22,7 +22,7 @@ export class Listeners {
   }
 }
 
-/** Resolves once it is so: that is looked at now, and whenever `subscribe` tells. */
+/** Resolves once `condition` returns true. Checks it now, and whenever `subscribe` reports a change. */
 export function waitUntil(
   subscribe: (listener: () => void) => Stop,
   condition: () => boolean,

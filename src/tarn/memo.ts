@@ -1,5 +1,5 @@
-// Remembers the results of pure work on texts, the most recently used ones only.
-/** Work that answers undefined is done again the next time. */
+// Caches the results of functions that depend only on a text. Only the most recently used results are kept.
+/** Undefined results are not cached. */
 export type MemoizeByKey<Value> = (key: string, work: () => Value) => Value
 
 export function createMemo<Value>(maxCachedResults: number): MemoizeByKey<Value> {

@@ -1,6 +1,5 @@
-// Work that is done once for each object. Records and lists of the desktop are replaced, never changed, so that
-// the same object always gives the same result, or does as long as `context` stays the same: the language, for
-// texts.
+// Caches one result per object. The desktop's records and lists are replaced, never modified, so the same object always
+// has the same result. If the result also depends on something else, such as the language, return that from `context`.
 export function memoizePerObject<Subject extends object, Result>(
   work: (subject: Subject) => Result,
   context: () => unknown = () => undefined,

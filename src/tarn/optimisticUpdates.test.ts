@@ -6,7 +6,7 @@ const names = () => new OptimisticUpdates<{ name: string }>(() => {})
 const never = new Promise(() => {})
 
 test.each([
-  // Once the computer has told a choice, whatever comes after that is newer.
+  // `isOver`: the computer has reported the change or something newer, so every later value counts.
   { state: 'asked', told: 'lamp', current: 'tower', old: 'tower' },
   { state: 'asked', told: 'tower', current: 'tower', old: 'tower', isOver: true },
   { state: 'asked', told: 'desk', current: 'tower', old: 'tower' },
@@ -15,24 +15,27 @@ test.each([
   { state: 'answered', told: 'desk', current: 'desk', old: 'desk', isOver: true },
   { state: 'old', told: 'lamp', current: 'lamp', old: 'tower', isOver: true },
   { state: 'old', told: 'desk', current: 'desk', old: 'desk', isOver: true },
-])('a tower that was a lamp, $state, while the computer tells of a $told', async each => {
-  for (const isCurrent of [true, false]) {
-    const choices = names()
-    const choosing = choices.updateDuring(
-      'one',
-      lamp(),
-      { name: 'tower' },
-      each.state === 'asked' ? never : Promise.resolve(),
-    )
-    if (each.state !== 'asked') await choosing
-    if (each.state === 'old') choices.reconcileList([], true)
-    choices.reconcileList([lamp(each.told)], isCurrent)
-    expect(choices.applyTo('one', lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
-    if (isCurrent) expect(choices.applyTo('one', lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
-  }
-})
+])(
+  'shows "$current" after "lamp" was renamed to "tower" (state: $state) and the computer reports "$told"',
+  async each => {
+    for (const isCurrent of [true, false]) {
+      const choices = names()
+      const choosing = choices.updateDuring(
+        'one',
+        lamp(),
+        { name: 'tower' },
+        each.state === 'asked' ? never : Promise.resolve(),
+      )
+      if (each.state !== 'asked') await choosing
+      if (each.state === 'old') choices.reconcileList([], true)
+      choices.reconcileList([lamp(each.told)], isCurrent)
+      expect(choices.applyTo('one', lamp(each.told)).name).toBe(isCurrent ? each.current : each.old)
+      if (isCurrent) expect(choices.applyTo('one', lamp()).name).toBe(each.isOver ? 'lamp' : 'tower')
+    }
+  },
+)
 
-test('what the computer tells first of a thing that just began ends no choice for the same', () => {
+test('the first report of a new item does not end a change to the same value', () => {
   const choices = names()
   for (const name of ['tower', 'lamp']) choices.addFieldUpdates('one', {}, { name })
   for (const name of ['lamp', 'tower']) {
@@ -41,7 +44,7 @@ test('what the computer tells first of a thing that just began ends no choice fo
   }
 })
 
-test('a choice builds on the one before it, and gives it back when it fails', async () => {
+test('a change builds on the previous one, and restores it if it fails', async () => {
   const choices = names()
   await choices.updateDuring('one', lamp(), { name: 'tower' }, Promise.resolve())
   const second = Promise.withResolvers()
@@ -58,10 +61,10 @@ test('a choice builds on the one before it, and gives it back when it fails', as
 })
 
 test.each([
-  ['after the computer has taken both', true, ['lamp']],
-  ['before it has taken the first', false, ['tower', 'lamp']],
+  ['after both responses', true, ['lamp']],
+  ['before the first response', false, ['tower', 'lamp']],
 ])(
-  'what was chosen and chosen back, and is told %s, covers nothing that is chosen there later',
+  'a change that was undone, and is reported %s, hides no later value of the computer',
   async (_, isLate, told) => {
     const choices = names()
     const taken = Promise.withResolvers()

@@ -1,26 +1,35 @@
-// What the user chose, until the computer says something else. It shows at once, over what the computer tells.
+// Changes that the user has just made. They are shown instead of the computer's values until the computer reports the
+// change, or something newer.
 import { structuralEqual } from './structuralEqual'
 
 export interface OptimisticUpdate {
   readonly id: string
   readonly field: string
   readonly value: unknown
-  /** What the computer may still tell from before it: its own word, and earlier choices. */
+  /** Values from before this change. The computer may still report them for a while. */
   earlierValues: readonly unknown[]
-  /** The computer has taken what is "answered". Once that is "old", the computer's next word counts, also an unchanged one. */
+  /**
+   * "asked": the computer hasn't responded yet. "answered": it has accepted the change, but may still report an older
+   * value. "old": the next reported value replaces the change, whatever it is.
+   */
   state: 'asked' | 'answered' | 'old'
 }
 
-/** Until the computer tells it, or has answered and tells anything else that is new. */
+/**
+ * Whether to show the user's change instead of the value that the computer reports. Once the computer has accepted the
+ * change, this is true only while it still reports an older value.
+ */
 function hidesReported({ value, earlierValues, state }: OptimisticUpdate, reported: unknown): boolean {
   const isReported = structuralEqual(value, reported)
   const isEarlierValue = earlierValues.some(each => structuralEqual(each, reported))
   return state === 'asked' ? isEarlierValue || !isReported : isEarlierValue && !isReported
 }
 
-/** For things that the computer tells by their ids. `Fields` can be chosen. */
+/**
+ * Contains the changes to a list of items, each of which has an id. `Fields` are the fields that the user can change.
+ */
 export class OptimisticUpdates<Fields extends object> {
-  /** The newest of a field counts; those before it do where it is refused. */
+  /** Only the latest change of a field is shown. Earlier changes are needed in case the latest one is refused. */
   private updates: readonly OptimisticUpdate[] = []
   private readonly onChange: () => void
 
@@ -40,21 +49,25 @@ export class OptimisticUpdates<Fields extends object> {
     return shown
   }
 
-  // ---- What the computer tells
+  // ---- Reports from the computer
 
-  /** `told` gives what is told now. Gives whether that ends a choice. */
+  /**
+   * Removes the changes that the computer has reported or overwritten. `findReportedItem` returns an item as the computer
+   * reports it now. Returns whether any change was removed.
+   */
   reconcile(findReportedItem: (id: string) => object | undefined): boolean {
     const isStillNeeded = (update: OptimisticUpdate, now: object) =>
       update.state !== 'old' && hidesReported(update, Reflect.get(now, update.field))
     for (const update of this.updates) {
       const now = findReportedItem(update.id)
-      // What it tells first of a chat that just began may come from before every choice.
+      // For a new chat, the value before the change is unknown. Use the first reported value, because that report may
+      // be older than the change.
       if (now && update.state === 'asked')
         update.earlierValues = update.earlierValues.map(each => each ?? Reflect.get(now, update.field))
       const index = update.earlierValues.findIndex(
         each => now && structuralEqual(each, Reflect.get(now, update.field)),
       )
-      // It doesn't tell again what came before that.
+      // Remove all values before the reported one, because the computer won't report them again.
       if (index > 0) update.earlierValues = update.earlierValues.slice(index)
     }
     const before = this.updates
@@ -65,20 +78,26 @@ export class OptimisticUpdates<Fields extends object> {
     return this.updates.length < before.length
   }
 
-  /** A list that is told again and again. What it names no more is told anew when it comes back. */
+  /**
+   * Call this with each list that the computer sends. If the list is outdated (`isCurrent` is false), its values are
+   * ignored. For items without a value here, the next report will be up to date.
+   */
   reconcileList(list: readonly { id: string }[], isCurrent: boolean): boolean {
     const reported = new Map(isCurrent ? list.map(each => [each.id, each]) : [])
     this.expireOnNextReport(id => !reported.has(id))
     return this.reconcile(id => reported.get(id))
   }
 
-  /** What is told next holds what was answered so far, unless it was changed at the computer since. */
+  /**
+   * Call this when the next report will include all changes that the computer has accepted so far. A different value in
+   * that report is newer than the change.
+   */
   expireOnNextReport(isIncluded: (id: string) => boolean = () => true): void {
     for (const update of this.updates)
       if (update.state === 'answered' && isIncluded(update.id)) update.state = 'old'
   }
 
-  // ---- What the user chooses
+  // ---- Changes by the user
 
   async updateDuring(
     id: string,
@@ -119,18 +138,18 @@ export class OptimisticUpdates<Fields extends object> {
     this.onChange()
   }
 
-  /** What they had covered shows again. */
+  /** Removes the changes, so that the previous values are shown again. */
   rollBack(updates: readonly OptimisticUpdate[]): void {
     this.updates = this.updates.filter(update => !updates.includes(update))
     this.onChange()
   }
 
-  /** The user hasn't chosen otherwise since. */
+  /** True unless the user has changed the same field again since this change. */
   isNewestUpdateOfField(update: OptimisticUpdate): boolean {
     return (this.newestUpdate(update) ?? update) === update
   }
 
-  /** The computer hasn't answered to the newest choice yet. */
+  /** Whether the computer still has to respond to the latest change of the field. */
   isFieldUpdatePending(id: string, field: string): boolean {
     return this.newestUpdate({ id, field })?.state === 'asked'
   }

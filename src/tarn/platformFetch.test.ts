@@ -5,7 +5,7 @@ import { ManualClock, settle } from './testing/manualClock'
 const URL_TEXT = 'http://studio.local/ws/negotiate'
 
 let clock: ManualClock
-/** What each try got, and when. */
+/** All attempts, with their time and options. */
 let tries: { at: number; init: RequestInit; headers: Record<string, string> }[]
 let answering: boolean
 beforeEach(() => {
@@ -31,17 +31,20 @@ test.each([
   [{ timeoutMs: 8000, firstAttemptTimeoutMs: 500 }, [0, 500], 8000],
   [{ timeoutMs: 1000 }, [0], 1000],
   [{ timeoutMs: 12_000, firstAttemptTimeoutMs: 12_000 }, [0], 12_000],
-])('with %j a silent computer is asked at %j and given up at %i', async (patience, asked, end) => {
-  const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow(
-    `aborted at ${end}`,
-  )
-  await clock.advance(20_000)
-  await failed
-  expect(tries.map(({ at }) => at)).toEqual(asked)
-  expect(clock.pendingTimers).toBe(0)
-})
+])(
+  'with %j, a computer that never responds is contacted at %j ms, and the request fails at %i ms',
+  async (patience, asked, end) => {
+    const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow(
+      `aborted at ${end}`,
+    )
+    await clock.advance(20_000)
+    await failed
+    expect(tries.map(({ at }) => at)).toEqual(asked)
+    expect(clock.pendingTimers).toBe(0)
+  },
+)
 
-test('the second try asks for a fresh connection and keeps the headers it was given', async () => {
+test('the second attempt requests a new connection and keeps the given headers', async () => {
   const headers = { authorization: 'Bearer secret', 'cache-control': 'max-age=5' }
   const reply = http().fetchWithKeepAliveEviction(URL_TEXT, { headers }, { timeoutMs: 8000 })
   await clock.advance(1499)
@@ -52,7 +55,7 @@ test('the second try asks for a fresh connection and keeps the headers it was gi
   expect(tries[1]?.headers).toEqual({ ...headers, connection: 'close' })
 })
 
-test('a caller who gives up is obeyed at once', async () => {
+test('stops at once if the caller aborts', async () => {
   const controller = new AbortController()
   const patience = { timeoutMs: 8000, signal: controller.signal }
   const failed = expect(http().fetchWithKeepAliveEviction(URL_TEXT, {}, patience)).rejects.toThrow('aborted')
@@ -63,7 +66,7 @@ test('a caller who gives up is obeyed at once', async () => {
   expect([tries.length, clock.pendingTimers]).toEqual([2, 0])
 })
 
-test('the native client is used once switched on, with caching as a header; without one the standard is', async () => {
+test('uses the native client once it is switched on, with caching as a header, and the standard client if there is none', async () => {
   answering = true
   const loads: string[] = []
   const door = http(async () => {

@@ -1,25 +1,25 @@
-// The door through which the app's own HTTP requests to the computer go. Once switched on, it uses the
-// platform's native client; until then, or where there is none, the standard one.
+// Sends the app's own HTTP requests to the computer. Uses the platform's native client if there is one and it is
+// switched on, otherwise the standard client.
 import type { Clock } from './clock'
 
 export type Fetch = (input: string | URL | Request, init?: RequestInit) => Promise<Response>
 
 export interface FetchTimeouts {
-  /** The caller's own abort; it is never followed by a second try. */
+  /** Aborts the request, without a second attempt. */
   signal?: AbortSignal
-  /** For both tries together. */
+  /** Time limit for both attempts together. */
   timeoutMs: number
-  /** 1500 when left out. As long as `timeoutMs`, it leaves no time for a second try. */
+  /** Defaults to 1500. If this equals `timeoutMs`, there is no second attempt. */
   firstAttemptTimeoutMs?: number
 }
 
 export interface PlatformHttpClient {
-  /** Switches the native client on at start-up. */
+  /** Switches the native client on or off. Called when the app starts. */
   setAndroidFetchEnabled(enabled: boolean): void
   platformFetch: Fetch
   /**
-   * A request whose first try may be stuck on a kept-alive connection that died while the phone slept: it gets
-   * little time, and a second try on a fresh connection gets the rest.
+   * Sends a request, and tries again over a new connection if there is no quick response. The existing connection may
+   * have died while the phone slept.
    */
   fetchWithKeepAliveEviction(
     input: string | URL,
@@ -31,12 +31,12 @@ export interface PlatformHttpClient {
 interface HttpClients {
   clock: Clock
   standard: Fetch
-  /** Null, or a failure, where the platform has no client of its own. */
+  /** Returns null or rejects if the platform has no native client. */
   loadNative(): Promise<Fetch | null>
 }
 
 export const FIRST_HTTP_PROBE_TIMEOUT_MS = 1500
-/** With less time left than this, a second try would only hide the first one's failure. */
+/** Minimum time for a second attempt. A shorter attempt would also fail, and hide why the first one failed. */
 const MIN_SECOND_ATTEMPT_MS = 100
 
 export function createPlatformHttpClient({ clock, standard, loadNative }: HttpClients): PlatformHttpClient {
@@ -98,7 +98,10 @@ export function createPlatformHttpClient({ clock, standard, loadNative }: HttpCl
   }
 }
 
-/** Native clients take only some of the standard options, and know caching only as a header. */
+/**
+ * Passes only the options that native clients support. They don't know the `cache` option, so "no-store" is sent as a
+ * header.
+ */
 function adaptNativeFetch(native: Fetch): Fetch {
   return (input, init = {}) => {
     const url = typeof input === 'string' ? input : input instanceof URL ? input.href : input.url
@@ -117,7 +120,7 @@ function adaptNativeFetch(native: Fetch): Fetch {
   }
 }
 
-/** The given headers, and those of `more` that they don't hold yet. */
+/** Adds the headers from `more`, but doesn't replace headers that are already in `given`. */
 function addMissingHeaders(given: HeadersInit | undefined, more: Record<string, string>): Headers {
   const headers = new Headers(given)
   for (const [name, value] of Object.entries(more)) if (!headers.has(name)) headers.set(name, value)

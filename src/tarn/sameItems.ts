@@ -1,5 +1,5 @@
-// Lists that are told again and again. What says the same keeps the object that is held, and an unchanged list
-// stays the very same one: whoever compares by identity redraws only for real changes.
+// When a list is received again, these functions keep the previous object of each item that hasn't changed. Code that
+// compares by identity then redraws only real changes.
 import { structuralEqual } from './structuralEqual'
 
 export function sameItems<Item extends { id: string }>(currentItems: Item[], newItems: Item[]): Item[] {
@@ -13,7 +13,10 @@ export function sameItems<Item extends { id: string }>(currentItems: Item[], new
   )
 }
 
-/** The held list when the fresh one has the very same items. Looked through from the end, where lists change. */
+/**
+ * Returns the current list if the new one has exactly the same items. Compares from the end, where lists usually
+ * change.
+ */
 export function sameList<List extends readonly unknown[]>(
   currentList: List | undefined,
   newList: List,

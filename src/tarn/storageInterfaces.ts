@@ -1,4 +1,5 @@
-// The stores that the core is handed: a synchronous one for records, a secure one for the identity.
+// Interfaces of the stores that the platform provides: a synchronous one for texts, and a secure one for the phone's
+// identity.
 import type { Stop } from './clock'
 
 export interface KeyValueStore {
@@ -8,16 +9,16 @@ export interface KeyValueStore {
   keys(): string[]
 }
 
-/** New texts by their key; null for what goes. */
+/** New texts by key. Null deletes the key. */
 export type TextChangesByKey = ReadonlyMap<string, string | null>
 
 /**
- * What a write takes out of records, by their keys: the words that it takes, or null where nothing of it holds once
- * another window has changed the record.
+ * Text that a write moves out of other records, by their keys: for example, a sent message from its draft. Null stands
+ * for the complete record. Only then, the write is dropped if another window has changed that record.
  */
 export type TextRemovalsByKey = ReadonlyMap<string, string | null>
 
-/** A record out of which words were taken that another window had changed. */
+/** A record from which a write takes text, although another window has changed the record in the meantime. */
 export interface TextRemovalConflict {
   readonly key: string
   readonly words: string | null
@@ -26,8 +27,9 @@ export interface TextRemovalConflict {
 }
 
 /**
- * What is kept under a key where another window has made `theirs` of what this one still takes for the latest, there or
- * in a record out of which the same write took words.
+ * Merges a text that this window writes (`own`) with a newer one from another window (`theirs`). `before` is the text
+ * that this window last knew. `moved` lists the records from which this write takes text, if the other window has
+ * changed them.
  */
 export type MergeConflictingTexts = (
   key: string,
@@ -35,47 +37,57 @@ export type MergeConflictingTexts = (
   moved: readonly TextRemovalConflict[],
 ) => string | null
 
-/** Where what the user wrote lies. In a browser several windows share it. */
+/** Stores what the user has written. In a browser, several windows share this store. */
 export interface TextStore extends KeyValueStore {
-  /** Keeps all of it or nothing. Rejects when it could not be kept; it can be read all the same. */
+  /**
+   * Writes all changes or none. If the changes can't be stored, the promise rejects, but this window still reads the
+   * new texts.
+   */
   write?(changes: TextChangesByKey, claims?: TextRemovalsByKey): Promise<void>
   setTextMerger?(join: MergeConflictingTexts): void
-  /** Hears what another window changed, or has joined: the keys, with what this one had under them. */
+  /** Called when another window has changed or merged texts. `before` has the previous text for each key. */
   onOtherWindowChange?(listener: (before: TextChangesByKey) => void): Stop
 }
 
-/** What the windows of one browser share, as each of them reaches it. */
+/** The storage that all windows of one browser share. Each window has its own object. */
 export interface SharedBrowserStorage {
-  /** What lay there when this window opened. */
+  /** What was stored when this window opened. */
   readonly initialTexts: Promise<TextChangesByKey>
-  /** The same, once it was read. */
+  /** The value of `initialTexts`, once it has been read. */
   readonly loadedTexts: TextChangesByKey | null
-  /** All that lies there now. */
+  /** Reads everything that is stored now. */
   read(): Promise<TextChangesByKey>
   /**
-   * Writes all of it or nothing: what `joined` makes of what lies under the keys. Resolves once it is on the disk. A
-   * window that is being closed hears no answer any more, and writes `own` as it is, unless it `canWait`. The other
-   * windows are told.
+   * Writes all changes or none, and resolves when they are on the disk. `joined` merges them with the stored texts. A
+   * hidden window may be closed before that, so it writes `own` without merging, unless `canWait` is true.
    */
   write(
     own: TextChangesByKey,
     joined: (theirs: TextChangesByKey) => TextChangesByKey,
     canWait: boolean,
   ): Promise<void>
-  /** Hears that another window writes. */
+  /** The listener is called when another window writes. */
   onOtherWindowWrite(listener: () => void): void
-  /** Keeps at once, for the next page in this window, what this one has not written yet: a reload ends its writes. */
+  /**
+   * Synchronously stores the writes that this window hasn't finished, because a reload would interrupt them. The window
+   * completes them after the reload.
+   */
   saveUnfinishedWrites(text: string): void
-  /** What the page before this one left. */
+  /** The unfinished writes of the previous page in this window. */
   readonly unfinishedWrites: string
 }
 
 export interface SecretStore {
-  /** What stands in it was written by this installation. A phone's keychain outlives the app that wrote there. */
+  /**
+   * Set if the store is deleted together with the app. A phone's keychain keeps its content when the app is deleted.
+   */
   readonly endsWithApp?: true
-  /** Each window of the browser has its own, until it is closed. */
+  /** Whether each browser window has its own store, which exists until the window is closed. */
   readonly isPerWindow?: boolean
-  /** Null only when nothing is stored; a locked phone throws, or a pairing would be taken for missing. */
+  /**
+   * Returns null only if nothing is stored. Throws if the phone is locked, because the pairing would otherwise seem to
+   * be missing.
+   */
   read(key: string): Promise<string | null>
   write(key: string, text: string): Promise<void>
   remove(key: string): Promise<void>

@@ -1,5 +1,5 @@
-// Deep equality of plain data. What arrives again with the same content keeps the object that is held, so that
-// readers which remember by identity redraw only for real changes.
+// Compares plain data by content. If equal data arrives again, callers keep the current object, so that nothing is
+// redrawn.
 export function structuralEqual(firstValue: unknown, secondValue: unknown): boolean {
   if (Object.is(firstValue, secondValue)) return true
   if (
@@ -19,7 +19,7 @@ export function structuralEqual(firstValue: unknown, secondValue: unknown): bool
   return !Array.isArray(secondValue) && sameFields(firstValue as Fields, secondValue as Fields)
 }
 
-/** Whether a record is as it was to become. Fields that it doesn't have say nothing, nor do blanks around a text. */
+/** Whether a record has all requested values. Ignores fields that the record doesn't have, and spaces around texts. */
 export function matchesRequestedValues(currentRecord: unknown, requestedRecord: unknown): boolean {
   if (typeof currentRecord === 'string' && typeof requestedRecord === 'string')
     return currentRecord.trim() === requestedRecord.trim()
@@ -36,7 +36,7 @@ const isFields = (value: unknown): value is Fields =>
 
 type Fields = Readonly<Record<string, unknown>>
 
-/** A field set to undefined counts as absent: JSON would drop it. */
+/** A field that is undefined counts as missing, because JSON leaves it out. */
 function sameFields(one: Fields, other: Fields): boolean {
   let fields = 0
   for (const key of Object.keys(one)) {

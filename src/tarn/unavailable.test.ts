@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { catchAsUnavailable, isUnavailable, replaceUnavailableParts, valueOr } from './unavailableParts'
 
-test('a part that could not be read says why, also as a copy, and never takes the place of what is known', async () => {
+test('a part that could not be read has a reason, even after it was stored, and never replaces a known value', async () => {
   const lost = await catchAsUnavailable(Promise.reject(new Error('The disk is busy.')))
   const kept: unknown = JSON.parse(JSON.stringify({ lost })).lost
   expect([lost, kept].map(isUnavailable)).toEqual([true, true])

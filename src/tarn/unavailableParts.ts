@@ -1,10 +1,10 @@
-// Part of an answer that the computer didn't tell. It can't be taken for a value: whoever shows it says that it is missing,
-// and null goes on to mean that there is none.
+// Replaces a part of a response that the computer couldn't provide. Unlike null, which means that there is no value, it
+// makes screens show that the part is missing.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import { asRecord } from './tools/payloadValues'
 
 export interface Unavailable {
-  /** In the user's words. */
+  /** The reason, in words for the user. */
   readonly unreadBecause: string
 }
 
@@ -14,17 +14,23 @@ export function catchAsUnavailable<Part>(request: Promise<Part>): Promise<OrUnav
   return request.catch((failure: unknown) => ({ unreadBecause: detailedFailure(failure) }))
 }
 
-/** By its field: an answer that was kept on the phone is a copy. */
+/**
+ * Checks for a field instead of a class, because an object that was stored on the phone and read again has lost its
+ * class.
+ */
 export function isUnavailable(part: unknown): part is Unavailable {
   return typeof part === 'object' && part !== null && Object.hasOwn(part, 'unreadBecause')
 }
 
-/** Only for where nothing is claimed by what stands in for it. */
+/**
+ * Returns the part, or the fallback if the part is unavailable. Don't use a fallback that claims something false: an
+ * empty list could mean that there are no items.
+ */
 export function valueOr<Part, Fallback>(part: OrUnavailable<Part>, fallback: Fallback): Part | Fallback {
   return isUnavailable(part) ? fallback : part
 }
 
-/** What couldn't be read this time is as it was known. */
+/** Replaces the parts that couldn't be read this time with their last known values. */
 export function replaceUnavailableParts<Answer>(response: Answer, lastResponse: Answer | null): Answer {
   const before = asRecord(lastResponse)
   const entries = Object.entries(asRecord(response))

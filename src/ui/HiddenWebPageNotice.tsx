@@ -1,4 +1,5 @@
-// Stands where a page of somebody else is, as long as the user types: it would get what is typed.
+// Shown instead of an untrusted web page while the user is typing in the app. The page could otherwise take the focus
+// and read what is typed.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { AppText } from './text/AppText'

@@ -1,29 +1,35 @@
-// Lets a row that is named by its label also say its value: "Usage and limits", and then "80% used".
+// Lets screen readers announce the value of a row after its label: "Usage and limits", and then "80% used".
 import { useId } from 'react'
 import { Platform } from 'react-native'
 import type { t } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 
 export interface AccessibilityValueProps {
-  /** For the row. */
+  /** Props for the row. */
   rowProps: { 'aria-describedby'?: string; accessibilityValue?: { text?: string } }
-  /** For the words that it shows as its value. */
+  /** Props for the text that shows the value. */
   valueProps: { id?: string }
 }
 
-/** TalkBack keeps reading the last value unless the new one has a text, even if that is null. */
+/**
+ * Removes the value from a row. On Android, this needs an explicit `text: null`, or else TalkBack would keep reading
+ * the last value.
+ */
 const NO_VALUE: object = Platform.OS === 'android' ? { accessibilityValue: { text: null } } : {}
 const NO_VALUE_PROPS: AccessibilityValueProps = { rowProps: NO_VALUE, valueProps: {} }
 
 export function useAccessibilityValue(text: string | null | undefined): AccessibilityValueProps {
   const id = useId()
   if (!text) return NO_VALUE_PROPS
-  // Browsers have values for fields only: a button is described by what stands in it.
+  // In browsers, only form fields can have an accessibility value. A button gets a description instead.
   if (Platform.OS === 'web') return { rowProps: { 'aria-describedby': id }, valueProps: { id } }
   return { rowProps: { accessibilityValue: { text } }, valueProps: {} }
 }
 
-/** The row's props where it shows several values in different places. Takes the `t` of `useT`. */
+/**
+ * Combines the props for a row that shows several values in different places. `say` is the translation function that
+ * `useT` returns.
+ */
 export function spokenRow(
   say: typeof t,
   ...values: readonly AccessibilityValueProps[]

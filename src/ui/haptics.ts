@@ -1,4 +1,5 @@
-// Answers touches with small vibrations, if the user wants them. Nothing here ever fails or makes a touch wait.
+// Responds to touches with short vibrations, if the user has turned them on. These functions never throw and never
+// delay a touch.
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { vibration } from '@/platform/vibration'
 
@@ -28,7 +29,7 @@ export async function triggerHaptic(hapticKind: HapticKind): Promise<void> {
   try {
     await vibration?.[feedback]()
   } catch {
-    // A phone that can't vibrate stays still.
+    // Some phones can't vibrate.
   }
 }
 

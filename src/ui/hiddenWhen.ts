@@ -1,6 +1,6 @@
-// Props that take a subtree away from screen readers and keyboards while something lies over it.
+// Returns props that hide a subtree from screen readers and the keyboard while something covers it.
 
-/** Touches stay out too, unless told otherwise. */
+/** By default, a hidden subtree also ignores touches. */
 export function hiddenWhen(hidden: boolean, hiddenPointerEvents: 'auto' | 'none' = 'none') {
   return {
     pointerEvents: hidden ? hiddenPointerEvents : 'auto',

@@ -1,4 +1,4 @@
-// The role of a picture that can be pressed. Browsers know none of its own for it.
+// The role of an image that can be pressed. Browsers have no specific role for it.
 import { Platform } from 'react-native'
 
 export const IMAGE_BUTTON_ROLE =

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest'
 import { getActiveDialog, resolveDialogAction } from './dialogs/dialogQueue'
 import { lazyComponent, loadWithRetry } from './lazyComponent'
 
-test('a view whose code could not be fetched comes by itself once it can', async () => {
+test("a component whose code couldn't be loaded appears by itself once the code is available", async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   vi.stubGlobal('fetch', () => Promise.reject(new Error('away')))
   vi.useFakeTimers()
@@ -19,7 +19,7 @@ test('a view whose code could not be fetched comes by itself once it can', async
   vi.useRealTimers()
 })
 
-test('a page from before an update of the computer’s Tarn offers once to load again', async () => {
+test('a page from before an update of Tarn on the computer offers once to reload', async () => {
   vi.useFakeTimers()
   vi.stubGlobal('fetch', async () => new Response('<script src="/newer.js"></script>'))
   const script = Object.assign(document.createElement('script'), { type: 'text/plain' })

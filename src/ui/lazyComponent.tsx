@@ -1,5 +1,5 @@
-// Views whose code comes when they are first needed. A browser fetches it from the computer, which may be away just then,
-// or has another version of the app by now.
+// Components whose code is loaded on first use. Browsers load it from the computer, which may be unavailable or may
+// have a newer version of the app.
 import { type ComponentType, lazy, type ReactNode, Suspense } from 'react'
 import { t } from '@/i18n'
 import { isNewerAppAvailable, reloadApp } from '@/platform/newerApp'
@@ -9,14 +9,14 @@ import { ErrorBoundary } from './faults/ErrorBoundary'
 const RETRY_MS = 3000
 
 interface WhileLoadingProps {
-  /** Stands in the place of the view until its code is there, and where it can't be drawn. Default nothing. */
+  /** Shown until the code has been loaded, and if the component can't be rendered. Default: nothing. */
   whileLoading?: ReactNode
 }
 
 export function lazyComponent<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   const View = lazy(async () => ({ default: await loadWithRetry(load) })) as unknown as ComponentType<Props>
 
-  // biome-ignore lint/correctness/noComponentHookFactories: made once per view, never while drawing
+  // biome-ignore lint/correctness/noComponentHookFactories: called once per component, never during a render
   return function LoadedView({ whileLoading = null, ...props }: Props & WhileLoadingProps) {
     return (
       <ErrorBoundary fallback={() => whileLoading}>
@@ -28,7 +28,10 @@ export function lazyComponent<Props extends object>(load: () => Promise<Componen
   }
 }
 
-/** Asks again until it comes. A view that failed to load would stay so until the app begins anew. */
+/**
+ * Retries until the code has been loaded. Otherwise a component that failed to load would be missing until the app
+ * restarts.
+ */
 export async function loadWithRetry<Code>(load: () => Promise<Code>): Promise<Code> {
   for (;;) {
     try {
@@ -42,7 +45,7 @@ export async function loadWithRetry<Code>(load: () => Promise<Code>): Promise<Co
 
 let wasOffered = false
 
-/** Once: whoever goes on with the old page knows what it lacks. */
+/** Only asks once. A user who keeps using the old page knows that parts of it may be missing. */
 async function offerNewerAppOnce(): Promise<void> {
   if (wasOffered) return
   wasOffered = true

@@ -1,13 +1,16 @@
-// Who wants to hear of a change. Listeners are called in the order they came, within the call that made the change.
+// A set of listeners for a change. `notify` calls them synchronously, in the order in which they subscribed.
 export interface Listeners {
-  /** Returns how to stop hearing. */
+  /** Returns a function that ends the subscription. */
   subscribe(listener: () => void): () => void
   notify(): void
 }
 
-/** `onFirstSubscribe` runs when the first listener comes; what it returns runs when the last one left. */
+/**
+ * `onFirstSubscribe` runs when the first listener subscribes. The function that it returns runs when the last one has
+ * unsubscribed.
+ */
 export function createListeners(onFirstSubscribe?: () => () => void): Listeners {
-  // Wrapped, so that one function may subscribe twice and each stop ends only its own.
+  // Each subscription has its own object, so that the same function can subscribe twice.
   const entries = new Set<{ listener: () => void }>()
   let onLastUnsubscribe: (() => void) | undefined
   return {

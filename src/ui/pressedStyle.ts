@@ -1,2 +1,2 @@
-/** How a control looks under the finger that has no look of its own for it. */
+/** The style of a pressed control that has no specific style for this state. */
 export const PRESSED_STYLE = { opacity: 0.6 }

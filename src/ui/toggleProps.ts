@@ -1,4 +1,4 @@
-// How a button says that it is switched on: browsers and phones have different words for it.
+// Accessibility props for the state of a toggle button. Browsers and phones use different props.
 import { Platform } from 'react-native'
 
 export function toggleProps(isPressed: boolean | undefined): { 'aria-selected'?: boolean } {

@@ -1,15 +1,15 @@
-// Copies a text and says for a while that it did, but only once the clipboard has taken it.
+// Copies a text to the clipboard. Once the clipboard has accepted the text, `isCopied` is true for a short time.
 import { useEffect, useState } from 'react'
 import { clipboard } from '@/platform/clipboard'
 
 export interface CopyToClipboard {
   isCopied: boolean
-  /** False when the clipboard refused. */
+  /** Resolves to false if the clipboard rejected the text. */
   copy: () => Promise<boolean>
 }
 
 export function useCopyToClipboard(text: string, showCopiedMs: number): CopyToClipboard {
-  // Each copying is an object of its own, so that the next one starts the time anew.
+  // Each copy creates a new object, so that copying again restarts the timer.
   const [copied, setCopied] = useState<{ text: string } | null>(null)
   useEffect(() => {
     if (!copied) return

@@ -1,7 +1,8 @@
-// What is typed, once it has stood still for a moment: nobody reads the hits of a word that is still being written.
+// Returns the typed text once the user has stopped typing for a moment. Nobody reads search results for an unfinished
+// word.
 import { useEffect, useState } from 'react'
 
-/** Empty until then. */
+/** Returns an empty string until the user has paused for the first time. */
 export function useDebounced(text: string, debounceMs: number): string {
   const [settled, setSettled] = useState('')
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 
-/** The latest value while `isActive`, and after that the last one of then. */
+/** Returns the latest value while `isActive` is true. After that, returns the last value from that time. */
 export function useLatestWhile<Value>(latest: Value, isActive: boolean): Value {
   const [lastValue, setLastValue] = useState(latest)
   if (!isActive || lastValue === latest) return lastValue

@@ -15,9 +15,9 @@ function RunNow({ work }: { work: () => Promise<void> }) {
   )
 }
 
-test('a double tap acts once, however quickly the computer answers', async () => {
+test('a double tap acts once, however quickly the computer responds', async () => {
   vi.useFakeTimers()
-  // The app stands still meanwhile, and hears of the answer before it hears of the next tap.
+  // Simulates an app that is blocked meanwhile, and processes the response before the next tap.
   const work = vi.fn(async () => void vi.spyOn(performance, 'now').mockReturnValue(1e6))
   const page = document.createElement('div')
   await act(() => createRoot(page).render(<RunNow work={work} />))

@@ -1,11 +1,11 @@
-// For buttons that ask the computer for something: a press that comes while the last one is still on its way counts
-// for nothing, and a failure is told in a dialog, or where the caller says.
+// For buttons that send a request to the computer. While the request is running, further presses are ignored. A failure
+// is shown in a dialog, or passed to the caller.
 import { useRef, useState } from 'react'
 import { type FormatTitle, reportFailure } from './dialogs/dialogQueue'
 
 interface OneAtATime {
   busy: boolean
-  /** A text heads the dialog that tells of a failure. */
+  /** If `onFailure` is a text, it's the title of the dialog that reports a failure. */
   run: (onFailure: string | ((failure: unknown) => void), work: () => Promise<unknown>) => Promise<void>
 }
 
@@ -15,12 +15,12 @@ interface OneAtATimeOptions {
 }
 
 /**
- * `minBusyMs`: for a button that would act anew each time. The answer can be here before what it did is shown, and a
- * double tap would do it again. Default 0.
- * `trackTitle`, called with the press, heads the dialog with what it is about.
+ * `minBusyMs`: ignores further presses for at least this time. The response can arrive before its result is visible,
+ * and a double tap would then repeat the action. Default 0.
+ * `trackTitle`: called when the button is pressed. Adds to the title of the dialog what the dialog is about.
  */
 export function useOneAtATime({ minBusyMs = 0, trackTitle }: OneAtATimeOptions = {}): OneAtATime {
-  // The state is drawn too late for the second of two quick presses.
+  // Use a ref, because the state would be updated too late for the second of two quick presses.
   const running = useRef(false)
   const [busy, setBusy] = useState(false)
   const run: OneAtATime['run'] = async (onFailure, work) => {
@@ -29,7 +29,8 @@ export function useOneAtATime({ minBusyMs = 0, trackTitle }: OneAtATimeOptions =
     const formatTitle = trackTitle?.()
     setBusy(true)
     try {
-      // Counted by a timer: after a standstill of the app the answer comes first, then the tap that waited, then this.
+      // Wait for a timer instead of comparing times. If the app was blocked, the second tap is processed before this
+      // timer, and is still ignored.
       await Promise.all([work(), new Promise(resolve => setTimeout(resolve, minBusyMs))])
     } catch (error) {
       if (typeof onFailure === 'string') reportFailure(onFailure, error, formatTitle)

@@ -1,8 +1,8 @@
-// A page that is pulled down to be read anew shows that it runs until it was read, or could not be.
+// For pages that the user pulls down to refresh. The indicator is shown until the refresh has succeeded or failed.
 import { useState } from 'react'
 import { useStableCallback } from './useStableCallback'
 
-/** For a `RefreshControl`, or a page that has one. What the page reads by itself shows no sign. */
+/** Returns the props for a `RefreshControl`. Automatic updates don't show the indicator. */
 export function usePullToRefresh(refresh: () => Promise<unknown>) {
   const [refreshing, setRefreshing] = useState(false)
   const onRefresh = useStableCallback(() => {

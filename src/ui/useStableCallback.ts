@@ -1,7 +1,8 @@
-// A function that stays the same for a component's life and always runs what the last drawing gave it.
+// Returns a function that stays the same for the life of a component, and always calls the function from the latest
+// render.
 import { useCallback, useLayoutEffect, useRef } from 'react'
 
-/** Not to be called while drawing. */
+/** Don't call the returned function during a render. */
 export function useStableCallback<Run extends (...args: never[]) => unknown>(callback: Run): Run {
   const latest = useRef(callback)
   useLayoutEffect(() => {

@@ -1,5 +1,5 @@
-// What a window has room for: whether it is low, as a phone's that lies on its side or a browser's above the keyboard,
-// and whether things stand beside each other in it.
+// Checks what a window has room for: whether it has little height, as on a phone in landscape or above a browser's
+// keyboard, and whether elements fit next to each other.
 import { useWindowDimensions } from 'react-native'
 import { useKeyboardResizesWindow } from '@/platform/keyboard'
 import { MAX_FONT_SCALE } from './theme/theme'
@@ -11,12 +11,15 @@ interface WindowSize {
 
 const COMPACT_HEIGHT = 480
 
-/** There a conversation needs every line that its surroundings can spare. */
+/** True for phones in landscape, for example. A chat then needs all the height that it can get. */
 export const useIsShortWindow = (): boolean => useWindowDimensions().height < COMPACT_HEIGHT
 
 const MIN_HEIGHT_WITH_TAB_BAR = 600
 
-/** There the tab bar and a question don't fit beside each other: the question is what the user came for. */
+/**
+ * True if the window has no room for both the tab bar and a question. The tab bar is then hidden while there is a
+ * question.
+ */
 export function useIsWindowTooShortForTabBar(coveredHeight = 0): boolean {
   const { height, fontScale } = useWindowDimensions()
   return height - coveredHeight < MIN_HEIGHT_WITH_TAB_BAR * Math.min(fontScale, MAX_FONT_SCALE)
@@ -25,13 +28,16 @@ export function useIsWindowTooShortForTabBar(coveredHeight = 0): boolean {
 const MIN_LANDSCAPE_WIDTH = 560
 
 /**
- * There controls stand beside a picture: below it they would leave it no height. A phone that is held upright is
- * narrower, also when a keyboard takes most of its height.
+ * Whether to place controls next to an image. Below it, they would leave too little height for the image. An upright
+ * phone doesn't count, even if its keyboard takes up most of the height.
  */
 export const isLandscape = ({ width, height }: WindowSize): boolean =>
   width > height && width >= MIN_LANDSCAPE_WIDTH
 
-/** Above a browser's keyboard an upright phone is low, too. */
+/**
+ * True for a phone in landscape. An upright phone doesn't count, even if its browser window has just as little height
+ * while the keyboard is open.
+ */
 export function useIsLandscapePhone(): boolean {
   const window = useWindowDimensions()
   const isUprightAboveKeyboard = useKeyboardResizesWindow() && !isLandscape(window)

@@ -1,4 +1,4 @@
-// Time as the desktop sees it. Tests turn it by hand; `npm start` lets it run.
+// The clock of the desktop. Tests can control the time; `npm start` uses the system's clock.
 export type Stop = () => void
 
 export interface Clock {
@@ -14,7 +14,7 @@ export const systemClock: Clock = {
   },
 }
 
-/** The same clock with shorter waits: at speed 100 an agent's minute takes 0.6 seconds. */
+/** Returns the same clock with shorter timers. At speed 100, an agent's minute takes 0.6 seconds. */
 export function createAcceleratedClock(clock: Clock, speedFactor: number): Clock {
   return { now: () => clock.now(), after: (ms, run) => clock.after(ms / speedFactor, run) }
 }
@@ -25,7 +25,7 @@ interface Timer {
   run: () => void
 }
 
-/** A clock that moves only when it is told to. */
+/** A clock that only moves when `advance` is called. */
 export class ManualClock implements Clock {
   private time: number
   private order = 0
@@ -47,7 +47,10 @@ export class ManualClock implements Clock {
     }
   }
 
-  /** Runs every timer that is due within `ms`, in order; what each one starts is given its turn first. */
+  /**
+   * Runs all timers that are due within `ms`, in order. Waits for the event loop before each timer, because the
+   * previous one may have set new timers.
+   */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms
     for (;;) {

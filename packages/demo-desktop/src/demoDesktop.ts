@@ -1,4 +1,4 @@
-// A running demo desktop as tests and `npm start` see it: where it is, and the levers that steer it.
+// A running demo desktop, as tests and `npm start` use it: its address, and methods that control it.
 import type { Clock } from './clock.ts'
 import type { RandomFaultOptions, SimulatedFault } from './service/faultInjector.ts'
 import type { JsonObject } from './service/fields.ts'
@@ -7,81 +7,89 @@ import type { ReceivedRequest } from './service/requestLog.ts'
 import type { Thread } from './workspace/records.ts'
 
 export interface DemoDesktopOptions {
-  /** A free one when left out. */
+  /** Default: a free port. */
   port?: number
-  /** Where it keeps its work; a folder that goes away with it when left out. */
+  /** Where the desktop stores its data. Default: a temporary folder that is deleted when the desktop is closed. */
   folder?: string
-  /** The built browser app to serve. */
+  /** Folder with the built browser app, which the desktop serves. */
   web?: string
-  /** Origins of our own app served from elsewhere; only these and its own get an answer in a browser. */
+  /**
+   * Other origins that serve our own browser app. Pages from any other origin, except the desktop's own, get no
+   * response.
+   */
   appOrigins?: string[]
-  /** Lets other machines on the network in (with a pairing code). */
+  /** Accepts connections from other machines on the network. They still need a pairing code. */
   network?: boolean
-  /** Runs in a process of its own, which ends with this one. */
+  /** Runs the desktop in a separate process, which ends with this one. */
   ownProcess?: boolean
-  /** "by hand": time stands still until `advance`. */
+  /** "by hand" means that time stands still until `advance` is called. */
   time?: 'running' | 'by hand'
-  /** The test's own clock, for a desktop in the same process; wins over `time`. */
+  /** The test's own clock, for a desktop in the same process. Overrides `time`. */
   clock?: Clock
-  /** How much faster than in life the agents work; 1 when left out. */
+  /** How many times faster than normal the agents work. Default: 1. */
   speed?: number
-  /** Does what phones may rely on, and has none of this desktop's other habits: `plain.ts` names them. */
+  /** Simulates a desktop that does only what phones may rely on. `plain.ts` lists the differences. */
   plain?: boolean
 }
 
-/** `link`: "http://…/pair#token=…", `words`: address and code, `app`: "tarn://pair?…". */
+/** "link" is "http://…/pair#token=…", "words" is the address and the code, and "app" is "tarn://pair?…". */
 export type PairingLinkFormat = 'link' | 'words' | 'app'
 
-/** Everything is asynchronous, so that a desktop in a process of its own is steered the same way. */
+/** All methods are asynchronous, so that a desktop in another process can be controlled in the same way. */
 export interface DemoDesktop {
   readonly origin: string
   readonly port: number
   newPairingLink(format?: PairingLinkFormat, validForMs?: number): Promise<string>
   /** Resolves once a device has paired with this link. */
   untilPaired(link: string): Promise<void>
-  /** The link breaks without a word, as in a tunnel; the desktop stays there. */
+  /** Breaks all connections without closing them properly, as a failing tunnel would. The desktop keeps running. */
   dropConnections(): Promise<void>
-  /** Nothing is read or answered until `resume`; connections stay open. */
+  /** Stops reading requests and sending responses until `resume` is called. Connections stay open. */
   stall(): Promise<void>
   resume(): Promise<void>
-  /** Away until `goOnline`: the port is closed. */
+  /** Closes the desktop and its port until `goOnline` is called. */
   goOffline(): Promise<void>
   goOnline(): Promise<void>
   restart(): Promise<void>
-  /** `tag` as in "git.status", "thread.create" or "POST /api/attachments/upload". */
+  /** `tag` is a request ("git.status"), a command ("thread.create") or a route ("POST /api/attachments/upload"). */
   refuse(tag: string, message?: string, details?: RequestErrorDetails, times?: number): Promise<void>
-  /** What the next requests meet; null as a tag hits all of them. */
+  /** Applies a fault to the next requests with this tag. Null matches all requests. */
   injectFault(tag: string | null, fault: SimulatedFault, times?: number): Promise<void>
   startRandomFaults(run: RandomFaultOptions): Promise<void>
-  /** Copies of a project are half made for so long, as those of a large one. */
+  /**
+   * Sets how long git takes to fill a new worktree, as with a large project. Until then, half of the files are missing.
+   */
   setWorktreeDelay(ms: number): Promise<void>
-  /** Ends every fault, refusal and stall, or those of one tag; late answers arrive, and copies are made. */
+  /**
+   * Removes all faults, refusals and stalls, or only those of one tag. Delayed responses are sent immediately, and
+   * worktrees that are still being copied are completed.
+   */
   clearFaults(tag?: string): Promise<void>
   advance(ms: number): Promise<void>
   /**
-   * What arrived under a request tag, a command type, a commandId, a messageId or a message's exact text; everything when
-   * left out.
+   * Returns the requests that match `what`: a request tag, a command type or id, a message id, or a message's exact
+   * text. Default: all requests.
    */
   receivedRequests(what?: string): Promise<ReceivedRequest[]>
   untilReceived(what: string, times?: number): Promise<void>
-  /** Until the thread's agent rests; one that waits for an answer is still at work. */
+  /** Resolves when the thread's agent is idle. An agent that waits for an answer isn't idle. */
   untilIdle(threadId: string): Promise<void>
   /**
-   * Adds a chat with a history of so many turns; resolves to its thread id. A Tarnbot goes on in it. With `askedOnce` all
-   * of it came of the first message.
+   * Adds a chat with this many turns, and resolves to its thread id. `tarnbotId` makes it that Tarnbot's chat with the
+   * user. With `askedOnce`, all replies belong to the first message.
    */
   addLongChat(turns: number, options?: { tarnbotId?: string; askedOnce?: boolean }): Promise<string>
-  /** Adds a room in which so many lines were said; resolves to its id. */
+  /** Adds a room with this many lines, and resolves to its id. */
   addRoom(lines: number): Promise<string>
-  /** Has so many scheduled tasks, with so many runs altogether, in place of its own. */
+  /** Replaces all scheduled tasks with `tasks` new ones, which have `runs` runs in total. */
   replaceTasks(tasks: number, runs: number): Promise<void>
-  /** How often a user message with exactly this text stands in any thread. */
+  /** Counts the user messages in all threads that have exactly this text. */
   countMessages(text: string): Promise<number>
   thread(id: string): Promise<Thread | null>
   threads(): Promise<Thread[]>
-  /** Does what the person at the computer could do: any request of the service. */
+  /** Sends any request to the service, with the rights of the user at the computer. */
   request(tag: string, payload?: JsonObject): Promise<unknown>
   close(): Promise<void>
-  /** Dies without a word, as with its power. Only one with `ownProcess` can. */
+  /** Ends the process without saving, as a power failure would. Only available with `ownProcess`. */
   kill?(): Promise<void>
 }

@@ -16,7 +16,7 @@ afterEach(async () => {
   for (const desktop of started.splice(0)) await desktop.close()
 })
 
-test('a code is good once, and a repeat of the same request within 12 seconds gets the same token', async () => {
+test('a pairing code works once, but the same request can be repeated within 12 seconds and returns the same token', async () => {
   const desktop = await start({ time: 'by hand' })
   const link = await desktop.newPairingLink('words')
   const [origin, code] = link.split(' ') as [string, string]
@@ -28,7 +28,7 @@ test('a code is good once, and a repeat of the same request within 12 seconds ge
   expect((await redeemCode(origin, 'guessed')).status).toBe(401)
 })
 
-test('only paired devices and our own pages get an answer', async () => {
+test('only paired devices and our own pages get a response', async () => {
   const desktop = await start()
   const phone = await TestPhone.pair(desktop)
   const fetchSession = (headers: HeadersInit) => fetch(`${desktop.origin}/api/auth/session`, { headers })
@@ -45,7 +45,7 @@ test('only paired devices and our own pages get an answer', async () => {
   expect((await fetchSession({ authorization })).status).toBe(401)
 })
 
-test('a paired phone sees the workspace, is told of unknown requests, and is still paired after a restart', async () => {
+test('a paired phone sees the workspace, gets an error for an unknown request, and is still paired after a restart', async () => {
   const desktop = await start()
   const phone = await TestPhone.pair(desktop)
   const shell = phone.subscribe('orchestration.subscribeShell')
@@ -64,7 +64,7 @@ test('a paired phone sees the workspace, is told of unknown requests, and is sti
   expect(thread.thread.messages).toHaveLength(3)
 })
 
-test('it serves the browser app at every address of the app, and no other file', async () => {
+test('the browser app is served at every address of the app, and files outside of it are not', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-web-'))
   const web = path.join(folder, 'web')
   mkdirSync(path.join(web, '_expo/static'), { recursive: true })
@@ -86,7 +86,7 @@ test('it serves the browser app at every address of the app, and no other file',
     fetch(`${desktop.origin}/api/auth/session`, { method: 'OPTIONS', headers: { origin } })
   const ours = await preflight('http://localhost:8081')
   const allowed = ours.headers.get('access-control-allow-headers')?.split(', ')
-  // Firefox asks for the last one, too, by which a phone tells its name.
+  // Firefox also asks whether it may send `user-agent`, the header in which a phone sends its name.
   expect(allowed).toEqual(expect.arrayContaining(['authorization', 'content-type', 'user-agent']))
   expect((await preflight('http://localhost:9999')).status).toBe(403)
   rmSync(folder, { recursive: true })

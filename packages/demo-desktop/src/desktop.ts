@@ -1,4 +1,4 @@
-// One run of the desktop: its memory, its areas and the server they answer through.
+// Opens a desktop: loads its stored state, creates the handlers for all requests, and starts the server.
 import { randomUUID } from 'node:crypto'
 import { AgentRunner } from './agent/agentRunner.ts'
 import { appIconEndpoints } from './areas/appIcons.ts'
@@ -54,20 +54,20 @@ import { FileAccessControl } from './workspace/fileAccessControl.ts'
 import { Workspace } from './workspace/workspace.ts'
 
 interface DesktopConfig {
-  /** Everything the desktop keeps lies in here. */
+  /** Contains all data of the desktop. */
   folder: string
   host: string
   port: number
-  /** The built browser app. */
+  /** Folder with the built browser app. */
   web: string | null
-  /** Origins of our own app when it is served from elsewhere, as by a development server. */
+  /** Other origins that serve our own browser app, such as a development server. */
   appOrigins: Set<string>
   clock: Clock
-  /** How much faster than in life the agents work. */
+  /** How many times faster than normal the agents work. */
   speed: number
   trouble: FaultInjector
   receipts: RequestLog
-  /** Has only the habits that `plain.ts` names. */
+  /** Simulates a desktop that does only what phones may rely on. `plain.ts` lists the differences. */
   plain?: boolean
 }
 
@@ -86,7 +86,7 @@ export interface DesktopSimulation {
 
 export async function startDesktopSimulation(config: DesktopConfig): Promise<DesktopSimulation> {
   const { clock, trouble: faults, receipts: requestLog, plain = false } = config
-  // The port first: whoever can't have it must not touch the folder of the desktop that has it.
+  // Open the port before touching the folder. If the port is in use, another desktop probably uses the same folder.
   const server = await openDesktopServer(config.host, config.port)
 
   const storage = new DesktopStorage(config.folder, clock)
@@ -189,7 +189,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
     automations,
     companions,
     rooms,
-    // Who sits at it sees everything as it is.
+    // The user at the computer always gets the full service. Phones may get a reduced one, which `plain.ts` describes.
     service: fullService,
     dropConnections: server.dropConnections,
     async close() {

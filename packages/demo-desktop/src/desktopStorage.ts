@@ -1,5 +1,5 @@
-// What the desktop knows: named states that change only by recorded events, are kept as files in the
-// desktop's own folder, and share one log of everything that happened.
+// Stores the desktop's data as named states, one file each. States change only through events, which are also added to
+// a common log.
 import { createHash } from 'node:crypto'
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -19,7 +19,7 @@ type Listener<State, Event> = (event: Event, current: State, previous: State, se
 
 export interface StateStore<State, Event> {
   readonly current: State
-  /** The number of the newest event that `now` contains. */
+  /** Number of the latest event that the current state includes. */
   readonly sequence: number
   record(event: Event): State
   subscribe(listener: Listener<State, Event>): Stop
@@ -33,13 +33,16 @@ interface StoredState {
 
 export class DesktopStorage {
   readonly log: LoggedEvent[] = []
-  /** How often anything changed in this run. */
+  /** Number of changes since the desktop was opened. */
   changeCount = 0
   private readonly folder: string
   private readonly clock: Clock
   private readonly stored = new Map<string, StoredState>()
   private readonly unsavedStates = new Map<string, () => StoredState>()
-  /** An agent that is just being stopped may still change a thread that was deleted. */
+  /**
+   * Names of deleted states, which must not be saved again. An agent that is being stopped may still change a thread
+   * that was deleted.
+   */
   private readonly deletedNames = new Set<string>()
   private isClosed = false
   private saveTimer: ReturnType<typeof setTimeout> | null = null
@@ -55,7 +58,7 @@ export class DesktopStorage {
     }
   }
 
-  /** Names of the states that an earlier run left behind. */
+  /** Names of stored states that haven't been opened in this run. */
   unopenedStoreNames(prefix: string): string[] {
     return [...this.stored.keys()].filter(name => name.startsWith(prefix))
   }
@@ -68,7 +71,7 @@ export class DesktopStorage {
     const stored = this.stored.get(name)
     this.stored.delete(name)
     this.deletedNames.delete(name)
-    // The file was written by this same function; a change of a state's shape renames the state.
+    // Stored states aren't validated. So if you change the shape of a state, give the state a new name.
     let current = stored ? (stored.state as State) : createInitial()
     let sequence = stored?.sequence ?? 0
     const listeners = new Set<Listener<State, Event>>()
@@ -102,7 +105,7 @@ export class DesktopStorage {
     }
   }
 
-  /** A state whose only event is its new value. */
+  /** Opens a state without separate events: recording a value replaces the state. */
   openValueStore<State>(name: string, createInitial: () => State): StateStore<State, State> {
     return this.openStore<State, State>(name, createInitial, (_, next) => next)
   }
@@ -119,14 +122,14 @@ export class DesktopStorage {
     this.saveTimer = null
     for (const [name, read] of this.unsavedStates) {
       const file = this.storeFilePath(name)
-      // A file that is replaced whole is never found half written after a crash.
+      // Replace the complete file, so that a crash never leaves a half-written one.
       writeFileSync(`${file}.new`, JSON.stringify(read()))
       renameSync(`${file}.new`, file)
     }
     this.unsavedStates.clear()
   }
 
-  /** Saves for the last time: what still happens in this run no longer reaches the disk. */
+  /** Saves for the last time. Later changes in this run are not written to the disk. */
   close(): void {
     this.saveChangedStores()
     this.isClosed = true
@@ -139,13 +142,16 @@ export class DesktopStorage {
       try {
         this.saveChangedStores()
       } catch (error) {
-        // A full disk doesn't end the desktop: the next change tries again.
+        // A full disk must not stop the desktop. The next change tries to save again.
         console.error(error)
       }
     }, SAVE_AFTER_MS)
   }
 
-  /** Names hold ids that phones choose, so they never become paths as they are. */
+  /**
+   * State names contain ids that phones choose, so they may be unsafe as paths. Replaces special characters, and adds a
+   * hash to keep file names unique.
+   */
   private storeFilePath(name: string): string {
     const plain = name.replace(/[^a-z0-9-]+/gi, '-').slice(0, 60)
     const hash = createHash('sha256').update(name).digest('hex').slice(0, 12)

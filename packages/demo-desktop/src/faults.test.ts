@@ -5,7 +5,7 @@ import { TestPhone } from './testing/testPhone.ts'
 
 const threadId = 'thread-tests'
 
-test('in its own process it drops, stalls, cuts, repeats and restarts, and still has every message once', async () => {
+test('a desktop in its own process stores every message exactly once, despite random faults and restarts', async () => {
   const seed = Math.floor(Math.random() * 1e9)
   const desktop = await startDemoDesktop({ ownProcess: true, speed: 1000 })
   try {
@@ -13,7 +13,7 @@ test('in its own process it drops, stalls, cuts, repeats and restarts, and still
     const { bearer } = phone
     await desktop.startRandomFaults({ seed, oneIn: 3, upToMs: 5 })
 
-    /** Sends a command under the same id until it is answered, over as many links as that takes. */
+    /** Sends a command under the same id until it succeeds, and reconnects as often as necessary. */
     async function sendUntilAnswered(command: object): Promise<void> {
       for (;;) {
         try {
@@ -39,7 +39,7 @@ test('in its own process it drops, stalls, cuts, repeats and restarts, and still
   }
 })
 
-test('it refuses what it is told to refuse, and says nothing while it is stalled', async () => {
+test('the desktop refuses the requests that it is told to refuse, and sends nothing while it is stalled', async () => {
   const desktop = await startDemoDesktop()
   const phone = await TestPhone.pair(desktop)
   const refusal = { code: 'BUSY', retryable: true, retryAfterMs: 40 }
@@ -50,7 +50,7 @@ test('it refuses what it is told to refuse, and says nothing while it is stalled
 
   let responseCount = 0
   const requestConfig = () => phone.request('server.getConfig').then(() => responseCount++)
-  // As many turns of the event loop as an answer takes several times over.
+  // Waits several times longer than a response takes, measured in turns of the event loop.
   const waitSomeTicks = async () => {
     for (let turn = 0; turn < 100; turn++) await new Promise(resolve => setImmediate(resolve))
   }
@@ -66,7 +66,7 @@ test('it refuses what it is told to refuse, and says nothing while it is stalled
   await desktop.close()
 })
 
-test('a command that is asked for again is done once, however late, also after its chat was deleted', async () => {
+test('a repeated command is applied only once, even a day later or after its chat was deleted', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const phone = await TestPhone.pair(desktop)
   const modelSelection = { provider: 'claudeAgent', model: 'claude-opus-5-5' }
@@ -101,7 +101,7 @@ test('a command that is asked for again is done once, however late, also after i
   await desktop.close()
 })
 
-test('a copy of a large project is listed before it is whole', async () => {
+test('the worktree of a large project is listed before all of its files are there', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const phone = await TestPhone.pair(desktop)
   const cwd = '/home/demo/lighthouse'

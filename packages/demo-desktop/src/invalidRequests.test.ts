@@ -1,5 +1,5 @@
-// Every request, stream and command there is, with whatever a phone could put into the fields that it reads: each is
-// answered or refused, soon, and nothing else happens.
+// Sends every request, stream and command with valid and invalid values in all fields that the desktop reads. Each must
+// be answered or refused quickly, without an unexpected error.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -17,7 +17,7 @@ const ROUNDS = Number(process.env.TIMES ?? 3)
 const MAX_RESPONSE_MS = 4000
 
 const cwd = '/home/demo/lighthouse'
-/** What leads further into an answer than nonsense does. */
+/** Valid values, which reach more code than invalid ones. */
 const VALID_VALUES: Readonly<Record<string, unknown>> = {
   cwd,
   path: `${cwd}/README.md`,
@@ -96,13 +96,13 @@ async function openTestDesktop() {
   return { random, one: pick, desktop, close }
 }
 
-test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
+test(`every request is answered or refused (SEED=${seed})`, async () => {
   const { random, one, desktop, close } = await openTestDesktop()
   const { service } = desktop
   const caller: RequestingDevice = { deviceId: 'odd', origin: 'http://127.0.0.1' }
   const failures: string[] = []
 
-  /** Fields come into being as they are read. */
+  /** Creates a payload whose fields get their random values when the desktop reads them. */
   const payload = (fixed: object) => {
     const initialFields: Record<string, unknown> = { ...fixed }
     return new Proxy(initialFields, {
@@ -139,7 +139,7 @@ test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
       failures.push(`${name} ${JSON.stringify(fields).slice(0, 300)}: ${took.toFixed()} ms`)
   }
 
-  // Its first question makes the samples' history.
+  // The first git request creates the sample's git history. Send it before the responses are timed.
   await service.requestHandler('git.status')?.({ cwd }, caller)
   for (let time = 0; time < ROUNDS; time++) {
     for (const tag of service.names.requests)
@@ -163,7 +163,7 @@ test(`whatever is asked is answered or refused (SEED=${seed})`, async () => {
   expect([...new Set(failures)]).toEqual([])
 }, 300_000)
 
-/** What routes read beside the path. */
+/** Query parameters that routes read. */
 const QUERY_PARAMS = [
   'cursor',
   'kind',
@@ -188,7 +188,7 @@ const BODY_FIELDS = [
 ]
 const LOGOUT_ROUTE = 'POST /api/auth/logout'
 
-test(`whatever is sent to an address is answered or refused, and what was uploaded can be had (SEED=${seed})`, async () => {
+test(`every HTTP request is answered or refused, and uploaded files can be downloaded (SEED=${seed})`, async () => {
   const { random, one, desktop, close } = await openTestDesktop()
   const { sessionToken } = desktop.pairing.redeemCode(desktop.pairing.createPairingCode(), '')
   const wrong: string[] = []

@@ -1,4 +1,4 @@
-// npx node packages/demo-desktop/src/main.ts --web dist/web --port 4310 --data .cache/desktop --network
+// Usage: npx node packages/demo-desktop/src/main.ts --web dist/web --port 4310 --data .cache/desktop --network
 import { parseArgs } from 'node:util'
 import { runDemoDesktop } from './runDemoDesktop.ts'
 

@@ -1,4 +1,4 @@
-// The other end of startElsewhere: a process that is one demo desktop at a time and nothing else.
+// The child process that `startInOwnProcess` starts. It runs one demo desktop at a time.
 import type { DemoDesktop } from './demoDesktop.ts'
 import type { DesktopMethodCall, DesktopMethodResult } from './startInOwnProcess.ts'
 import { startInThisProcess } from './startInThisProcess.ts'
@@ -25,7 +25,7 @@ process.on('message', (call: DesktopMethodCall) => {
   )
 })
 
-// Whoever started it is gone.
+// The parent process has ended.
 process.on('disconnect', () => {
   void (desktop?.close() ?? Promise.resolve()).finally(() => process.exit(0))
 })

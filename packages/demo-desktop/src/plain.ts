@@ -1,12 +1,15 @@
-// A plain desktop: it does all that phones may rely on, and has none of the other habits of this one. What works only with
-// those would fail on people's computers. Its own habits:
-// - It forgets the ids of commands, new tasks and pages. What comes again is done again: a message stands there twice.
-// - Of a chat that it doesn't have it refuses to tell. Whoever follows one hears nothing, also once it is there.
-// - Lists, and a chat that is asked for, are told as they were a second ago. Tasks that are followed are told a second late.
-// - A chat that is followed is told whole again whenever its agent begins or rests.
-// - What an agent asks comes without the name of its asking. That stands in the chat's own record, and an answer without it
-//   is refused.
-// - An edited message keeps its id (`threadCommands`), and the lines of new files aren't counted (`git`).
+// A plain desktop does only what phones may rely on. The normal demo desktop does more, and an app that depended on
+// that would fail with real computers. These are the differences:
+// - It doesn't remember the ids of commands, new tasks and pages. A repeated request runs again, so a repeated message
+// appears twice.
+// - It refuses requests for a chat that it doesn't have. A subscription to such a chat stays silent, even after the
+// chat is created.
+// - Lists and requested chats are one second old. Changes of subscribed tasks arrive one second late.
+// - It sends a subscribed chat again completely whenever the chat's agent starts or becomes idle.
+// - Approvals and questions arrive without their `lifecycleGeneration`. Phones have to read it from the chat's own
+// record, because answers without it are refused.
+// - An edited message keeps its id (see `areas/threadCommands.ts`), and the lines of new files aren't counted (see
+// `areas/git.ts`).
 import { randomUUID } from 'node:crypto'
 import { projectAndThreadListEndpoints } from './areas/workspaceLists.ts'
 import type { Clock } from './clock.ts'

@@ -1,4 +1,4 @@
-// Whatever is sent to the desktop, by whomever, it goes on serving.
+// The desktop must keep running, whatever anyone sends to it.
 import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
@@ -20,7 +20,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.close())
 
-/** The first line of the answer to a request as it stands; empty when there was none. */
+/** Sends raw text to the server. Resolves to the first line of the response, or to an empty string if there is none. */
 function sendRaw(request: string): Promise<string> {
   return new Promise(resolve => {
     let answer = ''
@@ -47,7 +47,7 @@ const upgrade = (address: string, origin: string) =>
     `Origin: ${origin}`,
   )
 
-test('pages of other sites are refused at every address, and no address ends it', async () => {
+test('pages of other sites are refused at every address, and no address crashes the desktop', async () => {
   const addresses = ['/', '//', '/ws', '///:x@[', 'http://', 'http://[', '/%ff%', `/${'a/'.repeat(4000)}`]
   for (const address of addresses) {
     expect(await upgrade(address, 'http://elsewhere.example'), address).toMatch(/ 403 | 400 /)
@@ -108,7 +108,7 @@ const requests: [tag: string, payload: object][] = [
   ['guestShare.create', { threadId }],
 ]
 
-test('a paired phone that sends nonsense gets its refusals, and the others their answers', async () => {
+test("invalid data from a paired phone doesn't break the desktop, which still responds after a restart", async () => {
   const phone = await TestPhone.pair(desktop)
   const nested = `${'['.repeat(20_000)}${']'.repeat(20_000)}`
   phone.sendRaw(`{"_tag":"Request","id":"deep","tag":"server.updateSettings","payload":{"deep":${nested}}}`)
@@ -135,16 +135,16 @@ test('a paired phone that sends nonsense gets its refusals, and the others their
 })
 
 test.each([
-  ['too large', `[${'0,'.repeat(10_000_000)}0]`],
-  ['of too many parts', '['.repeat(7_000_000)],
-])('a frame %s, which would hold up everybody, ends the link of whoever sends it', async (_, frame) => {
+  ['is too large', `[${'0,'.repeat(10_000_000)}0]`],
+  ['has too many parts', '['.repeat(7_000_000)],
+])("a frame closes its sender's connection if reading it would block everyone: %s", async (_, frame) => {
   const [guest, other] = [await TestPhone.pair(desktop), await TestPhone.pair(desktop)]
   guest.sendRaw(frame)
   await guest.until(() => !guest.isOpen)
   expect(await other.request('server.getConfig')).toHaveProperty('homeDir')
 })
 
-test('only an address that was used is followed by another one, which phones can scan, too', async () => {
+test('a new pairing link is printed only after the previous one was used, also as a QR code for phones', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-run-'))
   const lines: string[] = []
   const own = await runDemoDesktop({ folder, network: true, log: line => lines.push(line) })
@@ -154,7 +154,7 @@ test('only an address that was used is followed by another one, which phones can
   for (let paired = 1; paired <= 2; paired++) {
     expect(lines.at(-1)).toMatch(/█[\s\S]+http:\/\/192\.0\.2\.7/)
     const code = /token=([\w-]+)/.exec(lines.at(-1)!)![1]!
-    // A phone that missed the answer asks twice.
+    // A phone that missed the response sends the same request again.
     for (let time = 0; time < 2; time++) expect((await redeemCode(own.origin, code)).ok).toBe(true)
     await expect.poll(() => lines.length).toBe(paired + 2)
   }
@@ -162,7 +162,7 @@ test('only an address that was used is followed by another one, which phones can
   rmSync(folder, { recursive: true })
 })
 
-test('killed right after its answers, it still knows the phone, the file and the message', async () => {
+test('a desktop that is killed right after its responses still has the paired phone, the file and the message', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tarn-killed-'))
   const killed = await startDemoDesktop({ folder, ownProcess: true })
   const phone = await TestPhone.pair(killed)

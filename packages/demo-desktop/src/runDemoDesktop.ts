@@ -1,4 +1,4 @@
-// Runs the desktop in a terminal and says how to get in.
+// Runs the desktop in a terminal and prints how to open the app.
 import { networkInterfaces } from 'node:os'
 import { renderUnicodeCompact } from 'uqr'
 import type { DemoDesktop } from './demoDesktop.ts'
@@ -15,7 +15,7 @@ interface RunOptions {
   log?: (line: string) => void
 }
 
-/** Starts it, prints an address that opens the app already paired, and ends it on Ctrl-C. */
+/** Starts the desktop, prints a link that opens the app already paired, and closes the desktop on Ctrl-C. */
 export async function runDemoDesktop({
   log = line => console.log(line),
   ...options
@@ -25,7 +25,10 @@ export async function runDemoDesktop({
     process.exit(1)
   })
   await desktop.request('server.updateSettings', { tarnAccount: { signedIn: true } })
-  /** An address pairs once; whoever used it may want to open the app somewhere else as well. Phones scan theirs. */
+  /**
+   * Creates a pairing link, with a QR code if it is for phones. Each link pairs only one device, so the next link is
+   * printed as soon as this one was used.
+   */
   const createInvitation = async (host: string): Promise<string> => {
     const link = new URL(await desktop.newPairingLink())
     link.hostname = host
@@ -53,7 +56,7 @@ export async function runDemoDesktop({
   return desktop
 }
 
-/** IPv4 addresses that a phone at home could reach, real networks before virtual ones. */
+/** Returns the IPv4 addresses that a phone on the same network could reach, with real networks before virtual ones. */
 function networkAddresses(): string[] {
   return Object.entries(networkInterfaces())
     .flatMap(([name, addresses = []]) => addresses.map(each => ({ name, ...each })))

@@ -1,9 +1,9 @@
-// Starts a demo desktop for a test, a journey or `npm start`.
+// Starts a demo desktop, for tests and for `npm start`.
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 import { startInOwnProcess } from './startInOwnProcess.ts'
 import { startInThisProcess } from './startInThisProcess.ts'
 
-/** With DESKTOP=plain, whatever starts one meets a plain one. */
+/** The environment variable DESKTOP=plain sets the default of the option `plain`, which is explained in `plain.ts`. */
 const plain = process.env.DESKTOP === 'plain'
 
 export function startDemoDesktop(requestedOptions: DemoDesktopOptions = {}): Promise<DemoDesktop> {

@@ -1,9 +1,9 @@
-// Runs a demo desktop in a process of its own and steers it from here.
+// Runs a demo desktop in a separate process, and forwards method calls to it.
 import { type ChildProcess, fork } from 'node:child_process'
 import path from 'node:path'
 import type { DemoDesktop, DemoDesktopOptions } from './demoDesktop.ts'
 
-/** From here to there; the first one, with id 0, starts the desktop. */
+/** A method call for the other process. The first call, with id 0, starts the desktop. */
 export interface DesktopMethodCall {
   id: number
   lever: string
@@ -16,7 +16,10 @@ export interface DesktopMethodResult {
   failed?: string
 }
 
-/** Their desktop was closed, and the next one starts there: a new process spends a second on loading its modules. */
+/**
+ * Processes whose desktop was closed. The next desktop uses one of them, because a new process needs a second to load
+ * its modules.
+ */
 const idleProcesses: ChildProcess[] = []
 
 function forkProcess(): ChildProcess {
@@ -56,7 +59,7 @@ export async function startInOwnProcess(options: DemoDesktopOptions): Promise<De
   const close = async () => {
     await call('close', [])
     child.removeAllListeners('message').removeAllListeners('exit')
-    // It ends with this process, and doesn't keep it.
+    // Don't let the idle process keep this one running.
     child.unref()
     child.channel?.unref()
     idleProcesses.push(child)
@@ -65,10 +68,11 @@ export async function startInOwnProcess(options: DemoDesktopOptions): Promise<De
     child.kill('SIGKILL')
     await ended
   }
-  // Every lever is asynchronous and takes plain data, so that each can be a call to the other process.
+  // Each property becomes a method call to the other process. This works because all methods are asynchronous and take
+  // plain data.
   return new Proxy({ ...(address as Pick<DemoDesktop, 'origin' | 'port'>), close, kill } as DemoDesktop, {
     get(known, lever) {
-      // A promise is told apart from a desktop by this.
+      // `then` must stay undefined. Otherwise `await` would treat the desktop as a promise.
       if (lever in known || lever === 'then' || typeof lever === 'symbol') return Reflect.get(known, lever)
       return (...given: unknown[]) => call(lever, given)
     },

@@ -35,7 +35,8 @@ export async function startInThisProcess(options: DemoDesktopOptions): Promise<D
   place.port = desktop.port
   const origin = `http://127.0.0.1:${desktop.port}`
 
-  // One after the other: a port can't be opened again before it is closed.
+  // Changes between online and offline run one after the other, because the port can't be opened again before it is
+  // closed.
   let lastTransition = Promise.resolve()
   const afterLastTransition = (work: () => Promise<void>) => {
     lastTransition = lastTransition.then(work, work)
@@ -65,7 +66,7 @@ export async function startInThisProcess(options: DemoDesktopOptions): Promise<D
     async newPairingLink(form = 'link', validForMs) {
       return formatPairingLink(form, origin, desktop.pairing.createPairingCode(validForMs))
     },
-    // Every form of a link ends with its code.
+    // Every link format ends with the pairing code.
     untilPaired: link => desktop.pairing.untilCodeRedeemed(/[\w-]*$/.exec(link)![0]),
     async dropConnections() {
       desktop.dropConnections()

@@ -1,4 +1,4 @@
-// Diagram text in, SVG text out. Everything runs at once, on the caller's thread.
+// The public API of kiva, which converts the text of diagrams to SVG. All of it is synchronous.
 import { register } from './registry/registry.ts'
 import { diagramTypes } from './types/diagramTypes.ts'
 

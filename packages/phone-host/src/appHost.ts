@@ -1,4 +1,4 @@
-// What the parts of the native side share while one app runs.
+// One run of the app on the simulated phone. Contains the state that all parts of the simulated native side share.
 
 import type { SimulatedPhone } from './device.ts'
 import { type AppEngineValue, AppJsEngine } from './engine/jsEngine.ts'
@@ -12,11 +12,11 @@ import { ViewTree } from './views/viewTree.ts'
 
 interface AppHostOptions {
   device: SimulatedPhone
-  /** The app's JavaScript, as one file. */
+  /** Path of the app's JavaScript bundle. */
   bundleFile: string
-  /** The folder of the project, with its packages. */
+  /** Root folder of the project, with its installed packages. */
   projectFolder: string
-  /** The link that opened the app. */
+  /** The link that opened the app, if any. */
   link?: string
 }
 
@@ -26,10 +26,10 @@ export class SimulatedAppHost {
   readonly link: string | null
   readonly problems: AppProblemLog
   readonly timers = new AppTimers((context, run) => this.runSafely(context, run))
-  /** Where the app runs, and where its views are moved. */
+  /** `app` runs the app's JavaScript. `ui` runs worklets, which animate the views. */
   readonly app = new AppJsEngine()
   readonly ui = new AppJsEngine()
-  /** Modules of the app that native code calls. */
+  /** JavaScript modules that native code can call, by name. */
   readonly callableModules = new Map<string, () => AppEngineValue>()
   readonly views: ViewTree
   readonly worklets: WorkletBridge
@@ -54,7 +54,7 @@ export class SimulatedAppHost {
     this.onShutdown(() => process.off('unhandledRejection', onRejection))
   }
 
-  /** Runs something of the app; what it throws is a complaint and ends nothing else. */
+  /** Runs code of the app. If the code throws, the error is reported as a problem, and everything else continues. */
   runSafely<T>(context: string, run: () => T): T | undefined {
     if (this.hasEnded) return undefined
     try {
@@ -65,7 +65,7 @@ export class SimulatedAppHost {
     }
   }
 
-  /** Tells the app of something that happened outside it. */
+  /** Sends an event from the system to the app, such as "hardwareBackPress". */
   emitDeviceEvent(name: string, body: unknown): void {
     this.runSafely(`The event ${name}`, () =>
       this.callableModules.get('RCTDeviceEventEmitter')?.().emit(name, this.app.copyIntoEngine(body)),

@@ -1,4 +1,5 @@
-// A phone as it lies there: what it keeps while no app runs, and what apps asked of it.
+// A simulated phone: the data that stays on the phone between runs of the app, and a record of what the app requested
+// from the system.
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -11,7 +12,7 @@ export interface SimulatedPhoneFile {
   name: string
   mimeType: string
   bytes: Uint8Array
-  /** Of a picture. */
+  /** `width` and `height` are only needed for images. */
   width?: number
   height?: number
 }
@@ -20,11 +21,11 @@ export interface SimulatedPhoneOptions {
   platform: PhonePlatform
   width?: number
   height?: number
-  /** What its camera and its corners cover left and right while it lies turned. Default 0. */
+  /** Safe-area inset on the left and right of a phone in landscape. Defaults to 0. */
   sideInset?: number
   languages?: string[]
   colorScheme?: 'light' | 'dark'
-  /** How much larger its owner wants to read. Default 1. */
+  /** The user's text size as a factor. Defaults to 1. */
   fontScale?: number
 }
 
@@ -44,20 +45,23 @@ export class SimulatedPhone {
   readonly mmkvStores = new Map<string, Map<string, unknown>>()
   readonly keychain = new Map<string, string>()
   clipboard = ''
-  /** Addresses that the app handed to the system; "back:" when the back button left the app. */
+  /**
+   * URLs that the app opened in other apps. Opening the system settings adds "settings:", and leaving the app with the
+   * back button adds "back:".
+   */
   readonly openedUrls: string[] = []
   readonly sharedContent: unknown[] = []
   readonly notifications: unknown[] = []
-  /** What its owner chooses whenever the system asks for photos or files; nothing: the owner goes back. */
+  /** Photos or files that the user picks whenever the app opens a picker. If empty, the user cancels the picker. */
   filesToPick: SimulatedPhoneFile[] = []
-  /** Android hands it to every start that has no link of its own, as the one that started the app once. */
+  /** The link that first opened the app. Android passes this link again whenever the app starts without a new one. */
   relaunchLink: string | null = null
   /**
-   * Whether its owner lets the app reach computers nearby, as whoever uses it did long ago. Null on an iPhone that is
-   * still to ask.
+   * Whether the user allows the app to access the local network. Null on an iPhone that hasn't asked the user yet.
+   * Android ignores this.
    */
   hasLocalNetworkPermission: boolean | null = true
-  /** The text of the code before its camera. */
+  /** Text of the QR code in front of the camera. */
   visibleQrCode: string | null = null
 
   constructor({

@@ -1,4 +1,5 @@
-// A phone without a phone: runs the JavaScript of an Android or iOS build on a native side written in Node.
+// A simulated phone for tests. Runs the JavaScript of an Android or iOS build on a native side that is written in
+// Node.js.
 
 export {
   type PhonePlatform as Platform,

@@ -1,4 +1,4 @@
-// The app's JavaScript as one file. Read and compiled once for all phones of this process.
+// Loads the app's JavaScript bundle. All simulated phones of this process share one compiled script.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { Script } from 'node:vm'

@@ -1,4 +1,4 @@
-// A phone's refusals, each provoked by the smallest app that earns it.
+// Each case runs a minimal app with one mistake, and expects the problem that a phone would report.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
@@ -25,7 +25,10 @@ class FileSystemModule : Module() {
   }
 }`
 
-/** What React would have made of an app with one view. */
+/**
+ * A minimal app that calls the native renderer directly, as React would. `THE_FAULT` is replaced with the code of a
+ * test case.
+ */
 const APP_TEMPLATE = `
 const fabric = nativeFabricUIManager
 const view = (name, props, ...inner) => {
@@ -84,11 +87,11 @@ test.each([
     "Call to function 'FileSystem.downloadFileAsync' has been rejected.\n→ Caused by: java.net.ConnectException: ",
   ],
   [`Promise.reject(new Error('alone'))`, 'A promise failed that nobody watched: Error: alone'],
-])('%s', async (fault, expectedProblem) => {
+])('reports the problem in %s', async (fault, expectedProblem) => {
   expect((await collectProblems(fault)).join('\n')).toContain(expectedProblem)
 })
 
-test('an app without a fault is left in peace', async () => {
+test('reports nothing for an app without problems', async () => {
   expect(
     await collectProblems(`draw('RCTView', { flexDirection: 'row', width: 10 }, view('RCTText', {}))`),
   ).toEqual([])

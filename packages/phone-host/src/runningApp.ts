@@ -1,4 +1,4 @@
-// An app that runs on a phone, and the person who uses it.
+// An app that runs on a simulated phone. Its methods act like a user of the phone.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as rest } from 'node:timers/promises'
@@ -15,15 +15,18 @@ import { createFabricUIManager } from './views/createFabricUIManager.ts'
 import { isNavigationScreen, type ViewFamily, type ViewNode } from './views/view.ts'
 
 export interface RunningAppOptions {
-  /** What `describeApp` and the bundler left there for the device's platform. */
+  /** Folder with the bundle and the output of `describeApp` for the phone's platform. */
   buildFolder: string
   /** The link that opens the app. */
   link?: string
-  /** How long the eyes look for what isn't there yet; 10 s when left out. */
+  /** How long to wait for something to appear on the display. Defaults to 10 seconds. */
   timeoutMs?: number
 }
 
-/** A view that an entrance is about to move stands still for a few frames first. */
+/**
+ * A view is tapped only after it has been unchanged for this many checks. Views can stand still for a few frames before
+ * their entrance animation starts.
+ */
 const STABLE_CHECKS = 6
 const IDLE_MS = 80
 
@@ -57,7 +60,7 @@ export class RunningApp {
     })
   }
 
-  /** Errors, warnings, and whatever a phone would have refused. */
+  /** Errors, warnings, and everything that a real phone would reject. */
   get problems(): string[] {
     return this.host.problems.all
   }
@@ -70,7 +73,9 @@ export class RunningApp {
     await this.waitUntil(`${target} is still on the display`, () => !this.visibleViews.findView(target), ms)
   }
 
-  /** VoiceOver and TalkBack add this value to the label of a row, wherever the row is on its page. */
+  /**
+   * Waits until screen readers would read this value after the label of a view. The view may be scrolled out of sight.
+   */
   async waitForAccessibilityValue(label: string, value: ViewTextMatcher, ms = this.timeoutMs): Promise<void> {
     const isRead = () => {
       const text = this.visibleViews.accessibilityValueOf(label)
@@ -87,7 +92,7 @@ export class RunningApp {
     await this.tapAt(await this.waitUntilTappable(target))
   }
 
-  /** Whatever lies there by now. */
+  /** Taps a point immediately, even if the view at this point has changed since the caller determined it. */
   tapAt(point: DisplayPoint): Promise<void> {
     return this.touchInput.touchAt(point)
   }
@@ -100,7 +105,7 @@ export class RunningApp {
     await this.touchInput.touchAt(await this.waitUntilTappable(target), 700)
   }
 
-  /** The finger goes down there and stays, or glides on at once. */
+  /** Puts a finger on a view and keeps it there. With `destination`, the finger then moves to that view. */
   async touchDown(target: ViewTextMatcher, destination?: ViewTextMatcher): Promise<void> {
     const [from, to] = [
       await this.waitUntilTappable(target),
@@ -110,7 +115,7 @@ export class RunningApp {
     if (to) await this.touchInput.moveFingerTo(to)
   }
 
-  /** One more finger comes down, beside those that stay. */
+  /** Puts another finger on the display, while the others stay where they are. */
   addFinger(point: DisplayPoint): void {
     this.touchInput.putFingerDown(point)
   }
@@ -128,7 +133,7 @@ export class RunningApp {
     return this.touchInput.drag(from, to)
   }
 
-  /** Taps a field, which brings the keyboard, and replaces its text. */
+  /** Taps a field, waits for the keyboard, and replaces the text of the field. */
   async fill(target: ViewTextMatcher, text: string): Promise<void> {
     const { views, keyboard } = this.host
     await this.touchInput.touchAt(await this.waitUntilFieldTappable(target))
@@ -141,7 +146,7 @@ export class RunningApp {
     await rest(20)
   }
 
-  /** The keyboard's own, while it writes there. */
+  /** Presses Return on the keyboard while the field has the focus. */
   pressReturn(target: ViewTextMatcher): void {
     const { family, props } = this.visibleViews.findTextField(target)!
     this.host.views.dispatchEvent(family, 'topSubmitEditing', { text: props.text })
@@ -151,7 +156,10 @@ export class RunningApp {
     return this.waitUntilTappable(target, () => this.visibleViews.findTextField(target))
   }
 
-  /** How far down a field reaches, or what else is called so. */
+  /**
+   * Returns the y coordinate of a view's bottom edge, in points. A matching field takes precedence over other matching
+   * views.
+   */
   bottomEdgeOf(target: ViewTextMatcher): number {
     const place = this.host.views.positionOf(
       (this.visibleViews.findTextField(target) ?? this.visibleViews.findView(target))!,
@@ -159,14 +167,17 @@ export class RunningApp {
     return place ? place.y + place.height : Number.NaN
   }
 
-  /** Waits as a person does: until it stands still, answers, and nothing lies over it. Gives its middle. */
+  /**
+   * Waits until a user could tap the view: it stands still, is enabled, and nothing covers it. Returns the center of
+   * the view.
+   */
   async waitUntilTappable(
     target: ViewTextMatcher,
     findView = () => this.visibleViews.findView(target),
   ): Promise<DisplayPoint> {
     const { views, localNetworkPermission } = this.host
     let before = ''
-    // Not how long: a busy machine holds still what moves.
+    // Count checks instead of milliseconds: on a busy machine, a moving view may stand still for a while.
     let stableChecks = 0
     return this.waitUntil(`${target} is not within reach`, () => {
       const node = findView()
@@ -182,8 +193,8 @@ export class RunningApp {
   }
 
   /**
-   * Through the app's own router: links from outside may not open every address. Until its page is there, a finger would
-   * meet the one before.
+   * Opens a page with the app's own router, because links from outside can't open every page. Waits for the new page,
+   * so that the next touch doesn't hit the previous one.
    */
   async openRoute(route: string): Promise<void> {
     const { views } = this.host
@@ -193,7 +204,10 @@ export class RunningApp {
     await this.waitUntil(`${route} doesn't open`, () => views.allMountedNodes().some(isNewPage))
   }
 
-  /** Until nothing new was drawn for a moment; what never rests is looked at all the same. */
+  /**
+   * Waits until the app has rendered nothing new for a moment. Gives up after a while, because some screens never stop
+   * moving.
+   */
   async waitUntilIdle(): Promise<void> {
     const begun = performance.now()
     const isDrawing = (now: number) => now < Math.max(begun, this.host.views.lastDrawnAt) + IDLE_MS
@@ -201,7 +215,7 @@ export class RunningApp {
     while (isDrawing(performance.now()) && performance.now() < begun + 10 * IDLE_MS)
   }
 
-  /** A window above the screens has the button to itself. */
+  /** If a modal window is open, only that window receives the button press. */
   pressBack(): void {
     const { views } = this.host
     const top = views.topModalWindow
@@ -209,12 +223,12 @@ export class RunningApp {
     else this.host.emitDeviceEvent('hardwareBackPress', null)
   }
 
-  /** Another app opens a link while this one runs. */
+  /** Opens a link from another app while this app is running. */
   openLink(url: string): void {
     this.host.emitDeviceEvent('url', { url })
   }
 
-  /** Taps the newest notification, which also takes the app out again. */
+  /** Taps the newest notification, which also brings the app back to the foreground. */
   tapNewestNotification(): void {
     const request = { identifier: 'newest', trigger: null, content: this.host.device.notifications.at(-1) }
     const actionIdentifier = 'expo.modules.notifications.actions.DEFAULT'
@@ -228,7 +242,7 @@ export class RunningApp {
     )
   }
 
-  /** An iPhone wants to know whether the app may reach computers nearby. */
+  /** Waits until the iPhone asks whether the app may access the local network. */
   async waitForPermissionPrompt(): Promise<void> {
     await this.waitUntil('The phone asks nothing', () => this.host.localNetworkPermission.isPromptOpen)
   }
@@ -237,17 +251,17 @@ export class RunningApp {
     this.host.localNetworkPermission.answerPrompt(isAllowed)
   }
 
-  /** The app is put away or taken out again. */
+  /** Moves the app to the background, or back to the foreground. */
   setAppState(state: 'active' | 'background'): void {
     this.host.emitDeviceEvent('appStateDidChange', { app_state: state })
   }
 
-  /** As the system kills it: nothing is told, nothing is finished. */
+  /** Ends the app as the system does, without notifying the app first. */
   kill(): void {
     this.host.shutDown()
   }
 
-  /** What a module of the bundle exports under this name. */
+  /** Returns the export with this name from any module in the bundle. */
   private findExportInBundle(name: string): AppEngineValue {
     const { code } = this.bundle
     const rest = code.slice(code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
@@ -277,7 +291,7 @@ function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
   return false
 }
 
-/** A button that is pale for now, or what stands in one. */
+/** Whether the view is a disabled button, or is inside of one. */
 function isDisabled(node: ViewNode): boolean {
   for (let at: ViewFamily | null = node.family; at; at = at.parent)
     if (at.node?.props.accessibilityState?.disabled) return true

@@ -1,4 +1,4 @@
-// Writes down, beside an app's bundle, which native modules it would find on a phone.
+// Writes the definitions of all native modules that an app links to a JSON file next to the app's bundle.
 import { execFile } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'

@@ -1,4 +1,5 @@
-// The ways an account can reach managed models: who signs it in, where its traffic goes, what it may use.
+// An access lane determines how an account can use managed models: who signs in the account, where its traffic is
+// routed, and which models it may use.
 export const TARN_ACCESS_LANES = ['cn', 'global', 'enterprise'] as const
 export type AccessLane = (typeof TARN_ACCESS_LANES)[number]
 

@@ -1,6 +1,8 @@
-/** One half of a character that takes two: a text may be cut in the middle of it. */
+/** Matches half of a surrogate pair, which remains if a text is cut in the middle of an emoji. */
 const LONE_SURROGATES = /[\ud800-\udfff]/gu
 
-/** For addresses, and for keys of stores. `encodeURIComponent` alone throws at a half character. */
+/**
+ * Encodes a text for URLs and storage keys. `encodeURIComponent` alone throws an error for half of a surrogate pair.
+ */
 export const addressPart = (textToEncode: string): string =>
   encodeURIComponent(textToEncode.replace(LONE_SURROGATES, '\ufffd'))

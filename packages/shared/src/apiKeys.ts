@@ -1,8 +1,8 @@
-// The forms of the product's own API keys. Display prefixes show a key without revealing it.
+// The formats of Tarn's own API keys. A display prefix identifies a key without revealing it.
 export const TARN_ENTERPRISE_API_KEY_PREFIX = 'tarn_ek_'
 export const TARN_DEVELOPER_API_KEY_PREFIX = 'tarn_dk_'
 
-/** May follow the developer prefix. */
+/** Optional tag after the developer prefix, as in "tarn_dk_cn_…". It names the key's realm. */
 const REALM_TAGS = { cn: 'cn_', global: 'gl_' } as const
 const VISIBLE_SECRET_CHARS = 4
 

@@ -1,4 +1,4 @@
-// Entries of the codex engine's own model catalog, for managed models. The field names are that engine's.
+// Describes managed models in the format of the Codex engine's own model catalog. That engine defines the field names.
 import type { ManagedModelDefinition } from './managedModelTable.ts'
 import { REASONING_EFFORT_DESCRIPTIONS, type ReasoningEffort } from './reasoningEfforts.ts'
 
@@ -6,7 +6,9 @@ const DEFAULT_OUTPUT_RESERVE_TOKENS = 128_000
 const MIN_RESERVE_TOKENS = 8192
 const MAX_COMPACT_LIMIT_TOKENS = 680_000
 
-/** How full the context may get before it is compacted: there must be room left for a whole answer. */
+/**
+ * Number of tokens at which the context is compacted. The rest of the context window has room for a complete response.
+ */
 export function tarnAutoCompactTokenLimit(
   contextWindow: number,
   outputReserve = DEFAULT_OUTPUT_RESERVE_TOKENS,

@@ -6,4 +6,4 @@ test.each([
   ['“Lamp” → 38 — é', 15],
   ['灯塔，등대。', 12],
   ['灯 😀', 5],
-])('%j is as wide as %i letters', (text, columns) => expect(columnsOf(text)).toBe(columns))
+])('%j is %i columns wide', (text, columns) => expect(columnsOf(text)).toBe(columns))

@@ -20,11 +20,11 @@ test.each([
   ],
   ['"open, to the\nend', [['open, to the\nend']]],
   ['', []],
-])('%j', (text, rows) => {
+])('parses %j', (text, rows) => {
   expect(parseDelimitedText(text, ',')).toEqual(rows)
 })
 
-test('semicolons stand between cells whose numbers have commas', () => {
+test('cells are separated by semicolons if the numbers contain commas', () => {
   expect(parseDelimitedGrid('day;"high; low"\nmon;1,5')).toEqual({
     headers: ['day', 'high; low'],
     rows: [['mon', '1,5']],
@@ -45,18 +45,18 @@ test.each([
   ['mon, Ada, oils it; trims it', ['mon', 'Ada', 'oils it; trims it']],
   ['day; tide', ['day', 'tide']],
   ['id, name, red;blue\n1, Ada, 3', ['id', 'name', 'red;blue']],
-])('a mark within a name parts no cells: %s', (line, headers) => {
+])("commas and semicolons within a name don't split cells: %s", (line, headers) => {
   expect(parseDelimitedGrid(line).headers).toEqual(headers)
 })
 
-test.each([';', ',', '\t', '|', '^'])('a first line may say that %j stands between the cells', mark => {
+test.each([';', ',', '\t', '|', '^'])('a "sep=" line can declare %j as the delimiter', mark => {
   const table = { headers: ['a,b;c', 'day'], rows: [['1', 'mon']] }
   const lines = [`"a,b;c"${mark}day`, `1${mark}mon`]
   expect(parseDelimitedGrid(`\ufeffsep=${mark}\r\n${lines.join('\r\n')}`)).toEqual(table)
   expect(parseDelimitedGrid('sep=x\n1').headers, 'a name like any other').toEqual(['sep=x'])
 })
 
-test('a table has one width, no blank rows, and tabs when its first line has one', () => {
+test('all rows have the same length, blank rows are removed, and a tab in the first line makes tabs the delimiter', () => {
   expect(parseDelimitedGrid('\n day\thigh, low\n\n mon\t1\tx\n')).toEqual({
     headers: ['day', 'high, low', ''],
     rows: [['mon', '1', 'x']],
@@ -64,7 +64,7 @@ test('a table has one width, no blank rows, and tabs when its first line has one
 })
 
 test.each(['\tJan\tFeb\nRain\t5\t7', '\n \n\tJan\tFeb\nRain\t5\t7\n'])(
-  'a first column without a name keeps its place: %j',
+  'a first column without a name is preserved: %j',
   text => {
     expect(parseDelimitedGrid(text)).toEqual({ headers: ['', 'Jan', 'Feb'], rows: [['Rain', '5', '7']] })
   },

@@ -1,23 +1,27 @@
-// Tables written as text, with commas, semicolons or tabs between their cells.
+// Parses tables in text form, with commas, semicolons or tabs between the cells.
 
 export interface Grid {
   headers: string[]
   rows: string[][]
 }
 
-/** Some programs write what stands between the cells into a line of its own, before all others. */
+/** Some programs declare the delimiter in an extra first line, such as "sep=;". */
 const SEPARATOR_LINE = /^sep=(\t|[^\w\s"])(\r?\n|$)/i
 
-/** The first line decides. Where commas stand in words and numbers, semicolons stand between cells, in every line. */
+/**
+ * Detects the delimiter from the first line: a tab if there is one, a semicolon if there are more semicolons than
+ * commas, otherwise a comma. If there are more lines, semicolons only count if these contain some, too.
+ */
 export function parseDelimitedGrid(text: string): Grid {
-  // A first cell may be empty: only lines before it are, not tabs.
+  // Remove blank lines at the start, but no tabs: the first cell of the header may be empty.
   const body = text.replace(/^\uFEFF?(?:[^\S\r\n]*\r?\n)*/, '').trimEnd()
   const [line, declaredDelimiter] = SEPARATOR_LINE.exec(body) ?? []
   if (line !== undefined && declaredDelimiter)
     return normalizeGrid(parseDelimitedText(body.slice(line.length), declaredDelimiter))
   const [first = ''] = body.split(/\r?\n/, 1)
   const unquotedHeader = first.replace(/"[^"]*"|\([^()]*\)/g, '')
-  // Marks before a blank are mostly those of a name, as in "Wind, knots".
+  // A comma or semicolon before a space usually belongs to a name, as in "Wind, knots". First count the delimiters
+  // without these, then with them.
   const hasSemicolons = [unquotedHeader.replace(/[,;] /g, ''), unquotedHeader].some(
     line => line.split(';').length > line.split(',').length,
   )
@@ -26,7 +30,10 @@ export function parseDelimitedGrid(text: string): Grid {
   return normalizeGrid(parseDelimitedText(body, delimiter))
 }
 
-/** Quotes enclose a cell only when they begin it; an unclosed one runs to the end. `delimiter` is one sign. */
+/**
+ * Splits the text into rows of cells. Quotes enclose a cell only if they are at its start. An unclosed quote extends to
+ * the end of the text. `delimiter` is a single character.
+ */
 export function parseDelimitedText(text: string, delimiter: string): string[][] {
   const rows: string[][] = []
   let row: string[] = []
@@ -41,7 +48,8 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
     rows.push(row)
     row = []
   }
-  // Plain stretches are taken whole: long files have millions of characters and few marks.
+  // Copy everything up to the next delimiter at once, because long files have millions of characters but few
+  // delimiters.
   const marks = new RegExp(`[\\${delimiter}\\r\\n]`, 'g')
   while (at < text.length) {
     if (text[at] === '"' && field === '') at = readQuoted(at + 1)
@@ -62,7 +70,7 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
   if (field !== '' || row.length > 0) endRow()
   return rows
 
-  /** Reads up to behind the closing quote. */
+  /** Reads a quoted text, and returns the position after its closing quote. */
   function readQuoted(from: number): number {
     for (;;) {
       const quote = text.indexOf('"', from)
@@ -79,8 +87,8 @@ export function parseDelimitedText(text: string, delimiter: string): string[][] 
 }
 
 /**
- * Without blank rows, all equally long; the first one is the header. Of a table whose empty cells would fill the memory
- * only the header is filled up.
+ * Removes blank rows, uses the first row as header, and makes all rows equally long. In very large tables, only the
+ * header is extended, because the empty cells could fill the memory.
  */
 export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
   const [header = [], ...rows] = rawRows.filter(row => row.some(cell => cell.trim() !== ''))
@@ -88,7 +96,7 @@ export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
   return { headers: padRow(header, width), rows: filledRows(rows, width) }
 }
 
-/** More cells than these a table has only when they stand in its text. */
+/** Maximum number of cells in a table, including the empty cells that are added. Larger tables aren't padded. */
 export const MOST_FILLED_CELLS = 1_000_000
 
 export function filledRows(rows: readonly (readonly string[])[], columnCount: number): string[][] {

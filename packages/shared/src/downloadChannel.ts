@@ -1,4 +1,4 @@
-// Who counts as being in mainland China, and which of the two download channels that means.
+// Decides whether a user is in mainland China, and which of the two download channels to use.
 import { type AccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
 
 export { TARN_MANAGED_PROVIDER_INSTANCE_IDS } from './managedInstances.ts'

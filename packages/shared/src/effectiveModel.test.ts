@@ -23,38 +23,58 @@ const createRequest = (
 
 test.each<[string, EffectiveModelRequest, string | null]>([
   [
-    'a successor that is off on the lane',
+    'a retired model whose successor is disabled on the lane',
     createRequest('global', 'codex', 'tarn/kimi-k2.5'),
     'tarn/gpt-6-luna',
   ],
-  ['capitals', createRequest('global', 'codex', 'Tarn/GPT-5'), 'tarn/gpt-6.2-astra'],
-  ["a vendor's path", createRequest('global', 'codex', 'openai/gpt-6.2-astra'), 'gpt-6.2-astra'],
-  ['a family the engine cannot drive', createRequest('global', 'codex', 'claude-opus-5-5'), 'gpt-6-luna'],
-  ['and the other way round', createRequest('global', 'claude-code', 'gpt-6.2-astra'), 'claude-sonnet-5-5'],
-  ['a model outside the scope', createRequest('cn', 'codex', 'gpt-6.2-astra'), 'deepseek-v4.1-flash'],
-  ['nothing at all', createRequest(undefined, undefined, ''), 'deepseek-v4.1-flash'],
+  ['a model id in capitals', createRequest('global', 'codex', 'Tarn/GPT-5'), 'tarn/gpt-6.2-astra'],
+  [
+    "a model id with a vendor's path",
+    createRequest('global', 'codex', 'openai/gpt-6.2-astra'),
+    'gpt-6.2-astra',
+  ],
+  [
+    'a Claude model on an engine that cannot use it',
+    createRequest('global', 'codex', 'claude-opus-5-5'),
+    'gpt-6-luna',
+  ],
+  [
+    'a GPT model on an engine that cannot use it',
+    createRequest('global', 'claude-code', 'gpt-6.2-astra'),
+    'claude-sonnet-5-5',
+  ],
+  [
+    'a model that is not allowed on the lane',
+    createRequest('cn', 'codex', 'gpt-6.2-astra'),
+    'deepseek-v4.1-flash',
+  ],
+  ['an empty request', createRequest(undefined, undefined, ''), 'deepseek-v4.1-flash'],
   ['an unknown engine', createRequest('global', 'cursor', 'gpt-6-luna'), 'deepseek-v4.1-flash'],
   ['an enterprise account', createRequest('enterprise', 'codex', 'kimi-k3.1-pro'), 'kimi-k3.1-pro'],
   ['a retired model', createRequest('enterprise', 'claude-code', 'claude-opus-4-6'), 'claude-opus-5-5'],
   ['an unknown model', createRequest('global', 'claude-code', 'nothing-known'), 'claude-sonnet-5-5'],
   ['an unknown lane', createRequest('constructor', 'codex'), null],
   [
-    'enabled without the default',
+    'an account whose enabled models lack the default',
     createRequest('cn', 'codex', '', ['tarn/GLM-5.3', 'qwen3.8-flash']),
     'qwen3.8-flash',
   ],
-  ['only a flagship enabled', createRequest('cn', 'codex', 'qwen4-max', ['glm-5.3']), 'glm-5.3'],
   [
-    'enabled although the lane has it off',
+    'an account with a single enabled model',
+    createRequest('cn', 'codex', 'qwen4-max', ['glm-5.3']),
+    'glm-5.3',
+  ],
+  [
+    'a model that the account enables although the lane disables it',
     createRequest('global', 'codex', 'kimi-k3.1-pro', ['kimi-k3.1-pro', 'gpt-6-luna']),
     'kimi-k3.1-pro',
   ],
-  ['nothing enabled', createRequest('global', 'codex', 'gpt-6-luna', []), null],
-])('the model of a chat: %s', (_, request, model) => {
+  ['an account without enabled models', createRequest('global', 'codex', 'gpt-6-luna', []), null],
+])('chooses the model for %s', (_, request, model) => {
   expect(resolveTarnEffectiveModel(request)).toBe(model)
 })
 
-test('each lane offers what it can reach, its default first', () => {
+test('each lane offers the models that it can reach, with its default first', () => {
   expect(['cn', 'global', 'enterprise'].map(lane => tarnLaneModelIds(lane).length)).toEqual([9, 12, 14])
   expect(tarnLaneEngineLineup('global', 'claude-code')).toEqual([
     'claude-sonnet-5-5',
@@ -82,11 +102,11 @@ test.each<[string, string | undefined, string | undefined, string]>([
   [' Kimi-K2.5 ', 'global', 'opencode', 'deepseek-v4.1-flash'],
   [' ', 'global', undefined, ' '],
   [' Tarn/MiniMax-M3', undefined, undefined, ' Tarn/MiniMax-M3'],
-])('%j on %s with %s is now %s', (model, lane, engine, successor) => {
+])('resolves %j on lane %s with engine %s to %s', (model, lane, engine, successor) => {
   expect(resolveTarnModelReplacement(model, lane, engine)).toBe(successor)
 })
 
-test('models take the way that their realm prefers', () => {
+test('models use the upstream service that their realm prefers', () => {
   const { cn, global } = TARN_REALM_UPSTREAMS
   const overrides = TARN_REALM_FAMILY_UPSTREAM_OVERRIDES
   expect(resolveTarnUpstreamForModel('deepseek-v4-pro', cn, overrides.cn)).toBe('openrouter')

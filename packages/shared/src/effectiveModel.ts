@@ -1,5 +1,5 @@
-// Which managed models an account can use, and which one a chat really runs on: the requested model where its
-// lane and engine can serve it, else the lane's default.
+// Determines which managed models an account can use, and which model a chat really runs on. If the requested model
+// isn't supported, the chat runs on the default model of the account's access lane (see `accessLanes.ts`).
 import { type AccessLane, isTarnAccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
 import { anyManagedModelDefinition, type Definitions } from './managedModels.ts'
 import { type ManagedModelDefinition, TARN_MANAGED_MODEL_DEFINITIONS } from './managedModelTable.ts'
@@ -16,7 +16,7 @@ import {
 
 export type ManagedEngine = 'codex' | 'claude-code' | 'opencode'
 
-/** The one endpoint that each engine speaks. */
+/** The API endpoint that each engine uses. */
 const ENGINE_ENDPOINTS: ReadonlyMap<string, TextEndpoint> = new Map<ManagedEngine, TextEndpoint>([
   ['codex', '/v1/responses'],
   ['claude-code', '/v1/messages'],
@@ -42,8 +42,8 @@ export const TARN_LANE_ENGINE_DEFAULTS: Readonly<
 type ModelIds = Iterable<string>
 
 /**
- * The models to choose from: another table, or the ids that are enabled for an account. Those ids replace every
- * switch of the table; an empty list allows no model at all.
+ * `definitions` replaces the default table of models. `enabledModelIds` contains the ids that are enabled for an
+ * account, and overrides what the table enables. An empty list allows no model at all.
  */
 export type ManagedModelSource = Definitions | { definitions?: Definitions; enabledModelIds?: ModelIds }
 
@@ -77,7 +77,7 @@ export function isTarnModelEnabledForLane(
   return !isTarnAccessLane(lane) || row.enabledByLane?.[lane] !== false
 }
 
-/** Null when the model can't be used on the lane. */
+/** Returns how to reach the model from an access lane, or null if the model can't be used there. */
 function laneUpstreamBinding(
   row: ManagedModelDefinition,
   lane: string,
@@ -121,7 +121,10 @@ export function tarnLaneEngineModelIds(
   return idsOf(usableModels(accessLane, resolveModelSource(modelSource), isUsableBy(agentEngine)))
 }
 
-/** Through the engine's own endpoint, or else as a chat, which not every engine can do with every family. */
+/**
+ * Returns a function that checks whether an engine can use a model, either through the engine's own endpoint or through
+ * chat completions.
+ */
 function isUsableBy(engine: string) {
   const own = tarnEngineEndpoint(engine)
   return ({ endpoints }: UpstreamBinding, { family }: ManagedModelDefinition): boolean => {
@@ -140,15 +143,15 @@ function idsOf(rows: Definitions): string[] {
 
 export interface EffectiveModelRequest {
   requestedModel?: string | null
-  /** "cn" unless given. */
+  /** Defaults to "cn". */
   lane?: string | null
-  /** Anything but the three managed engines counts as "opencode". */
+  /** Any engine except "codex" and "claude-code" counts as "opencode". */
   engine?: string | null
   definitions?: Definitions
   enabledModelIds?: ModelIds
 }
 
-/** Always a model that the lane and the engine can use; null when there is none. */
+/** Returns a model that the lane and the engine support, or null if there is none. */
 export function resolveTarnEffectiveModel(request: EffectiveModelRequest): string | null {
   const lane = request.lane ?? 'cn'
   const engine = request.engine == null ? null : managedEngine(request.engine)
@@ -158,7 +161,7 @@ export function resolveTarnEffectiveModel(request: EffectiveModelRequest): strin
 
   const { prefix, bare } = splitModelPrefix(request.requestedModel)
   const wanted = TARN_DROPPED_MODEL_REPLACEMENTS.get(bare) ?? bare
-  // Only the product's own prefix means the same model; a vendor's path names one of theirs.
+  // Keep only the prefix "tarn/". Any other prefix names a vendor, and would select that vendor's own model.
   const keptPrefix = prefix.toLowerCase() === 'tarn/' ? 'tarn/' : ''
   return keptPrefix + (usable.some(({ id }) => id === wanted) ? wanted : fallback)
 }
@@ -192,7 +195,7 @@ export function tarnLaneDefaultModel(accessLane: string, modelSource?: ManagedMo
   return tarnLaneEngineDefaultModel(accessLane, 'codex', modelSource)
 }
 
-/** What an engine can use on a lane, the lane's default first. */
+/** The models that an engine can use on a lane, with the lane's default first. */
 export function tarnLaneEngineLineup(
   accessLane: string,
   agentEngine: string,
@@ -209,7 +212,7 @@ export function tarnVendorLightModel(family: ModelFamily, source?: ManagedModelS
   return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
 }
 
-/** Puts a retired model's successor in its place; any other id comes back as it was written. */
+/** Replaces the id of a retired model with its successor. Returns any other id unchanged. */
 export function resolveTarnModelReplacement(
   modelId: string,
   lane?: string | null,

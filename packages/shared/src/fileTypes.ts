@@ -1,5 +1,5 @@
-// What is known of files by the ends of their names, a row for each type. Whoever shows, opens, names or sends a file
-// reads it here.
+// Everything that the product knows about file types, by file extension. All code that shows, opens, names or sends
+// files uses this table.
 
 export type FileKind =
   | 'image'
@@ -14,19 +14,19 @@ export type FileKind =
   | 'markdown'
   | 'text'
   | 'archive'
-  /** Every text without a kind of its own. */
+  /** Text files without a more specific kind. */
   | 'code'
-  /** A binary file that the phone doesn't open itself. */
+  /** Binary files that the phone can't open itself. */
   | 'file'
 
 interface FileType {
-  /** Extensions, the usual one first. */
+  /** Extensions separated by spaces, the most common one first. */
   extensions: string
-  /** Decides how it is opened and labelled. */
+  /** Determines how the file is opened and labeled. */
   kind?: FileKind
-  /** No text, though it has no kind. */
+  /** Marks a binary file that has no `kind`, because it would otherwise count as text. */
   binary?: true
-  /** Its picture in lists of files. */
+  /** The file's icon in lists. */
   icon?: string
   mimeType?: string
 }
@@ -106,7 +106,7 @@ export const FILE_TYPES: readonly FileType[] = [
   { extensions: 'sh bash zsh fish bat psm1 psd1', icon: 'console' },
   { extensions: 'ps1', icon: 'console', mimeType: 'text/plain' },
   { extensions: 'lock', icon: 'lock' },
-  // Further texts, with the picture of any file.
+  // Other text files, with the default icon.
   {
     extensions:
       'go kt kts cc cpp cxx hh hpp m mm cs rb swift dart lua cmd mk sql graphql gql css scss sass less xml astro',
@@ -126,5 +126,5 @@ const BY_EXTENSION: ReadonlyMap<string, FileType> = new Map(
   FILE_TYPES.flatMap(type => extensionsOf(type).map(extension => [extension, type] as const)),
 )
 
-/** By its extension in lower case, without the dot. */
+/** Takes the extension in lower case, without the dot. */
 export const fileTypeOf = (extension: string): FileType | undefined => BY_EXTENSION.get(extension)

@@ -12,7 +12,7 @@ const OTHER_CLI_INSTANCE_IDS = [
 
 export const TARN_MANAGED_CLI_INSTANCE_IDS: readonly string[] = ['codex_tarn', ...OTHER_CLI_INSTANCE_IDS]
 
-/** With the instance that runs on the user's own key, which does not count as managed. */
+/** Includes "codex_byok", which uses the user's own API key, although this instance doesn't count as managed. */
 export const TARN_MANAGED_PROVIDER_INSTANCE_IDS: readonly string[] = [
   'codex_tarn',
   'codex_byok',

@@ -1,4 +1,4 @@
-// The managed models, in catalog order: first choices and ties everywhere follow it.
+// The managed models in catalog order. If several models are equally suitable, the first one is chosen.
 import { type AccessLane, TARN_ACCESS_LANES } from './accessLanes.ts'
 import type { ReasoningEffort } from './reasoningEfforts.ts'
 import type { ModelFamily, TextEndpoint, UpstreamBinding, UpstreamProvider } from './upstreams.ts'
@@ -12,32 +12,32 @@ export interface ManagedModelDefinition {
   displayName: string
   family: ModelFamily
   tier: ModelTier
-  /** Where the model may be offered. */
+  /** The access lanes on which the model may be offered. */
   lanes: readonly AccessLane[]
   enabled: boolean
-  /** Switches the model off on single lanes. */
+  /** Turns the model off for some of its access lanes. */
   enabledByLane?: Readonly<Partial<Record<AccessLane, boolean>>>
   costCardNanoUsdPerToken: TokenCosts
-  /** This and the other limits count tokens. */
+  /** The context window and all other limits are in tokens. */
   contextWindow: number
   maxOutputTokens: number
   inputModalities: readonly ('text' | 'image')[]
   supportsTools: boolean
   supportsImageInput: boolean
-  /** One of the Claude models with a context of a million tokens. */
+  /** Whether this is a Claude model with a context of one million tokens. */
   claude1m: boolean
   openCodeContextLimit: number
   openCodeMaxOutputTokens: number
-  /** Null when the effort can't be chosen. */
+  /** Null if users can't choose the reasoning effort. */
   reasoning: { levels: readonly ReasoningEffort[]; default: ReasoningEffort } | null
   supportsParallelToolCalls: boolean
   supportsFastMode: boolean
   origin: ModelOrigin
-  /** The model can be routed only to the services named here. */
+  /** The model's id and endpoints at each upstream service. Services that aren't listed can't run the model. */
   upstream: Readonly<Partial<Record<UpstreamProvider, UpstreamBinding>>>
 }
 
-/** Billionths of a US dollar: 8000 is 8 dollars for a million tokens. */
+/** Price of one token in billionths of a US dollar: 8000 is 8 dollars per million tokens. */
 interface TokenCosts {
   input: number
   cachedInput: number
@@ -47,7 +47,7 @@ interface TokenCosts {
 
 export const TARN_OPENCODE_MAX_OUTPUT_TOKENS = 32_768
 
-/** What the rows of the table say; the rest follows. */
+/** The fields that the table specifies for each model. All other fields are derived from them. */
 interface ModelRow
   extends Pick<
     ManagedModelDefinition,
@@ -68,7 +68,7 @@ interface ModelRow
 type DomesticRow = ModelRow & {
   family: Exclude<ModelFamily, 'openai' | 'claude'>
   openrouterModelId: string
-  /** The model's id at its maker's own service. */
+  /** The model's id at its vendor's own service. */
   directModelId: string
 }
 

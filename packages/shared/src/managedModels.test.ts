@@ -29,7 +29,7 @@ test('every retired model has a successor that is still served', () => {
   }
 })
 
-test('each lookup forgives only what it promises to', () => {
+test('each lookup accepts only the spellings that it documents', () => {
   expect(getTarnManagedModelDefinition('GPT-6-LUNA')).toBeNull()
   expect(getTarnManagedModelDefinition('tarn/gpt-6-luna')).toBeNull()
   expect(getTarnManagedModelDefinition('gpt-6-luna')).toBe(TARN_MANAGED_MODEL_DEFINITIONS[1])
@@ -58,11 +58,11 @@ test.each([
   ['minimax-m3', 'low', 'high'],
   ['qwen4-max', 'max', 'high'],
   ['claude-opus-5-5', 'high', null],
-])('%s thinks %s as %s', (model, wanted, effort) => {
+])('%s with the reasoning effort "%s" uses %s', (model, wanted, effort) => {
   expect(normalizeTarnReasoningEffort(model, wanted)).toBe(effort)
 })
 
-test('lists follow the catalog, and strangers keep their order at its end', () => {
+test('models are sorted in catalog order, and unknown ones come last in their original order', () => {
   const slugs = ['x-unknown', 'tarn/qwen4-max', 'gpt-6-luna', 'y-unknown'].map(slug => ({ slug }))
   expect(sortByTarnCatalogOrder(slugs).map(({ slug }) => slug)).toEqual([
     'gpt-6-luna',
@@ -72,7 +72,7 @@ test('lists follow the catalog, and strangers keep their order at its end', () =
   ])
 })
 
-test('predictions run on the cheapest model that serves everywhere', () => {
+test('predictions use the cheapest model that is available on every lane', () => {
   expect(TARN_PREDICTION_MODEL_BY_FAMILY).toEqual({
     openai: 'gpt-6-luna',
     claude: 'claude-sonnet-5-5',
@@ -93,7 +93,7 @@ test('predictions run on the cheapest model that serves everywhere', () => {
   ])
 })
 
-test('a context is compacted while a whole answer still fits', () => {
+test('the context is compacted while a complete response still fits', () => {
   expect([1_048_576, 1_000_000, 200_000, 128_000].map(window => tarnAutoCompactTokenLimit(window))).toEqual([
     680_000, 650_000, 63_808, 1,
   ])
@@ -111,7 +111,7 @@ test('a context is compacted while a whole answer still fits', () => {
   })
 })
 
-test('the codex engine learns what a model can do', () => {
+test('the Codex catalog describes what a model can do', () => {
   const entryOf = (id: string) => buildTarnCodexModelCatalogEntry(getTarnManagedModelDefinition(id)!, 3)
   expect(entryOf('gpt-6-luna')).toMatchObject({
     description: 'GPT-6 Luna via Tarn',
@@ -130,7 +130,7 @@ test('the codex engine learns what a model can do', () => {
   expect(claude).not.toHaveProperty('additional_speed_tiers')
 })
 
-test('API keys are told by their form', () => {
+test('recognizes API keys by their format', () => {
   expect([42, 43, 44].map(length => isTarnEnterpriseApiKey(ENTERPRISE + 'a'.repeat(length)))).toEqual([
     false,
     true,

@@ -1,5 +1,5 @@
-// Looks managed models up by id, and orders them. How much each lookup forgives in the way an id is written is
-// part of what it promises.
+// Finds managed models by id, and sorts them. The functions differ in which spellings of an id they accept, and callers
+// rely on these differences.
 import {
   type ManagedModelDefinition,
   type ModelTier,
@@ -29,7 +29,7 @@ function byId(rows: Definitions): ReadonlyMap<string, ManagedModelDefinition> {
   return new Map(rows.map(row => [row.id, row]))
 }
 
-/** Takes the id exactly as it stands in the table; disabled models are not found. */
+/** Finds an enabled model. The id must be spelled exactly as in the table. */
 export function getTarnManagedModelDefinition(
   id: string,
   definitions: Definitions = TARN_MANAGED_MODEL_DEFINITIONS,
@@ -38,7 +38,7 @@ export function getTarnManagedModelDefinition(
   return definitions.find(row => row.enabled && row.id === id) ?? null
 }
 
-/** Takes a bare id and finds disabled models too. */
+/** Finds a model, even if it is disabled. Takes an id without a prefix. */
 export function anyManagedModelDefinition(
   bareId: string,
   definitions: Definitions = TARN_MANAGED_MODEL_DEFINITIONS,
@@ -51,7 +51,7 @@ function successorOf(bareId: string): string {
   return TARN_DROPPED_MODEL_REPLACEMENTS.get(bareId) ?? bareId
 }
 
-/** Retired ids count as their successors, unknown ones as flagships. */
+/** A retired model has the tier of its successor. Unknown models count as flagships. */
 export function tarnModelTier(modelId: string): ModelTier {
   return DEFINITIONS_BY_ID.get(successorOf(splitModelPrefix(modelId).bare))?.tier ?? 'flagship'
 }
@@ -69,7 +69,7 @@ export function tarnOpenCodeModelLimits(modelId: string): { context: number; out
   return row ? { context: row.openCodeContextLimit, output: row.openCodeMaxOutputTokens } : null
 }
 
-/** A new list in catalog order; what the table does not know comes last, in the order it had. */
+/** Returns a new list in catalog order. Models that aren't in the table come last, in their original order. */
 export function sortByTarnCatalogOrder<Option extends { slug: string }>(
   options: readonly Option[],
 ): Option[] {
@@ -80,21 +80,24 @@ export function sortByTarnCatalogOrder<Option extends { slug: string }>(
   return placed.sort((a, b) => a.position - b.position).map(({ option }) => option)
 }
 
-/** The nearest effort that the model supports; null when its effort can't be chosen. */
+/** Returns the closest reasoning effort that the model supports, or null if its effort can't be chosen. */
 export function normalizeTarnReasoningEffort(modelId: string, effort: unknown): ReasoningEffort | null {
   const reasoning = getTarnManagedModelDefinition(modelId)?.reasoning
   if (!reasoning) return null
   if (!isTarnReasoningEffort(effort)) return reasoning.default
   const wanted = effortRank(effort)
   const distance = (level: ReasoningEffort) => Math.abs(effortRank(level) - wanted)
-  // Of two equally near ones the default, else the lower: the levels rise, so the first found is the lower.
+  // If two levels are equally close, choose the default, or else the lower one, which comes first in the list.
   return reasoning.levels.reduce((best, level) => {
     const farther = distance(level) - distance(best)
     return farther < 0 || (farther === 0 && level === reasoning.default) ? level : best
   })
 }
 
-/** What models are ordered by when the cheapest is wanted. */
+/**
+ * Returns the price of one input token and one output token together. The cheapest model is the one with the lowest
+ * result.
+ */
 export function tarnModelCardReferenceCost(definition: ManagedModelDefinition): number {
   return definition.costCardNanoUsdPerToken.input + definition.costCardNanoUsdPerToken.output
 }

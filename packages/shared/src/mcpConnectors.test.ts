@@ -21,7 +21,7 @@ test.each([
   ['https://:secret@mcp.example.com/', 'Remove the user name or password from the URL.'],
   ['https://nas/mcp', "Use the server's public address."],
   ['https://[::1]/mcp', "Use the server's public address."],
-])('%o is no address of a server', (typed, reason) => {
+])('%o is not a valid server URL', (typed, reason) => {
   expect(normalizeMcpConnectorUrl(typed)).toEqual({ ok: false, reason })
 })
 
@@ -29,11 +29,11 @@ test.each([
   [` ${long(2048)} `, long(2048)],
   [' HTTPS://MCP.Example.com:443#top ', 'https://mcp.example.com/'],
   ['https://mcp.example.com/a b?q=1&p=2#', 'https://mcp.example.com/a%20b?q=1&p=2'],
-])('%o is one', (typed, url) => {
+])('%o is a valid server URL', (typed, url) => {
   expect(normalizeMcpConnectorUrl(typed)).toEqual({ ok: true, url })
 })
 
-test('every preset is found by the address that somebody types for it', () => {
+test('every preset has a normalized, unique URL and a valid server name', () => {
   for (const { id, url } of MCP_CONNECTOR_PRESETS) {
     expect(normalizeMcpConnectorUrl(url)).toEqual({ ok: true, url })
     const path = mcpConnectorMentionPath(mcpConnectorServerName(id))
@@ -43,7 +43,7 @@ test('every preset is found by the address that somebody types for it', () => {
   expect(findMcpConnectorPreset('constructor')).toBeUndefined()
 })
 
-test('a key is taken out of an address, and nothing else', () => {
+test('removes only the API key from a URL', () => {
   expect(splitMcpConnectorUrlApiKey('https://a.example/?token=%20&q=1&KEY=%20s%2Fcret&KEY=2')).toEqual({
     url: 'https://a.example/?token=+&q=1',
     apiKey: { param: 'KEY', value: 's/cret' },
@@ -53,7 +53,7 @@ test('a key is taken out of an address, and nothing else', () => {
   expect(splitMcpConnectorUrlApiKey(without)).toEqual({ url: without, apiKey: null })
 })
 
-test('a server is named after the first part of its host that says something', () => {
+test('names a connector after its host, without a prefix such as "mcp"', () => {
   expect(defaultMcpConnectorName('https://mcp.api.example.com/v1')).toBe('api.example.com')
   expect(defaultMcpConnectorName(`https://${'a'.repeat(63)}.example/`)).toBe('a'.repeat(60))
 })
@@ -66,13 +66,13 @@ test.each([
   ['a name that is cut after twenty four', 'a_name_that_is_cut_after'],
   ['a name of some 23 letters + more', 'a_name_of_some_23_letter'],
   ['--', 'mcp'],
-])('%o becomes a server name', (name, slug) => {
+])('creates a valid server name from %o', (name, slug) => {
   expect(mcpConnectorSlug(name)).toBe(slug)
   expect(serverNameFromMcpConnectorMentionPath(`connector://${slug}_connector`)).not.toBeNull()
 })
 
 test.each(['connector://', 'connector://Mail', 'connector://2mail', 'connector://mail\n', 'app://mail'])(
-  '%o points at no server',
+  "%o doesn't refer to a server",
   path => {
     expect(serverNameFromMcpConnectorMentionPath(path)).toBeNull()
   },

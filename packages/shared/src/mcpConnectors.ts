@@ -1,5 +1,5 @@
-// Remote MCP servers that the agents of a computer can be connected to: those that need no address, and the rules for
-// the addresses and names of all.
+// Remote MCP servers that a computer's agents can connect to. Contains presets for known services, and the rules for
+// URLs and names of all connectors.
 import { MCP_SERVICE_ADDRESSES, type McpServiceAddresses } from './mcpConnectors/serviceAddresses.ts'
 
 export * from './mcpConnectors/names.ts'
@@ -8,20 +8,23 @@ export * from './mcpConnectors/serverUrls.ts'
 type McpConnectorCategory = 'popular' | 'developer' | 'productivity' | 'life'
 
 export interface McpConnectorPreset extends McpServiceAddresses {
-  /** Also the base of its server's name. */
+  /**
+   * Id of the preset, such as "supabase". Agents find the connector's tools under a server name that starts with this
+   * id: "supabase_connector".
+   */
   id: string
   name: string
-  /** Those of "popular" are shown first. */
+  /** Presets of the category "popular" are shown first. */
   category: McpConnectorCategory
   description: string
   zhDescription?: string
-  /** The service signs in only through an OAuth app that the user registered with it. */
+  /** Whether users must register an OAuth app of their own with the service before they can sign in. */
   requiresOwnApp?: boolean
-  /** How the key that the service needs travels: in the endpoint's query, or as a bearer token. */
+  /** How to send the API key that the service requires: as a query parameter, or as a bearer token. */
   apiKey?: { kind: 'query'; param: string } | { kind: 'bearer' }
-  /** Absent where it is offered everywhere. */
+  /** "cn" means that the service is only offered in mainland China. Otherwise, it is offered everywhere. */
   region?: 'cn' | 'global' | 'all'
-  /** Found by its id, but in no list. */
+  /** Hides the preset in all lists. It can still be found by its id. */
   unlisted?: boolean
 }
 
@@ -48,7 +51,7 @@ const chinaOptions = (zhDescription: string, options: PresetOptions = {}): Prese
 })
 const apiKeyInQuery = (param: string): PresetOptions => ({ apiKey: { kind: 'query', param } })
 
-/** In the order in which they are listed. */
+/** In the order in which lists show them. */
 export const MCP_CONNECTOR_PRESETS: readonly McpConnectorPreset[] = [
   createPreset(
     'supabase',
@@ -146,7 +149,7 @@ const presetsById: ReadonlyMap<unknown, McpConnectorPreset> = new Map(
   MCP_CONNECTOR_PRESETS.map(each => [each.id, each]),
 )
 
-/** Those in no list too. */
+/** Also finds unlisted presets. */
 export function findMcpConnectorPreset(id: string | null | undefined): McpConnectorPreset | undefined {
   return presetsById.get(id)
 }
@@ -162,7 +165,7 @@ export const MCP_CONNECTOR_CATEGORIES: readonly McpConnectorCategory[] = [
   'life',
 ]
 
-/** In mainland China, everyday services come first. */
+/** In mainland China, the category "life" comes first. */
 export function mcpConnectorCategoriesForRegion(region: string | undefined): readonly McpConnectorCategory[] {
   if (region !== 'cn') return MCP_CONNECTOR_CATEGORIES
   return ['life', ...MCP_CONNECTOR_CATEGORIES.filter(category => category !== 'life')]

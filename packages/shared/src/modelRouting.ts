@@ -1,4 +1,4 @@
-// Through which outside service a managed model is reached.
+// Chooses the outside service through which a managed model is reached.
 import type { ModelScope } from './accessLanes.ts'
 import { type Definitions, getTarnManagedModelDefinition } from './managedModels.ts'
 import type { ManagedModelDefinition, ModelOrigin } from './managedModelTable.ts'
@@ -42,7 +42,7 @@ export function tarnUpstreamModelIds(
     .map(({ id }) => id)
 }
 
-/** The one service to use: the family's preferred one, else the first in the list that has the model. */
+/** Returns the preferred service of the model's family, or else the first service in the list that has the model. */
 export function resolveTarnUpstreamForModel(
   modelId: string,
   upstreams: readonly UpstreamProvider[],
@@ -71,7 +71,7 @@ export function preferredBinding(
   return (upstream && row.upstream[upstream]) ?? null
 }
 
-/** The services to try, in order. */
+/** The services to try for a model, in this order. */
 export function resolveTarnUpstreamCandidatesForModel(
   modelId: string,
   upstreams: readonly UpstreamProvider[],
@@ -102,7 +102,7 @@ export function isTarnModelOriginInScope(origin: ModelOrigin, scope: ModelScope)
   return scope === 'all' || origin === 'domestic'
 }
 
-/** Models that the table does not know are in every scope. */
+/** Models that aren't in the table belong to every scope. */
 export function isTarnModelInScope(modelId: string, scope: ModelScope, definitions?: Definitions): boolean {
   const row = getTarnManagedModelDefinition(modelId, definitions)
   return !row || isTarnModelOriginInScope(row.origin, scope)

@@ -1,16 +1,17 @@
-// The editor's document tree of a page: checked strictly, then written as markdown for whoever can't edit it.
+// The document tree of a page, as the editor stores it. It is validated strictly, and converted to Markdown for
+// everyone who can't edit the tree.
 import { addressPart } from './addressPart.ts'
 
 export const PAGE_RICH_CONTENT_LIMITS = Object.freeze({
-  /** Of the text, and in characters of the markdown made of it. */
+  /** Limits the JSON text in UTF-8 bytes, and the resulting Markdown in characters. */
   bytes: 2_000_000,
-  /** How deep any value may lie below the root list. */
+  /** How deeply any value may be nested below the root list. */
   depth: 64,
-  /** Objects and lists, the root list included. */
+  /** Number of objects and lists, including the root list. */
   nodes: 20_000,
 })
 
-/** A piece of text with its marks, or an element with children. Fields that aren't known here stay. */
+/** A text with its formatting, or an element with children. Unknown fields are preserved. */
 export type PageRichNode = Readonly<Record<string, unknown>>
 
 export interface PageRichContent {
@@ -24,7 +25,7 @@ const UNSAFE_KEYS = ['__proto__', 'prototype', 'constructor']
 
 const richContentError = (reason: string) => new Error(`Invalid page richContent: ${reason}`)
 
-/** Throws unless all of it is sound. */
+/** Throws if any part of the content is invalid. */
 export function parsePageRichContent(richContentJson: string): PageRichContent {
   const { bytes } = PAGE_RICH_CONTENT_LIMITS
   if (richContentJson.length > bytes || utf8Length(richContentJson) > bytes)
@@ -54,13 +55,13 @@ function utf8Length(text: string): number {
     if (unit < 0x80) continue
     const isPair = unit >= 0xd800 && unit < 0xdc00 && (text.charCodeAt(at + 1) & 0xfc00) === 0xdc00
     length += unit < 0x800 ? 1 : 2
-    // Two units make one character of four bytes.
+    // All four bytes of a surrogate pair have been counted with its first unit, so skip the second one.
     if (isPair) at++
   }
   return length
 }
 
-/** Every value, from a list of those still to come: the tree isn't known to be shallow yet. */
+/** Checks every value. Doesn't use recursion, because the tree may still be too deep for it. */
 function checkValues(root: readonly unknown[]): void {
   const pending: { value: unknown; depth: number }[] = [{ value: root, depth: 0 }]
   let count = 0
@@ -91,11 +92,14 @@ function checkNode(node: unknown): void {
   children.forEach(checkNode)
 }
 
-// ---- Addresses
+// ---- URLs
 
-/** Holds tomorrow and elsewhere: no data, no file, no secret. Relative ones are the desktop's own. */
+/**
+ * Whether a URL will still work later, and on other devices. Rejects data URLs, file URLs, and URLs with a user name or
+ * password. Relative URLs are accepted, and refer to the desktop.
+ */
 export function durablePageUrl(address: string, allowMailto: boolean): boolean {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: they hide what an address is.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters can disguise a URL.
   if (address !== address.trim() || /[\u0000-\u001f\u007f]/.test(address)) return false
   const scheme = /^([a-z][a-z0-9+.-]*):/i.exec(address)?.[1]?.toLowerCase() ?? 'https'
   if (scheme === 'mailto') return allowMailto
@@ -127,7 +131,7 @@ const URL_ESCAPES = new Map([
   ['>', '%3E'],
 ])
 
-// ---- As markdown
+// ---- Markdown
 
 export function projectPageRichNodes(nodes: readonly PageRichNode[]): string {
   return nodesToMarkdown(nodes).trimEnd()
@@ -139,13 +143,16 @@ const nodesToMarkdown = (nodes: readonly PageRichNode[]) =>
   nodes
     .map((node, place) => nodeToMarkdown(node) + (needsBreakAfter(node, nodes[place + 1]) ? '\n' : ''))
     .join('')
-/** What comes next would be read as a part of the last item. */
+/** Whether to add a line break after the last list item, so that the next node doesn't become part of that item. */
 const needsBreakAfter = (node: PageRichNode, next: PageRichNode | undefined) =>
   isItem(node) && !!next && !isItem(next)
 const isItem = (node: PageRichNode) =>
   typeof node.text !== 'string' && isListItem(node, String(node.type).toLowerCase())
 const childrenToMarkdown = (node: PageRichNode) => nodesToMarkdown(childrenOf(node))
-/** What is too long already is refused in the end: within each other, quotes and lists would take seconds to get there. */
+/**
+ * Adds a prefix to each line. Text beyond the size limit is left unchanged: it will be rejected in the end, and deeply
+ * nested lists would take seconds.
+ */
 const prefixLines = (prefix: string, text: string) =>
   text.length > PAGE_RICH_CONTENT_LIMITS.bytes
     ? text
@@ -183,12 +190,13 @@ function textToMarkdown(node: PageRichNode, text: string): string {
   if (node.bold === true) marked = `**${marked}**`
   if (node.italic === true) marked = `*${marked}*`
   if (node.strikethrough === true || node.strike === true) marked = `~~${marked}~~`
-  // Whoever marks a word often takes the blank behind it along: beside a blank, no star ends a mark.
+  // Keep spaces out of the formatting, because in Markdown a star next to a space doesn't end the formatting. Users
+  // often format the space after a word, too.
   const start = text.indexOf(words)
   return text.slice(0, start) + marked + text.slice(start + words.length)
 }
 
-/** Longer than any run of backquotes in it. */
+/** Returns a sequence of backquotes that is longer than any in the text. */
 function createFence(text: string, minLength: number): string {
   const longest = (text.match(/`+/g) ?? []).reduce((most, run) => Math.max(most, run.length), 0)
   return '`'.repeat(Math.max(minLength, longest + 1))
@@ -218,7 +226,10 @@ function listItem(node: PageRichNode, type: string): string {
   return `${margin}${marker}${words}\n${lists && `${prefixLines(`${margin}  `, lists)}\n`}`
 }
 
-/** Line ends of a page's source, and the empty texts that editors put around elements. */
+/**
+ * Whether the node is only white space: a line break in the page's source, or an empty text that editors put around
+ * elements.
+ */
 const isBlank = ({ text }: PageRichNode) => typeof text === 'string' && text.trim() === ''
 
 const isList = (node: PageRichNode) =>

@@ -1,5 +1,5 @@
-// What a page that somebody else made is held by, wherever it is shown. A content policy doesn't keep it from telling
-// other hosts: calls between browsers and hints of what might be loaded pass every one of them.
+// Restricts untrusted web pages, such as those that agents create, wherever they are shown. A content security policy
+// isn't enough: it doesn't stop a page from sending data to other hosts through WebRTC or resource hints.
 
 /** Public hosts of script libraries. */
 export const PAGE_APP_LIBRARY_HOSTS = [
@@ -9,16 +9,18 @@ export const PAGE_APP_LIBRARY_HOSTS = [
 ] as const
 export const FONT_STYLES = 'https://fonts.googleapis.com'
 export const FONT_FILES = 'https://fonts.gstatic.com'
-/** All that such a page may use from elsewhere. */
+/** All hosts from which an untrusted page may load something. */
 export const LIBRARIES = [...PAGE_APP_LIBRARY_HOSTS, FONT_STYLES, FONT_FILES]
 
 /**
- * Whoever serves such a page sends these with it. Browsers that know the first one let the page, its frames and its
- * workers reach nothing else, by any way; in the others the guard below holds the ways that it can.
+ * Returns the response headers for an untrusted page. They limit its connections to its own server and, with
+ * `libraries`, the hosts in `LIBRARIES`. In browsers that ignore the first header, `PAGE_GUARD` blocks as many
+ * connections as it can.
  */
 export function headersOfOthers({ libraries = false } = {}): Record<string, string> {
   const hosts = libraries ? LIBRARIES.map(host => ` "${host}"`) : []
-  // Libraries lead on to their newest version, and the computer's servers to the page after a form.
+  // Redirects have to be allowed, because library hosts redirect to the latest version, and servers on the computer
+  // redirect after a form is submitted.
   const redirects = libraries ? ';redirects=allow' : ''
   return {
     'connection-allowlist': `(response-origin${hosts.join('')})${redirects}`,
@@ -27,8 +29,8 @@ export function headersOfOthers({ libraries = false } = {}): Record<string, stri
 }
 
 /**
- * A dialog stops all of the app: a page has one only after a tap, or it could keep the user there for ever. What asks
- * before a page is left would come again and again, and the command to print asks nobody.
+ * Allows dialogs only after a tap, because an open dialog blocks the complete app. Blocks dialogs that ask before the
+ * page is left, and the `print` command, because they would bypass this limit.
  */
 const DIALOG_GUARD = `{
   const { apply } = Reflect
@@ -89,9 +91,9 @@ const DIALOG_GUARD = `{
 }`
 
 /**
- * Runs in the page before anything of its own, and holds on to what it uses: the page may change all the rest. In a
- * sandbox a page sees into no other one, so what is taken away here stays away, unless a text of its own makes a frame
- * whose scripts begin anew.
+ * Script that runs before all scripts of an untrusted page. Removes WebRTC, which could send data to other hosts, and
+ * restricts dialogs. Also removes frames with their own HTML, because the page could use them to restore WebRTC. Saves
+ * the built-in functions that it needs, because the page can replace them.
  */
 export const PAGE_GUARD = `(() => {
   'use strict' // Or the page could find what calls it, and take that away.
@@ -136,7 +138,10 @@ export const PAGE_GUARD = `(() => {
   ${DIALOG_GUARD}
 })()`
 
-/** In a sandbox there is no storage, and a script that asks for it would stop there. This one lasts as long as the page. */
+/**
+ * Replaces the storage that pages in a sandbox don't have, because scripts that access it would fail. Keeps the data
+ * until the page is closed.
+ */
 const STORAGE_POLYFILL = `{
   Object.defineProperty(document, 'cookie', { value: '', writable: true })
   delete Navigator.prototype.serviceWorker
@@ -153,25 +158,34 @@ const STORAGE_POLYFILL = `{
     Object.defineProperty(window, name, { value: new Proxy(new Memory(), { set }) })
 }`
 
-/** For what stands in `pageAround`. In that page itself the guard would take away the frame that holds the other. */
+/**
+ * The guard for a page in the frame that `pageAround` creates. It doesn't run in the outer page, because it would
+ * remove this frame.
+ */
 export const INNER_GUARD = `self === top || ${PAGE_GUARD}`
 
-/** Names that would make a frame, or hide one, before the guard could see it. With another letter they mean nothing. */
+/**
+ * Attributes that could create or hide a frame before the guard can remove it. An additional character in their names
+ * disables them.
+ */
 const FRAME_ATTRIBUTES = /srcdoc|shadowrootmode/gi
 
-/** Where "//host/" stands for a library's address. Only a page that itself came by https would find it there. */
+/**
+ * Matches the start of library URLs without "https:", such as "//unpkg.com/". They only work in a page that was itself
+ * loaded over https.
+ */
 const PROTOCOL_RELATIVE_HOSTS = new RegExp(
   `["'(=](?=(?:${LIBRARIES.map(host => host.replace('https:', '')).join('|')})/)`,
   'gi',
 )
 
-/** The link of a click, unless a box inside of it is ticked. */
+/** Finds the link that was clicked, unless the click was on a checkbox or radio button inside the link. */
 const CLICKED_LINK = `event.composedPath().find(({ localName, control, type }) =>
   localName === 'a' || (localName && /^(?:checkbox|radio)$/.test(control?.type ?? type)))`
 
 /**
- * A browser puts an error, or nothing, in the place of a page that it keeps from leaving, and all that was written there
- * is lost. So no link and no form may try.
+ * Stops links and forms that would leave the page. If the browser stopped them, it would replace the page with an
+ * error, and everything that the user entered would be lost.
  */
 const NAVIGATION_GUARD = `{
   const here = () => location.href.split('#')[0]
@@ -223,16 +237,17 @@ const NAVIGATION_GUARD = `{
   }
 }`
 
-/** The page with the guard in front. It may begin with anything. */
+/** Adds the guard in front of a page. The HTML may begin with anything. */
 export function guardedPage(untrustedHtml: string, extraScript = NAVIGATION_GUARD): string {
-  // Without this mark pages are drawn as they were before there was one; behind the guard it wouldn't count.
+  // Repeat the doctype, because it doesn't count after the guard. Without a doctype, browsers use the layout rules of
+  // very old pages.
   const doctype = /<!doctype/i.test(untrustedHtml.slice(0, 1000)) ? '<!doctype html>' : ''
   const text = untrustedHtml.replace(FRAME_ATTRIBUTES, '$&_').replace(PROTOCOL_RELATIVE_HOSTS, '$&https:')
-  // In braces it takes no name away from the page's own scripts.
+  // The braces keep the names in this script from colliding with those in the page's own scripts.
   return `${doctype}<script>${PAGE_GUARD}\n${STORAGE_POLYFILL}\n{${extraScript}}</script>${text}`
 }
 
-/** The same for a page without an address, whose links lead nowhere but to its own places. */
+/** Like `guardedPage`, but for a page without a URL of its own. Its links can only lead to places within the page. */
 export const guardedText = (untrustedHtml: string) => guardedPage(untrustedHtml, SRCDOC_NAVIGATION)
 
 const SRCDOC_NAVIGATION = `${NAVIGATION_GUARD}
@@ -273,9 +288,10 @@ addEventListener('click', event => {
 })`
 
 /**
- * A whole page around that one, for views that are no frame themselves. Only in a sandbox are the frames inside of a
- * page strangers to it, and what the page around says keeps it from leaving for another site. Without its base, a
- * script that goes to "#tab" would go to an empty page.
+ * Puts the page into a sandboxed frame of an outer page, because the phone's web view isn't a frame itself. The sandbox
+ * separates the page from the frames inside it, so that it can't use them to restore what `PAGE_GUARD` removed. The
+ * policy of the outer page keeps it from opening another site. Without the `base` element, a script that opens "#tab"
+ * would open an empty page.
  */
 export function pageAround(untrustedHtml: string, title: string): string {
   const quoted = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;')
@@ -288,10 +304,10 @@ export function pageAround(untrustedHtml: string, title: string): string {
 }
 
 /**
- * A text that tried to leave is there again, unless it leaves by itself, without a tap. Browsers put their error in its
- * place, some before they tell of it and some long after: so it comes in a frame of its own, which no error is on its
- * way to. Loads don't tell: Safari has one also for another place in the same page. There the text never went, and would
- * lose all that was entered.
+ * Browsers replace a page that tries to open another site with an error, sometimes long after they report the attempt.
+ * This script therefore restores the page in a new frame, which no pending error can reach, unless the page leaves
+ * again without a tap. In Safari the page never disappears, and restoring it would delete what the user entered. Load
+ * events are no alternative, because Safari also sends them for links within the page.
  */
 const RESTORE_FRAME = `(frame => {
   let returnedAt = -Infinity

@@ -1,11 +1,11 @@
-// The workspace's own marketplace of selected plugins, for computers that don't list it themselves.
+// Tarn's own marketplace with selected plugins, for computers that don't list it themselves.
 import { type PluginCatalogPackage, TARN_PLUGIN_CATALOG_PACKAGES } from './pluginCatalogPackages.ts'
 import { type SourceOrder, tarnDownloadSourceUrls } from './tarnDownloadSources.ts'
 
 export const TARN_PLUGIN_CATALOG_MARKETPLACE_NAME = 'tarn-catalog'
 export const TARN_PLUGIN_CATALOG_MARKETPLACE_DISPLAY_NAME = 'Tarn Plugin Catalog'
 export const TARN_PLUGIN_CATALOG_PATH = 'plugin-catalog/v1/'
-/** The environment variable that names another catalog, where there is an environment. */
+/** The environment variable that sets the URL of another catalog, on platforms with environment variables. */
 export const TARN_PLUGIN_CATALOG_URL_ENV = 'TARN_PLUGIN_CATALOG_URL'
 
 export const TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL =
@@ -79,9 +79,12 @@ export function tarnPluginCatalogEntryForPluginId(pluginId: string): PluginCatal
   return TARN_PLUGIN_CATALOG.find(({ name }) => tarnPluginCatalogPluginId(name) === pluginId)
 }
 
-// ---- Addresses
+// ---- URLs
 
-/** The default for none. Throws for one that anybody on the way could change. */
+/**
+ * Returns the default URL if none is given. Throws for an unencrypted connection to another machine, because others
+ * could then change the catalog on its way.
+ */
 export function normalizeTarnPluginCatalogBaseUrl(base?: string): string {
   const url = new URL(base?.trim() || TARN_PLUGIN_CATALOG_DEFAULT_BASE_URL)
   const isOwnMachine = url.protocol === 'http:' && ['127.0.0.1', 'localhost'].includes(url.hostname)
@@ -90,12 +93,12 @@ export function normalizeTarnPluginCatalogBaseUrl(base?: string): string {
   }
   url.search = ''
   url.hash = ''
-  // What is resolved against it would replace the last segment.
+  // Without the slash, a relative URL would replace the last part of the path.
   if (!url.pathname.endsWith('/')) url.pathname += '/'
   return url.href
 }
 
-/** Those to try, one after the other. */
+/** The URLs to try, in this order. */
 export function tarnPluginCatalogBaseUrls({
   order,
   override,

@@ -1,15 +1,15 @@
-// The packages of the plugin catalog, as the catalog describes them.
+// The packages in the plugin catalog, with the details that the catalog lists.
 export interface PluginCatalogPackage {
-  /** Also the plugin's name on the computer. */
+  /** Name of the package, and of the plugin on the computer. */
   name: string
   version: string
   displayName: string
   developerName: string
-  /** By its SPDX identifier. */
+  /** An SPDX identifier. */
   license: string
   description: string
   websiteUrl: string
-  /** Below the catalog's address, as the package's file. */
+  /** Relative to the catalog's URL, like the package's `file`. */
   icon: string
   skills: readonly { name: string; description: string }[]
   mcpServers: readonly string[]
@@ -17,12 +17,12 @@ export interface PluginCatalogPackage {
 }
 
 /**
- * Stands for every digest that was not delivered with the catalog. No file has it, so whoever checks a download
- * refuses it: a package of unknown content must not run on anybody's computer.
+ * Checksum for packages whose real checksum isn't known. No file matches it, so every download is rejected: unknown
+ * content must not run on anybody's computer.
  */
 const UNKNOWN_SHA256 = '0'.repeat(64)
 
-/** Where the packages were taken from. Not delivered either: zeros name no state of any repository. */
+/** The repository and commit that the packages come from. Neither is known yet: the zeros don't match any commit. */
 export const TARN_PLUGIN_CATALOG_SOURCE = { repository: '', commit: '0'.repeat(40) } as const
 
 interface PackageDetails {
@@ -50,7 +50,7 @@ function catalogPackage(
     description,
     websiteUrl: site,
     icon: `icons/${name}.${icon ?? 'png'}`,
-    // They come with the packages themselves; the phone doesn't read them here.
+    // The packages contain their own skills, and the phone doesn't need the list.
     skills: [],
     mcpServers,
     package: { file: `packages/${name}-${version}.json.gz`, sha256: UNKNOWN_SHA256, bytes },

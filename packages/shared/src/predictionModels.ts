@@ -1,4 +1,4 @@
-// The small, cheap model of each family that the desktop predicts with.
+// The small, cheap model of each family that the desktop uses for predictions.
 import { TARN_ACCESS_LANES } from './accessLanes.ts'
 import { isTarnModelEnabledForLane } from './effectiveModel.ts'
 import { tarnModelCardReferenceCost } from './managedModels.ts'
@@ -20,7 +20,9 @@ export const TARN_PREDICTION_MODELS_BY_COST: readonly string[] = [...PREDICTION_
   )
   .map(({ id }) => id)
 
-/** One that serves on every lane where the family is offered at all, light if there is one, then the cheapest. */
+/**
+ * Prefers models that are available on every lane where the family is offered, then light models, then the cheapest.
+ */
 function choosePredictionModel(family: ModelFamily): ManagedModelDefinition {
   const members = TARN_MANAGED_MODEL_DEFINITIONS.filter(row => row.enabled && row.family === family)
   const lanes = TARN_ACCESS_LANES.filter(lane => members.some(row => isOfferedOn(row, lane)))

@@ -1,4 +1,4 @@
-// How hard a model thinks, from not at all to as hard as it can.
+// How much reasoning a model does before it responds, from none to the maximum.
 export const TARN_REASONING_EFFORTS = ['none', 'minimal', 'low', 'medium', 'high', 'xhigh', 'max'] as const
 export type ReasoningEffort = (typeof TARN_REASONING_EFFORTS)[number]
 

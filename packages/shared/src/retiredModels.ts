@@ -1,4 +1,4 @@
-// Models that are no longer served, each with the managed model that took its place.
+// Models that are no longer available, grouped by the managed model that replaced them.
 const RETIRED_BY_SUCCESSOR: Readonly<Record<string, readonly string[]>> = {
   'deepseek-v4.1-flash': ['deepseek-v4-flash', 'deepseek-v4-flash-0731', 'deepseek-ocr'],
   'deepseek-v4-pro': [
@@ -79,7 +79,7 @@ const RETIRED_BY_SUCCESSOR: Readonly<Record<string, readonly string[]>> = {
   ],
 }
 
-/** By the retired id, in lower case and without a prefix. */
+/** The keys are the retired ids, in lower case and without a prefix. */
 export const TARN_DROPPED_MODEL_REPLACEMENTS: ReadonlyMap<string, string> = new Map(
   Object.entries(RETIRED_BY_SUCCESSOR).flatMap(([successor, retired]) =>
     retired.map((id): [string, string] => [id, successor]),

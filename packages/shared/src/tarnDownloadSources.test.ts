@@ -16,13 +16,13 @@ test.each([
   [null, 'en-CN', undefined, 'global'],
   [null, 'en-US', ' Asia/Urumqi ', 'cn'],
 ] as const)(
-  'lane %s, locale %s and zone %s ask the sources in the order %s',
+  'lane %s, locale %s and time zone %s result in the source order %s',
   (lane, locale, timeZone, order) => {
     expect(tarnDownloadSourceOrder({ lane, locale, timeZone })).toBe(order)
   },
 )
 
-test('a path stays below its sources', () => {
+test('rejects paths that could lead out of a source', () => {
   expect(tarnDownloadSourceUrls('cn', 'mobile/')).toEqual(
     TARN_DOWNLOAD_SOURCES.cn.map(base => `${base}mobile/`),
   )
@@ -38,13 +38,13 @@ test('a path stays below its sources', () => {
     expect(() => tarnDownloadSourceUrls('global', path)).toThrow(reason)
 })
 
-test('the channel follows the lane, else the time zone as it stands', () => {
+test('the download channel depends on the lane, or else on the exact name of the time zone', () => {
   expect(resolveTarnDownloadChannel({ lane: 'enterprise', timeZone: 'UTC' })).toBe('cn-mirror')
   expect(resolveTarnDownloadChannel({ lane: null, timeZone: 'PRC' })).toBe('cn-mirror')
   expect(resolveTarnDownloadChannel({ lane: null, timeZone: ' PRC ' })).toBe('official')
 })
 
-test('the lane is that of the first managed agent that is on', () => {
+test('reads the lane of the first managed agent that is enabled', () => {
   const instances = {
     codex_tarn: { enabled: false, config: { realm: 'cn' } },
     codex_byok: { config: { realm: 'moon' } },

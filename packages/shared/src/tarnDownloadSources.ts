@@ -1,14 +1,14 @@
-// The two places that the product's own downloads come from, and which of them is asked first.
+// The two servers from which Tarn downloads its own files, and which of them to try first.
 import { type AccessLane, isTarnAccessLane, TARN_ACCESS_LANE_SPECS } from './accessLanes.ts'
 import { TARN_MAINLAND_CHINA_TIME_ZONES, TARN_MANAGED_PROVIDER_INSTANCE_IDS } from './downloadChannel.ts'
 
 export type SourceOrder = 'cn' | 'global'
 
-// Set by whoever releases the product. These names are reserved and lead nowhere, so an app that was built without
-// the real ones finds no updates and asks no stranger for them.
+// Placeholders that are replaced with the real URLs before a release. Their domains are reserved and never resolve, so
+// an app without the real URLs sends no request to a stranger.
 const STORAGE_BASE = 'https://tarn.storage.example/'
 const UPDATE_HOST_BASE = 'https://updates.tarn.example/'
-/** Every bucket of the storage service lies below it. */
+/** The domain that contains every bucket of the storage service. */
 export const STORAGE_DOMAIN = '.storage.example'
 
 export const TARN_DOWNLOAD_SOURCES: Readonly<Record<SourceOrder, readonly string[]>> = Object.freeze({
@@ -28,14 +28,14 @@ export function tarnDownloadSourceOrder(location: {
   return isMainland ? 'cn' : 'global'
 }
 
-/** Read by hand: not every engine can take a language tag apart. */
+/** Parses the locale itself, because not every engine has `Intl.Locale`. */
 function isMainlandLocale(locale: string): boolean {
   const [language = '', ...rest] = locale.trim().replaceAll('_', '-').toLowerCase().split('-')
   const region = /^[a-z]{4}$/.test(rest[0] ?? '') ? rest[1] : rest[0]
   return language === 'zh' && region === 'cn'
 }
 
-/** The path below every source. It can't lead out of them. */
+/** Returns the URL of a path at each source. Throws if the path could lead out of the source. */
 export function tarnDownloadSourceUrls(order: SourceOrder, path: string): string[] {
   if (/^(?:[a-z][a-z\d+.-]*:|[/\\])/i.test(path)) throw new Error(`Download path must be relative: ${path}`)
   if (/[?#]/.test(path)) throw new Error(`Download path must not carry a query or a fragment: ${path}`)
@@ -59,7 +59,10 @@ function decodeSegment(segment: string, path: string): string {
   }
 }
 
-/** The lane of the first managed agent that is switched on, of the computer's provider instances by their ids. */
+/**
+ * Returns the access lane of the first managed agent that is enabled. `instances` contains the computer's provider
+ * instances by id.
+ */
 export function readActiveTarnAccessLane(instances: unknown): AccessLane | null {
   if (!isRecord(instances)) return null
   for (const id of TARN_MANAGED_PROVIDER_INSTANCE_IDS) {

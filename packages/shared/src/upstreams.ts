@@ -1,4 +1,4 @@
-// The outside services that managed models run on, and which of them each realm may use.
+// The outside services that run managed models, and which of them each realm may use.
 import type { Realm } from './accessLanes.ts'
 
 export const TARN_MODEL_FAMILIES = ['openai', 'claude', 'deepseek', 'glm', 'kimi', 'qwen', 'minimax'] as const
@@ -18,9 +18,9 @@ export type UpstreamProvider = (typeof TARN_UPSTREAM_PROVIDERS)[number]
 export const TARN_REALM_TEXT_ENDPOINTS = ['/v1/responses', '/v1/chat/completions', '/v1/messages'] as const
 export type TextEndpoint = (typeof TARN_REALM_TEXT_ENDPOINTS)[number]
 
-/** How one model is reached at one upstream. */
+/** How to reach a model at one of the services. */
 export interface UpstreamBinding {
-  /** The model's id there. */
+  /** The model's id at this service. */
   modelId: string
   endpoints: readonly TextEndpoint[]
 }
@@ -35,7 +35,9 @@ export const TARN_CN_DIRECT_DOMESTIC_PROVIDERS: readonly UpstreamProvider[] = [
   'minimax',
 ]
 
-/** The maker's own service; the international families have none. */
+/**
+ * The vendor's own service for each model family. The international families, "openai" and "claude", have none here.
+ */
 export const TARN_CN_DIRECT_UPSTREAM_BY_FAMILY: FamilyUpstreams = {
   deepseek: 'deepseek',
   glm: 'glm',
@@ -57,7 +59,7 @@ export const TARN_REALM_UPSTREAMS: Readonly<Record<Realm, readonly UpstreamProvi
 
 export const TARN_CN_APIMART_FAMILIES: readonly ModelFamily[] = ['openai', 'claude']
 
-/** Goes before the realm's order. */
+/** The preferred service for each model family. It takes precedence over the order in `TARN_REALM_UPSTREAMS`. */
 export const TARN_REALM_FAMILY_UPSTREAM_OVERRIDES: Readonly<Record<Realm, FamilyUpstreams>> = {
   cn: { openai: 'apimart', claude: 'apimart' },
   global: {
@@ -71,7 +73,7 @@ export const TARN_REALM_FAMILY_UPSTREAM_OVERRIDES: Readonly<Record<Realm, Family
   },
 }
 
-/** The endpoint's path follows directly. */
+/** The base URL of each service. The path of an endpoint, such as "/v1/messages", is appended directly. */
 export const TARN_UPSTREAM_BASE_URLS: Readonly<Record<UpstreamProvider, string>> = {
   openrouter: 'https://openrouter.ai/api',
   apimart: 'https://api.apimart.ai',

@@ -1,4 +1,4 @@
-// The apps' screens, around one list and the actions that run.
+// Navigation stack of the apps screens. They share one `AppsStore`.
 import { Stack, useLocalSearchParams } from 'expo-router'
 import { sharedName } from '@/features/shell/places/places'
 import { useT } from '@/i18n'

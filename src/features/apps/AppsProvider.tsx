@@ -1,4 +1,5 @@
-// Lends the computer's apps to the screens inside: they share one list and the actions that run.
+// Provides the computer's apps to the screens inside. They share one `AppsStore`, and with it the lists and the running
+// actions.
 import { useFocusEffect } from 'expo-router'
 import { type ReactNode, useCallback, useEffect, useMemo, useRef } from 'react'
 import { usePairingCache } from '@/features/connection/pairingCache'
@@ -12,7 +13,7 @@ import { AppsStore } from './appsStore'
 import { AppsContext } from './useApps'
 
 interface AppsProviderProps {
-  /** Its plugins and skills come first. Default: the computer's first project. */
+  /** The project whose plugins and skills are listed. Default: the computer's first project. */
   projectId?: string
   children: ReactNode
 }
@@ -26,7 +27,8 @@ export function AppsProvider({ projectId, children }: AppsProviderProps) {
   )
   useEffect(() => store.start(), [store])
   useRetryOnReconnect(true, store.refresh)
-  // A browser keeps the page while the user is elsewhere, and the computer's apps change meanwhile.
+  // In a browser, the page stays mounted while the user is on another page. Load the apps again when the user returns,
+  // because they may have changed.
   const hasLostFocus = useRef(false)
   useFocusEffect(
     useCallback(() => {

@@ -1,4 +1,4 @@
-// An address that the user needs elsewhere: a press copies it.
+// Card with a URL that the user needs in another app. A press copies it.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -13,9 +13,8 @@ import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
 const COPIED_MS = 1600
 
 interface CopyableTextCardProps {
-  /** What the address is for; it says "Copied" for a moment. */
+  /** What the URL is for. The card shows "Copied" instead for a moment after a press. */
   title: string
-  /** What the press does. */
   accessibilityLabel: string
   text: string
 }

@@ -1,5 +1,5 @@
-// While the user signs in somewhere else: what happens next, and the way back to the page. A browser may have kept it
-// from opening.
+// Shown while the user signs in in the browser. A button opens the sign-in page again, because the browser may have
+// blocked it.
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'

@@ -1,5 +1,5 @@
-// Brings a connected app into a conversation: chosen on the apps screens, it waits here until that conversation's
-// composer takes it, and it stays with the draft that begins with its name.
+// Adds a connected app to a conversation. Holds the app that the user picked on the apps screens until the
+// conversation's composer takes it. The draft then keeps the app as long as it begins with the app's name.
 
 import type { Href } from 'expo-router'
 import { useSyncExternalStore } from 'react'
@@ -11,13 +11,13 @@ import { currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { isRecord } from '@/tarn/tools/payloadValues'
 import { createListeners } from '@/ui/listeners'
 
-/** A browse through the apps that began in a conversation. */
+/** The conversation from which the user opened the apps screens. */
 export interface AppChatOrigin {
   readonly ticket: string
   readonly target: string
-  /** The fingerprint of the computer that it began on. */
+  /** Fingerprint of the computer that the phone was paired with at that time. */
   readonly computer: string
-  /** Where to return to. */
+  /** Route of the conversation. The user returns there after picking an app. */
   readonly href: Href
 }
 
@@ -30,7 +30,7 @@ let origin: AppChatOrigin | null = null
 let selection: AppSelection | null = null
 const listeners = createListeners()
 
-/** The name of a conversation that can receive an app; none without a computer. */
+/** Returns a key for a conversation that can receive an app. Undefined if no computer is paired. */
 export function appChatTarget(
   computer: string | null | undefined,
   id?: string | null,
@@ -40,7 +40,10 @@ export function appChatTarget(
   return JSON.stringify([computer, currentPairingScope(), id ? kind : 'home', id ?? null])
 }
 
-/** Gives the ticket that the apps screens carry along. */
+/**
+ * Stores the conversation from which the user opens the apps screens. Returns a ticket that these screens pass on as a
+ * route parameter.
+ */
 export function browseForChat(computer: string, target: string, href: Href): string {
   origin = { ticket: randomUuid(), target, computer, href }
   return origin.ticket
@@ -65,7 +68,7 @@ export function useSelectedApp(chatKey?: string | null): AppSelection | null {
   return useSyncExternalStore(listeners.subscribe, read, read)
 }
 
-/** True for the one who takes it. */
+/** Returns true only once for each selection, so that a single composer receives the app. */
 export function takeApp(selectedApp: AppSelection): boolean {
   if (selectedApp !== selection) return false
   selection = null
@@ -87,7 +90,7 @@ export function keepDraftApp(chatKey: string | null | undefined, app: ChatApp | 
   else outgoingContent.store.remove(draftAppKey(chatKey))
 }
 
-/** Counts only while the draft begins with the app's name. */
+/** Returns the stored app only if the draft still begins with its name. */
 export function readDraftApp(chatKey: string | null | undefined, draftText: string): ChatApp | null {
   if (!chatKey || !draftText) return null
   try {

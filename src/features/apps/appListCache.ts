@@ -1,5 +1,5 @@
-// What the phone knows of the computer's apps while it runs, whoever asked: what is connected on their pages can be
-// mentioned in every chat at once.
+// Caches the computer's app lists in memory. All screens share the cache, so an app that was just connected on the apps
+// screens can be mentioned in every chat.
 import { cachePerPairing } from '@/features/connection/pairingCache'
 import { PROVIDER_LABELS } from '@/tarn/agentProviders'
 import { type AppMention, chatApp, isSameApp } from '@/tarn/appChatReference'
@@ -11,12 +11,12 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 
 export type AppListingsBySource = Readonly<Partial<Record<AppSource, AppsListing>>>
 
-/** The others are the same in every project. */
+/** The lists that differ between projects. */
 const PROJECT_SOURCES: ReadonlySet<AppSource> = new Set(['plugins', 'skills'])
 
 interface CachedListing {
   listing: AppsListing
-  /** The how-manieth question told it. */
+  /** Number of the request that returned this listing. */
   requestNumber: number
 }
 
@@ -28,14 +28,14 @@ export class AppListCache {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** The same object until one of the lists says something else. */
+  /** Returns the same object until one of the lists changes. */
   readonly listingsFor = (projectId: string | undefined): AppListingsBySource => {
     const listings = this.listingsByProject.get(projectId) ?? this.collectCachedListings(projectId)
     this.listingsByProject.set(projectId, listings)
     return listings
   }
 
-  /** Asks the computer. Rejects when it doesn't tell; what was known stays. */
+  /** Loads one list from the computer. If that fails, this rejects and keeps the cached list. */
   readonly load = async (
     command: RunCommand,
     source: AppSource,
@@ -45,7 +45,7 @@ export class AppListCache {
     const fresh = await command('apps.list', { source, ...(projectId && { projectId }) })
     const key = cacheKey(source, projectId)
     const cached = this.cachedListings.get(key)
-    // An answer that was asked for earlier may come later, and would bring back what has changed since.
+    // Responses can arrive out of order. Ignore a response to an earlier request, because it would undo newer changes.
     if (cached && cached.requestNumber > requestNumber) return
     const listing = restoreUnavailableItems(fresh, cached?.listing)
     const isSame = structuralEqual(listing, cached?.listing)
@@ -69,7 +69,7 @@ const cacheKey = (source: AppSource, projectId: string | undefined) =>
 
 export const appListCacheOf = cachePerPairing(() => new AppListCache())
 
-/** False also while that isn't known. */
+/** Whether it is certain that the app isn't connected. Returns false if a list is missing or incomplete. */
 export function isAppDisconnected({ apps, connectors }: AppListingsBySource, app: AppMention): boolean {
   const matchesApp = (item: AppItem) => isSameApp(chatApp(item)?.mention, app)
   return [apps, connectors].every(
@@ -78,12 +78,16 @@ export function isAppDisconnected({ apps, connectors }: AppListingsBySource, app
   )
 }
 
-/** What the computer could not list this time is as it was: a busy service takes no connected app away. */
+/**
+ * Adds the cached items that the computer couldn't list this time. Otherwise a connected app would disappear while its
+ * service is busy.
+ */
 function restoreUnavailableItems(fresh: AppsListing, cached: AppsListing | undefined): AppsListing {
   const unavailableNotices = fresh.notices.filter(({ reason }) => reason === 'unavailable')
   if (!cached || unavailableNotices.length === 0) return fresh
   const unavailableProviders = new Set(unavailableNotices.map(({ provider }) => provider))
-  // Where any service is listed, it is known which are installed: the account alone wasn't told.
+  // If the new list contains any service, the computer knows which services are installed, and only the account
+  // couldn't be read. Don't restore cached services then.
   const hasServices = fresh.items.some(({ ref }) => ref.kind === 'service')
   const isUnavailable = ({ ref }: AppItem) =>
     ref.kind === 'app' ||
@@ -95,7 +99,8 @@ function restoreUnavailableItems(fresh: AppsListing, cached: AppsListing | undef
   const { marketplaces } = fresh
   return {
     ...fresh,
-    // Others of an agent's plugins are known without it.
+    // The catalog lists some plugins of an agent even if the agent doesn't respond. The cached items replace them,
+    // because they are more accurate.
     items: [...fresh.items.filter(({ id }) => !ids.has(id)), ...items],
     ...(marketplaces && {
       marketplaces: [

@@ -30,7 +30,7 @@ const item = (id: string, rest: Partial<AppItem> = {}): AppItem => ({
 const listing = (...items: AppItem[]): AppsListing => ({ items, notices: [] })
 const ids = (items: readonly AppItem[]) => items.map(({ id }) => id)
 
-test('a connector hides behind the hosted app of its name until it is added', () => {
+test("hides a connector that isn't added yet if a hosted app has the same name", () => {
   const connector = (state: AppItem['state']) =>
     item('acme-mail', { kind: 'connector', name: 'acme-mail', state })
   const apps = listing(item('app', { kind: 'app', name: 'Acme Mail ' }))
@@ -39,14 +39,14 @@ test('a connector hides behind the hosted app of its name until it is added', ()
   expect(ids(mergeListings({ connectors: listing(connector('available')) }).items)).toHaveLength(1)
 })
 
-test('a switch is offered only where the computer can turn something off', () => {
+test('only items that the computer can turn off have a switch', () => {
   const skill = { kind: 'skill', provider: 'codex', name: 'maps', path: '/maps' } as const
   expect(canTurnAppOff({ ref: { kind: 'official', pluginId: 'tarn-guide@tarn-official' } })).toBe(false)
   expect(canTurnAppOff({ ref: skill })).toBe(true)
   expect(canTurnAppOff({ ref: skill, manualOnly: true })).toBe(false)
 })
 
-test('a marketplace is listed once, unless it lies in two places', () => {
+test('lists a marketplace once, unless it is in two folders', () => {
   const market = (path: string | null) => ({
     name: 'harbour',
     displayName: 'Harbour',
@@ -64,7 +64,7 @@ test('a marketplace is listed once, unless it lies in two places', () => {
 
 const noFilters = { tab: 'all', query: '', lifeFirst: false } as const
 
-test('browsing shows eight featured items and five of each shelf; a word shows all that it finds', () => {
+test('shows eight featured items and five items per shelf, but all matches of a search', () => {
   const featured = Array.from({ length: 9 }, (_, i) => item(`star ${i}`, { featured: true }))
   const others = Array.from({ length: 7 }, (_, i) =>
     item(`other ${i}`, { state: i === 6 ? 'connected' : 'available' }),
@@ -85,7 +85,7 @@ test.each([
   ['connectors', { connectorStatus: 'service' }, ['n']],
   ['connectors', { connectorStatus: 'connected' }, ['m']],
   ['skills', { pluginOrigin: 'personal' }, ['a', 'b', 'c']],
-] as const)('on the tab "%s" the chip %j keeps %j', (tab, chip, kept) => {
+] as const)('on the tab "%s", the filter %j shows the items %j', (tab, chip, kept) => {
   const of = (kind: AppKind, id: string, rest: Partial<AppItem> = {}) => item(id, { kind, ...rest })
   const items = [
     of('skill', 'a', { source: 'Admin ' }),
@@ -101,7 +101,7 @@ test.each([
   expect(connectedCount(items)).toBe(1)
 })
 
-test('an item is found by what is shown of it, in either language', () => {
+test('a search finds an item by its original text and by the translation on display', () => {
   const notion = item('notion', { description: 'Search, read, and edit pages and databases.' })
   expect(matchesSearch(notion, '数据库')).toBe(false)
   setLanguageSetting('zh')
@@ -111,7 +111,7 @@ test('an item is found by what is shown of it, in either language', () => {
   expect(matchesSearch(notion, '数据库')).toBe(false)
 })
 
-test('everyday services come first on Chinese phones, and late on others', () => {
+test('everyday services come first in Chinese, and near the end in English', () => {
   expect(shelfOrder(true)[0]).toBe('life')
   expect(shelfOrder(false).slice(-3)).toEqual(['life', 'skills', 'other'])
 })
@@ -122,10 +122,10 @@ test.each([
   ['---\n---\nname: a\n---\nBody', 'Body'],
   ['---\n---\ntext', '---\n---\ntext'],
   ['Body <!-- open', 'Body <!-- open'],
-])('of the skill %j agents read %j', (file, body) => {
+])('from the skill file %j, agents read %j', (file, body) => {
   expect(skillBody(file)).toBe(body)
 })
 
-test('a remark that is left open costs no more than its text', () => {
+test("unclosed HTML comments don't make reading a skill file slow", () => {
   expect(cpuTime(() => skillBody('<!--'.repeat(100_000)))).toBeLessThan(200)
 })

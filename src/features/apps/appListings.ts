@@ -1,4 +1,5 @@
-// The computer's four lists as one, and what of it a screen shows: by tab, words and shelf.
+// Merges the computer's four lists into one, and selects what the apps screen shows for a tab, a search text and
+// filters.
 import { getLanguage, type Language, tMaybe } from '@/i18n'
 import {
   APP_SOURCES,
@@ -13,7 +14,7 @@ import {
 } from '@/tarn/apps/records'
 import type { AppListingsBySource } from './appListCache'
 
-/** Whose list an item stands in. */
+/** The list that contains the items of each kind. */
 export const SOURCE_OF_KIND: Readonly<Record<AppKind, AppSource>> = {
   app: 'apps',
   connector: 'connectors',
@@ -46,7 +47,7 @@ export interface MergedAppListing {
 
 export function mergeListings(listings: AppListingsBySource): MergedAppListing {
   const { connectors, apps, plugins, skills } = listings
-  // A connector that nobody added would stand beside the hosted app of the same name.
+  // Hide a connector that isn't added yet if a hosted app has the same name: the two would look like duplicates.
   const isDuplicate = (item: AppItem) =>
     item.kind === 'connector' &&
     item.state === 'available' &&
@@ -72,7 +73,10 @@ export function mergeListings(listings: AppListingsBySource): MergedAppListing {
 
 const nameKey = (name: string) => name.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
 
-/** Of the longest list, which stays while the connectors are asked again every few seconds. */
+/**
+ * Normalized names of the apps in each list. Cached, because the apps list is long and stays the same while the
+ * connectors are polled every few seconds.
+ */
 const nameKeysByListing = new WeakMap<AppsListing, ReadonlySet<string>>()
 
 function nameKeysOf(listing: AppsListing): ReadonlySet<string> {
@@ -83,7 +87,7 @@ function nameKeysOf(listing: AppsListing): ReadonlySet<string> {
   return names
 }
 
-// ---- What holds of an item
+// ---- Properties of an item
 
 export const isAdded = ({ state }: Pick<AppItem, 'state'>) =>
   state === 'connected' || state === 'disabled' || state === 'attention'
@@ -92,11 +96,13 @@ const isConnection = (item: AppItem) => isAdded(item) && item.kind !== 'skill'
 
 export const connectedCount = (items: readonly AppItem[]) => items.filter(isConnection).length
 
-/** Nothing has to be entered first. */
+/** True if the user doesn't have to enter anything to connect the item. */
 export const connectsInOneTap = (item: AppItem) =>
   !isAdded(item) && item.state !== 'unavailable' && (item.signIn === 'none' || item.signIn === 'browser')
 
-/** The computer refuses it for what comes with Tarn: that is there, or taken away. */
+/**
+ * The computer can turn off only plugins and skills. Items that come with Tarn are installed and uninstalled instead.
+ */
 export const canTurnAppOff = ({ ref, manualOnly }: Pick<AppItem, 'ref' | 'manualOnly'>) =>
   ref.kind === 'plugin' || (ref.kind === 'skill' && !manualOnly)
 
@@ -108,13 +114,16 @@ export function matchesTab({ kind }: Pick<AppItem, 'kind'>, tab: AppsTab): boole
   return tab === 'skills' ? kind === 'skill' : kind === 'app' || kind === 'connector'
 }
 
-/** Whether a tab shows anything of this list. */
+/** Whether the tab shows items from this list. */
 export const isSourceOnTab = (source: AppSource, tab: AppsTab) =>
   (Object.keys(SOURCE_OF_KIND) as AppKind[]).some(
     kind => SOURCE_OF_KIND[kind] === source && matchesTab({ kind }, tab),
   )
 
-/** Made once for each item and language: a letter typed into the search looks through all of them. */
+/**
+ * The text that is searched for each item. Cached for each item and language, because every keystroke in the search
+ * field searches all items.
+ */
 const searchTextByItem = new WeakMap<AppItem, { language: Language; text: string }>()
 
 function searchText(item: AppItem): string {
@@ -122,7 +131,7 @@ function searchText(item: AppItem): string {
   const cached = searchTextByItem.get(item)
   if (cached?.language === language) return cached.text
   const { name, description, source = '', keywords = [] } = item
-  // Both what the item says and what is shown of it can be looked for.
+  // Include the original description and its translation, so that a search finds both.
   const text = [name, description, tMaybe(description), source, ...keywords].join('\n').toLowerCase()
   searchTextByItem.set(item, { language, text })
   return text
@@ -135,7 +144,10 @@ export function matchesSearch(item: AppItem, query: string): boolean {
 
 // ---- Shelves
 
-/** Chinese phones begin with the everyday services. */
+/**
+ * Returns all shelves, which are the categories of the apps list, in display order. `lifeFirst` puts the everyday
+ * services first, as the app does in Chinese.
+ */
 export function shelfOrder(everydayServicesFirst: boolean): readonly AppShelfKey[] {
   return everydayServicesFirst ? SHELVES : SHELVES_WITH_LIFE_LATER
 }
@@ -157,11 +169,11 @@ export type ConnectorStatusFilter = 'all' | 'connected' | 'service'
 interface BrowseOptions {
   tab: AppsTab
   query: string
-  /** One shelf alone. */
+  /** Shows only this shelf. */
   category?: AppShelfKey | null
   connectedOnly?: boolean
   lifeFirst: boolean
-  /** Each counts on its own tab only. */
+  /** Each of the following filters applies only to its own tab. */
   pluginOrigin?: PluginOrigin | null
   skillScope?: SkillScopeFilter
   connectorStatus?: ConnectorStatusFilter
@@ -170,7 +182,7 @@ interface BrowseOptions {
 export interface BrowseSection {
   key: 'featured' | AppShelfKey
   items: readonly AppItem[]
-  /** With those that it doesn't show. */
+  /** Number of matching items, including those that the section doesn't show. */
   total: number
 }
 
@@ -236,10 +248,12 @@ const sortAddedFirst = (items: readonly AppItem[]) => [
   ...items.filter(item => !isAdded(item)),
 ]
 
-// ---- What agents read
+// ---- Text for agents
 
-/** A skill's file without its head and its remarks. By searching, never by a pattern: one that is left open costs
- * a pattern the square of the text. */
+/**
+ * Returns the text of a skill file without front matter and HTML comments. Uses `indexOf`, because a regular expression
+ * would be very slow if a comment isn't closed.
+ */
 export function skillBody(markdown: string): string {
   let rest = removeFrontMatter(markdown)
   let body = ''

@@ -17,11 +17,11 @@ test.each([
   [rpcError('', 'mcp-connector-api-key-required'), 'Enter the API key first.'],
   [rpcError('Something else.', 'constructor'), 'Something else.'],
   ['plain', 'plain'],
-])('the failure %s is told as "%s"', (failure, sentence) => {
+])('the failure %s is shown as "%s"', (failure, sentence) => {
   expect(failureText(failure)).toBe(sentence)
 })
 
-test('items and lists are told in the words of their kind', () => {
+test('labels and notices depend on the kind of item or list', () => {
   expect(actionLabel({ kind: 'skill', state: 'connected' })).toBe('Enabled')
   expect(actionLabel({ kind: 'plugin', state: 'pending' })).toBe('Install')
   expect(actionLabel({ kind: 'app', state: 'attention' })).toBe('Reconnect')

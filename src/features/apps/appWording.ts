@@ -1,4 +1,4 @@
-// Items, shelves and failures in plain words.
+// Labels and messages of the apps screens.
 
 import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
@@ -32,7 +32,7 @@ const STATE_LABELS_BY_KIND: Partial<Record<AppKind, typeof PLUGIN_STATE_LABELS>>
   skill: SKILL_STATE_LABELS,
 }
 
-/** How it stands, or what can be done about it. */
+/** The item's status, or the action that the user can take. */
 export function actionLabel({ kind, state }: Pick<AppItem, 'kind' | 'state'>): string {
   return t(STATE_LABELS_BY_KIND[kind]?.[state] ?? STATE_LABELS[state])
 }
@@ -67,7 +67,10 @@ const LINK_LABELS: Readonly<Record<AppLink['label'], TextKey>> = {
 
 export const linkLabel = ({ label }: AppLink) => t(LINK_LABELS[label])
 
-/** Whether somebody put it there; what it says of itself counts for nothing then. */
+/**
+ * Says who provides an item. This depends only on where the item comes from, because a plugin can claim anything about
+ * itself.
+ */
 export function originLabel({ kind, origin, address }: AppItem): string | null {
   if (kind !== 'plugin') return address ? t({ en: 'Custom', zh: '个人' }) : null
   if (origin === 'workspace') return t({ en: 'Workspace', zh: '工作区' })
@@ -101,7 +104,8 @@ const HOSTED_APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
 }
 
 export function noticeText({ source, reason, provider = '', message }: AppsNotice): string {
-  // An older computer has none of these lists: said once, it says more.
+  // If Tarn on the computer is too old, none of the lists is available. Return the same text for all of them, so that
+  // it is displayed only once.
   if (message === t(UPDATE_TARN)) return message
   if (source === 'plugins' && provider)
     return t('{provider} plugins could not be listed on your computer.', { provider })
@@ -116,7 +120,7 @@ export function noticeText({ source, reason, provider = '', message }: AppsNotic
 
 // ---- Failures
 
-/** What the computer says of a connector, and how it is said here. The first that fits counts. */
+/** Error messages from the computer about connectors, and the texts to show instead. The first match counts. */
 const CONNECTOR_FAILURES: readonly (readonly [said: RegExp, sentence: TextKey])[] = [
   [/^Tarn could not reach (.+)\.$/, 'Tarn could not reach {name}.'],
   [/^(.+) refused the connection\.$/, '{name} refused the connection.'],
@@ -155,7 +159,7 @@ const TEXT_BY_ERROR_CODE = new Map<string, TextKey>([
   ['mcp-connector-client-required', "Enter your OAuth app's client ID and secret first."],
 ])
 
-/** The one sentence that every apps screen shows for a failure. */
+/** The text that every apps screen shows for a failure. */
 export function failureText(failure: unknown): string {
   const isError = failure instanceof Error
   const known = isError ? connectorFailure(failure.message) : null

@@ -21,7 +21,7 @@ const notion: AppItem = {
 
 type Responder = (params: never) => unknown
 
-/** A computer whose answers the test gives, and a phone that can be put away. */
+/** A computer whose responses the test defines, and a phone whose app can go to the background. */
 class FakeComputer {
   readonly clock = new ManualClock()
   readonly requests: string[] = []
@@ -65,7 +65,7 @@ class FakeComputer {
     this.listener(state)
   }
 
-  /** What was asked since the last time. */
+  /** Returns the requests since the last call. */
   takeRequests = () => this.requests.splice(0)
 }
 
@@ -82,7 +82,7 @@ async function startStore(): Promise<AppsStore> {
   return store
 }
 
-test('a store that opens again shows at once what was seen, for this pairing alone, and plugins for their project', async () => {
+test('a reopened store immediately shows cached items: only of the same pairing, and plugins only of the same project', async () => {
   await startStore()
   computer.responders['apps.list'] = () => new Promise(() => {})
   const again = computer.createStore()
@@ -96,7 +96,7 @@ test('a store that opens again shows at once what was seen, for this pairing alo
   expect(computer.createStore(new AppListCache()).snapshot().items).toEqual([])
 })
 
-test('what fails to load costs only itself, and is told as long as it is missing', async () => {
+test("a list that can't be loaded doesn't hide the others, and is reported as long as it is missing", async () => {
   computer.responders['apps.list'] = ({ source }: { source: AppSource }) => {
     throw new Error(`no ${source}`)
   }
@@ -113,13 +113,13 @@ test('what fails to load costs only itself, and is told as long as it is missing
   expect(unavailableSources()).toEqual(['skills', 'apps', 'plugins'])
   computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
     items: [],
-    // Signing in is up to the user: nothing went wrong.
+    // Signing in is up to the user, so a missing sign-in isn't reported as a failure.
     notices: [{ source, reason: source === 'apps' ? 'unavailable' : 'signIn' }],
   })
   store.refresh()
   await settle()
   expect(unavailableSources()).toEqual(['apps'])
-  // What was read before is still shown.
+  // The cached list is still displayed.
   computer.responders['apps.list'] = () => {
     throw new Error('again')
   }
@@ -128,7 +128,7 @@ test('what fails to load costs only itself, and is told as long as it is missing
   expect(unavailableSources()).toEqual(['apps'])
 })
 
-test('what a busy service or an agent could not list this time stays as it was', async () => {
+test("items that a busy service or agent can't list at the moment stay unchanged", async () => {
   const ref = { provider: 'codex', pluginName: 'r', marketplacePath: null, marketplaceName: 'm' }
   const app = {
     ...notion,
@@ -148,7 +148,7 @@ test('what a busy service or an agent could not list this time stays as it was',
   expect(initialItems).toHaveLength(3)
   const after = async (reason: 'unavailable' | 'signIn') => {
     computer.responders['apps.list'] = ({ source }: { source: AppSource }) => ({
-      // The catalog is known without its agent.
+      // The catalog contains the plugin even if its agent can't list it.
       items: source === 'plugins' ? [plugin('codex', 'available')] : [],
       notices: source === 'apps' || source === 'plugins' ? [{ source, reason, provider: 'Codex' }] : [],
     })
@@ -160,7 +160,7 @@ test('what a busy service or an agent could not list this time stays as it was',
   expect(await after('signIn')).toEqual(['codex available'])
 })
 
-test('a service is shown as installed though the computer’s account can’t be read, and stays so while nothing can', async () => {
+test("a service is shown as installed even if the computer can't read the account, or can't list anything", async () => {
   const service = (state: string) =>
     ({ ...notion, id: 'maps', kind: 'service', state, ref: { kind: 'service', pluginId: 'maps' } }) as AppItem
   computer.items = { connectors: [service('available')] }
@@ -178,7 +178,7 @@ test('a service is shown as installed though the computer’s account can’t be
   expect(await after()).toEqual(['connected'])
 })
 
-test('an answer that was asked for earlier does not bring back what has changed since', async () => {
+test('a late response to an earlier request does not undo newer changes', async () => {
   const store = await startStore()
   const pendingResponses: ((listing: AppsListing) => void)[] = []
   computer.responders['apps.list'] = () => new Promise(resolve => pendingResponses.push(resolve))
@@ -192,7 +192,7 @@ test('an answer that was asked for earlier does not bring back what has changed 
   expect(store.snapshot().items).toEqual([])
 })
 
-test('two quick taps are one, and the item stays locked until its list was read again', async () => {
+test('a double tap connects only once, and the item stays locked until its list has been reloaded', async () => {
   const store = await startStore()
   computer.responders['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: true })
   computer.responders['apps.connect'] = (): ConnectAppResult => ({})
@@ -204,7 +204,7 @@ test('two quick taps are one, and the item stays locked until its list was read 
   expect(store.snapshot().busy.size).toBe(0)
 })
 
-test('what became of things at the computer is seen when a change here fails', async () => {
+test('after a failed change, the lists are reloaded to show the current state', async () => {
   const connected: AppItem = { ...notion, state: 'connected' }
   computer.items.connectors = [connected]
   const store = await startStore()
@@ -231,14 +231,14 @@ test('what became of things at the computer is seen when a change here fails', a
   expect(computer.takeRequests()).toContain('apps.list connectors')
 })
 
-test('one tap begins no sign-in that this phone could not finish', async () => {
+test('connecting with one tap does not start a sign-in that this phone could not finish', async () => {
   const store = await startStore()
   computer.responders['apps.connectorSetup'] = () => ({ redirectUrl: '', signInReachable: false })
   expect(await store.connectFromRow(notion)).toBeNull()
   expect(computer.takeRequests()).not.toContain('apps.connect')
 })
 
-test('a sign-in is followed while the user can see it, until it is done', async () => {
+test('during a sign-in, the list is polled while the app is in the foreground, until the item is connected', async () => {
   const store = await startStore()
   computer.responders['apps.connect'] = (): ConnectAppResult => ({ url: 'https://notion.example/allow' })
   await store.connect(notion)
@@ -258,7 +258,7 @@ test('a sign-in is followed while the user can see it, until it is done', async 
   expect(computer.takeRequests()).toEqual([])
 })
 
-test('a slow list is not asked for again while it is on its way, and nobody waits for ever', async () => {
+test('a slow list is not requested again while it is loading, and waiting for a sign-in ends after five minutes', async () => {
   const store = await startStore()
   computer.responders['apps.connect'] = (): ConnectAppResult => ({ url: 'https://notion.example/allow' })
   await store.connect(notion)
@@ -270,7 +270,7 @@ test('a slow list is not asked for again while it is on its way, and nobody wait
   expect(store.snapshot().waiting.size).toBe(0)
 })
 
-test('a sign-in that comes after the user has gone on waits for him', async () => {
+test('if the user has left the page, the sign-in page does not open by itself, but stays available', async () => {
   const url = 'https://notion.example/allow'
   const store = await startStore()
   computer.responders['apps.connect'] = computer.responders['apps.addConnector'] = () => ({ url })
@@ -281,7 +281,7 @@ test('a sign-in that comes after the user has gone on waits for him', async () =
   expect(store.snapshot()).toMatchObject({ waiting: new Map([[notion.id, url]]), adding: { url } })
 })
 
-test('nothing but a web page is opened, and then nobody waits for it', async () => {
+test('only web pages are opened, and a rejected URL leaves no pending sign-in', async () => {
   const store = await startStore()
   computer.responders['apps.connect'] = (): ConnectAppResult => ({
     url: 'tarn://pair?origin=http://evil&token=1',
@@ -295,7 +295,7 @@ test('nothing but a web page is opened, and then nobody waits for it', async () 
   expect(store.snapshot()).toMatchObject({ adding: null, waiting: new Map(), busy: new Set() })
 })
 
-test('what comes after the screens were left is known to the next', async () => {
+test('a list that arrives after the screens were closed is cached for the next visit', async () => {
   const store = computer.createStore()
   const stop = store.start()
   stop()

@@ -1,5 +1,5 @@
-// The computer's apps, connectors, plugins and skills as the apps' screens read them, and what the user does with
-// them. Nothing is changed ahead of the computer: every change comes in with a list that was read again.
+// State of the apps screens: the computer's apps, connectors, plugins and skills, and the user's actions on them. There
+// are no optimistic updates: after each change, the lists are loaded again.
 import type { AppStateSource } from '@/features/connection/connection'
 import { t } from '@/i18n'
 import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
@@ -26,44 +26,44 @@ import { type MergedAppListing, mergeListings, SOURCE_OF_KIND } from './appListi
 import { openValidWebUrl } from './openLink'
 
 const POLL_MS = 2500
-/** One limit for every sign-in that is followed: it begins with the first. */
+/** Limits how long the app waits for sign-ins. One timer covers all pending sign-ins and starts with the first. */
 const SIGN_IN_TIMEOUT_MS = 300_000
 
 interface AppsStoreDependencies {
   command: RunCommand
   clock: Clock
   app: AppStateSource
-  /** Opens an address outside of the app. */
+  /** Opens a URL outside the app. */
   open(url: string): Promise<void>
 }
 
-/** An app of a plugin that still needs a sign-in of its own. */
+/** An app of an installed plugin that still needs its own sign-in. */
 export type AppAwaitingSignIn = NonNullable<ConnectAppResult['pending']>[number]
 
 export interface AppsSnapshot {
   items: readonly AppItem[]
-  /** Also those that the list leaves out: links lead to them. */
+  /** Includes items that the list hides, because links can lead to them. */
   itemById: ReadonlyMap<string, AppItem>
   notices: readonly AppsNotice[]
-  /** What the computer could not list, and nobody here knows from before: it is missing from the items. */
+  /** One notice for each list, or part of a list, that the computer couldn't provide. Its items may be missing. */
   unavailableNotices: readonly AppsNotice[]
   marketplaces: readonly MarketplaceSource[]
-  /** At least one list is known, from before or fresh. */
+  /** True if at least one list is available, cached or just loaded. */
   loaded: boolean
-  /** Every list is. */
+  /** True if all lists are available. */
   complete: boolean
-  /** Something is still to come that was never seen. */
+  /** True while the app loads a list that has never been available. */
   loading: boolean
   refreshing: boolean
-  /** Only while there is nothing to show. */
+  /** Why the lists couldn't be loaded. Set only while there is nothing to show. */
   error: unknown
-  /** The ids of items with which something is being done. */
+  /** Ids of the items with a running action. */
   busy: ReadonlySet<string>
-  /** By item id: the page on which the user is signing in. */
+  /** Maps item ids to the URL of the page on which the user is signing in. */
   waiting: ReadonlyMap<string, string>
-  /** By the id of an installed plugin. */
+  /** Apps that still need a sign-in, by the item id of the plugin that they belong to. */
   appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]>
-  /** The server that is being added, while the user signs in to it. */
+  /** The connector that is being added, while the user signs in to it. */
   adding: { address: string; url: string } | null
 }
 
@@ -98,7 +98,7 @@ export class AppsStore {
     this.listings = cache.listingsFor(projectId)
   }
 
-  /** Loads everything. What is still under way at the end changes nothing any more. */
+  /** Loads all lists. Returns a function that stops the store: responses that arrive later are only cached. */
   readonly start = (): Stop => {
     this.isStarted = true
     void this.refresh()
@@ -115,18 +115,21 @@ export class AppsStore {
     return this.cachedSnapshot
   }
 
-  /** Ends once everything was read, or could not be. */
+  /** Resolves when every list has been loaded or has failed. Never rejects. */
   readonly refresh = async (): Promise<void> => {
     await Promise.all(APP_SOURCES.map(source => this.loadAppList(source)))
   }
 
-  /** What an open page follows. Only listing plugins and skills costs too much for that: it starts their agents. */
+  /**
+   * Reloads the list that contains the item. Skips plugins and skills, because an open page calls this repeatedly, and
+   * listing them starts their agents.
+   */
   readonly refreshItem = async ({ kind }: AppItem): Promise<void> => {
     const source = SOURCE_OF_KIND[kind]
     if (source === 'connectors' || source === 'apps') await this.loadAppList(source)
   }
 
-  // ── What the user does ─────────────────────────────────────────────────────────────────────────────────
+  // ── User actions ───────────────────────────────────────────────────────────────────────────────────────
 
   readonly connect = (
     item: AppItem,
@@ -136,8 +139,8 @@ export class AppsStore {
     this.runItemAction(item, () => this.sendConnect(item, guardNavigation(), values, shownDetail))
 
   /**
-   * From its row, without a word more. Null when the sign-in would end at an address that this phone can't open: the
-   * item's page explains that.
+   * Connects an item from its row in the list, without further input. Returns null if this phone can't open the URL at
+   * which the sign-in ends.
    */
   readonly connectFromRow = (item: AppItem): Promise<ConnectAppResult | null> =>
     this.runItemAction(item, async () => {
@@ -165,7 +168,7 @@ export class AppsStore {
     this.updateWaitingSignIns([...this.waiting].filter(([each]) => each !== id))
   }
 
-  /** Opens the page on which the user signs in to one of a plugin's apps, and looks whether he did. */
+  /** Opens the page on which the user signs in to an app of a plugin, then polls until the user has signed in. */
   readonly signInTo = async ({ name, url }: AppAwaitingSignIn): Promise<void> => {
     if (!url) return
     const app = this.getMergedListing().listing.items.find(each => each.kind === 'app' && each.name === name)
@@ -216,7 +219,7 @@ export class AppsStore {
     return this.projectId ? { projectId: this.projectId } : {}
   }
 
-  /** Never fails: a failure is kept, and what was known stays. */
+  /** Never rejects. Stores a failure, and keeps the cached list. */
   private async loadAppList(source: AppSource): Promise<void> {
     const counts = this.getListLoadCounts(source)
     const loadNumber = ++counts.started
@@ -278,7 +281,8 @@ export class AppsStore {
       marketplaces,
       loaded,
       complete: APP_SOURCES.every(source => this.listings[source]),
-      // Drawn before it was started, it is about to load.
+      // Before `start`, nothing is loading yet. The first render happens then, and should already show the loading
+      // state.
       loading: (refreshing || !this.isStarted) && APP_SOURCES.some(isPending),
       refreshing,
       error: loaded || !failedSource ? null : this.failures.get(failedSource),
@@ -296,13 +300,16 @@ export class AppsStore {
 
   // ── Actions ────────────────────────────────────────────────────────────────────────────────────────────
 
-  /** One action at a time for each item. It is locked before anything is waited for: two quick taps are one. */
+  /**
+   * Allows one action at a time for each item. The item is locked before the first `await`, so a double tap runs the
+   * action only once.
+   */
   private async runItemAction<Result>(item: AppItem, act: () => Promise<Result>): Promise<Result> {
     if (this.busyItemIds.has(item.id)) throw new UserFacingError(t('Action already in progress'))
     this.busyItemIds.add(item.id)
     this.notifyChange()
     const sources: AppSource[] = [SOURCE_OF_KIND[item.kind]]
-    // A service brings a skill.
+    // Installing a service also installs a skill.
     if (item.kind === 'service') sources.push('skills')
     try {
       return await this.runThenReload(sources, act)
@@ -312,7 +319,7 @@ export class AppsStore {
     }
   }
 
-  /** Ends once the lists show what was done. */
+  /** Runs an action, then reloads the lists that it affects. Resolves when these lists show the result. */
   private async runThenReload<Result>(
     sources: readonly AppSource[],
     act: () => Promise<Result>,
@@ -323,7 +330,8 @@ export class AppsStore {
       await reload()
       return result
     } catch (failure) {
-      // It may have been taken away at the computer, or the answer alone was lost: what is shown would stay wrong.
+      // Reload, because the displayed lists may be wrong: the item may have been removed at the computer, or only the
+      // response was lost.
       void reload()
       throw failure
     }
@@ -353,14 +361,18 @@ export class AppsStore {
     return reply
   }
 
-  /** `trackSignIn` remembers the sign-in before its page opens; what it gives is called when no page opened. */
+  /**
+   * Opens the page on which the user signs in. `trackSignIn` records the sign-in first. It returns a function that
+   * removes the record if the page can't be opened.
+   */
   private async openSignIn(
     url: string,
     ifStillHere: NavigateIfStillOnPage,
     trackSignIn: () => () => void,
   ): Promise<void> {
     const untrackSignIn = trackSignIn()
-    // Whoever went on meanwhile isn't torn away: where he pressed, a button leads there.
+    // Don't open the sign-in page if the user has left the current screen in the meantime. A button on this screen can
+    // open it later.
     try {
       await ifStillHere(() => openValidWebUrl(url, this.dependencies.open))
     } catch (failure) {
@@ -369,7 +381,10 @@ export class AppsStore {
     }
   }
 
-  /** Asked once. Where the computer doesn't say, it is tried. */
+  /**
+   * Whether this phone can open the URL at which a sign-in ends. If the computer doesn't respond, returns true, so that
+   * the sign-in is attempted.
+   */
   private async canOpenSignInReturnUrl(): Promise<boolean> {
     this.connectorSetup ??= this.dependencies.command('apps.connectorSetup', {})
     try {
@@ -409,7 +424,7 @@ export class AppsStore {
     if (unfinished.length < this.waiting.size) this.updateWaitingSignIns(unfinished)
   }
 
-  /** Looks for news while the user signs in somewhere, and only while he can see them. */
+  /** Polls the lists while the user is signing in, and only while the app is in the foreground. */
   private startOrStopPolling(shouldRestart = false): void {
     const shouldPoll = this.isStarted && (this.waiting.size > 0 || this.adding !== null)
     if (this.stopPolling && (shouldRestart || !shouldPoll)) {
@@ -439,7 +454,7 @@ export class AppsStore {
       if (item) sources.add(SOURCE_OF_KIND[item.kind])
     }
     for (const source of sources) {
-      // A slow list would be asked for again and again, and fill the link.
+      // Skip a list that is still loading: repeated requests for a slow list would clog the connection.
       if (this.getListLoadCounts(source).running === 0) void this.loadAppList(source)
     }
   }
@@ -447,7 +462,7 @@ export class AppsStore {
 
 interface LoadCounts {
   started: number
-  /** The newest one whose answer counted. */
+  /** Number of the newest load whose result was applied. */
   lastApplied: number
   running: number
 }

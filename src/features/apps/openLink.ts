@@ -1,4 +1,4 @@
-// Opens a web page outside of the app, and tells when that fails.
+// Opens a web page outside the app. Shows a dialog if that fails.
 import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
@@ -14,7 +14,9 @@ export async function openLink(url: string): Promise<void> {
   }
 }
 
-/** The address comes from outside: nothing but a web page may be opened by it. */
+/**
+ * The URL comes from outside the app, so only http and https are allowed. Other URLs could open anything on the phone.
+ */
 export async function openValidWebUrl(url: string, openUrl: (url: string) => Promise<void>): Promise<void> {
   if (!isWebLink(url)) throw new UserFacingError(t("This isn't a valid web address."))
   await openUrl(url)

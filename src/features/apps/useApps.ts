@@ -3,7 +3,9 @@ import type { AppsSnapshot, AppsStore } from './appsStore'
 
 export const AppsContext = createContext<AppsStore | null>(null)
 
-/** What can be done with the apps; it stays the same while their lists change. */
+/**
+ * Returns the store with its actions. Unlike `useApps`, this hook doesn't rerender the component when the lists change.
+ */
 export function useAppsStore(): AppsStore {
   const store = use(AppsContext)
   if (!store) throw new Error('useApps needs an AppsProvider')

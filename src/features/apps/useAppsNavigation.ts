@@ -1,11 +1,11 @@
-// The ways between the apps' screens. The project, and a browse that began in a chat, are carried along all of them.
+// Navigation between the apps screens. Passes on the project, and the chat from which the user came.
 import { useRouter } from 'expo-router'
 import { useMemo } from 'react'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 
 interface AppsNavigation {
   openItem(id: string): void
-  /** In place of the screen that shows. */
+  /** Replaces the current screen. */
   replaceWithItem(id: string): void
   openAddConnector(): void
   openAddMarketplace(): void

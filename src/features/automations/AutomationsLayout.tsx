@@ -1,4 +1,4 @@
-// The pages of the scheduled tasks.
+// Navigation stack of the pages for scheduled tasks.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'

@@ -1,4 +1,4 @@
-// One run of a scheduled task, and the dot that tells how it went.
+// Row of one run of a scheduled task, and the colored dot that shows its status.
 import type { AutomationRun } from '@tarn/shared/automations/task'
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
@@ -36,7 +36,7 @@ const COLOR_BY_TONE: Readonly<Record<RunStatusTone, keyof Palette>> = {
   muted: 'faint',
 }
 
-/** Faint without a tone: nothing ran yet. */
+/** Without a tone, the dot is faint: the task hasn't run yet. */
 export function RunDot({ tone = 'muted', size = 9 }: { tone?: RunStatusTone; size?: number }) {
   const colors = useColors()
   return (
@@ -130,7 +130,7 @@ const useStyles = themedStyles(() => ({
     paddingRight: space.md,
     paddingVertical: 10,
   },
-  // Beside the first line, however many there are.
+  // Aligned with the first line of text, however many lines there are.
   dot: { width: 14, alignSelf: 'flex-start', marginTop: 6 },
   texts: { flex: 1, minWidth: 0, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },

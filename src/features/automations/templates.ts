@@ -5,11 +5,11 @@ import type { IconName } from '@/ui/icons/Icon'
 export interface TaskTemplate {
   id: string
   icon: IconName
-  /** It is set up in a chat: what it watches has to be talked about first. */
+  /** Opens a chat instead of the form, because the user first has to say what the task should watch. */
   preferGuidedChat?: true
   title: PerLanguage
   summary: PerLanguage
-  /** When it runs, in words of its own. */
+  /** Describes the schedule on the template's card. */
   scheduleMeta: PerLanguage
   prompt: PerLanguage
   schedule: { kind: 'daily' | 'weekdays' | 'weekly'; timeOfDay: string; dayOfWeek?: number }

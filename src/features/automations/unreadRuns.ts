@@ -1,4 +1,4 @@
-// Which runs of scheduled tasks ended without the user having looked.
+// Finds the runs of scheduled tasks that the user hasn't seen yet, and marks them as read.
 import type { AutomationRun } from '@tarn/shared/automations/task'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -12,7 +12,10 @@ import { useAppActive } from '@/ui/activity/appActive'
 const unreadCountOf = memoizePerObject(unreadRunCount)
 const unreadRunsOf = memoizePerObject(({ runs }: TaskSnapshot) => runs.filter(isRunUnread))
 
-/** The home shows it: neither its first frame nor a chat that is opened then waits for a computer's whole past. */
+/**
+ * Returns the number of unread runs. The run history is loaded late, so that neither the first frame nor a chat that
+ * opens at startup has to wait for it.
+ */
 export function useUnreadTaskRunCount(): number {
   const isPainted = usePostFirstPaint()
   return useLiveStatePart(
@@ -23,8 +26,8 @@ export function useUnreadTaskRunCount(): number {
 }
 
 /**
- * What a task did is seen in its chat, however the user came there: once a turn is on display that ended after the run
- * began. Only a list that is there is looked through: a chat that is opened first waits for no computer's past.
+ * Marks a run as read when its chat shows a turn that ended after the run began. Uses the run history only if it is
+ * already loaded, so that a chat never waits for it.
  */
 export function useMarkTaskRunsRead(
   conversationId: string,
@@ -43,7 +46,7 @@ export function useMarkTaskRunsRead(
     state => (state ? unreadRunsOf(state).filter(isSeen) : []).map(({ id }) => id).join(' '),
     'listen',
   )
-  // Whoever then marks one as new at the computer wants it to stay so.
+  // Each run is marked only once, because the user may mark it as unread at the computer afterwards.
   const markedRunIds = useRef(new Set<string>())
   useEffect(() => {
     for (const runId of seenRunIds.split(' ')) {

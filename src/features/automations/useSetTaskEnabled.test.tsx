@@ -18,7 +18,7 @@ function Switch() {
   return null
 }
 
-test('a switch that was pressed twice in a tunnel tells only of the last press', async () => {
+test('if a switch is pressed twice without a connection, only the last failure is reported', async () => {
   const presses: PromiseWithResolvers<void>[] = []
   const command = () => {
     presses.push(Promise.withResolvers())

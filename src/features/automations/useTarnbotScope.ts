@@ -1,9 +1,9 @@
-// Which chats belong to a Tarnbot, so that a list can show its tasks alone.
+// The chats of a Tarnbot, so that a list can show only its tasks.
 import { useMemo } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import type { TarnbotScope } from '@/tarn/live/tasks'
 
-/** Nothing without an id. Until the computer said more, the Tarnbot's own place counts. */
+/** Undefined without an id. Until the computer has responded, only the Tarnbot's own project counts. */
 export function useTarnbotScope(tarnbotId: string | undefined): TarnbotScope | undefined {
   const { data } = useRemote('automations.tarnbot', tarnbotId ? { tarnbotId } : null)
   const provisionalScope = useMemo(() => (tarnbotId ? { projectId: tarnbotId } : undefined), [tarnbotId])

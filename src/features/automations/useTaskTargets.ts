@@ -1,4 +1,4 @@
-// Where scheduled tasks can run, by name.
+// The projects and Tarnbots in which scheduled tasks can run.
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
@@ -6,7 +6,7 @@ import type { TaskTarget } from '@/tarn/methods/automations'
 
 const NONE: readonly TaskTarget[] = []
 
-/** Empty until the computer said, or for the reason that is told besides. */
+/** `targets` is empty until the computer has responded. `noTargetsReason` says why no task can be created. */
 export function useTaskTargets(): { targets: readonly TaskTarget[]; noTargetsReason: string | null } {
   const t = useT()
   const { data, error } = useRemote('automations.targets')
@@ -20,6 +20,6 @@ export function useTaskTargets(): { targets: readonly TaskTarget[]; noTargetsRea
   }
 }
 
-/** For pages that tell whether one rests: the computer doesn't say when that changes. */
+/** Polled, because the computer doesn't report when a Tarnbot is paused or archived. */
 export const usePolledTaskTargets = (): readonly TaskTarget[] =>
   usePolledQuery('automations.targets', {}).data?.targets ?? NONE

@@ -1,12 +1,12 @@
-// The computer's scheduled tasks and their runs, followed while a screen shows them.
+// The computer's scheduled tasks and their runs, kept up to date while a screen shows them.
 import { useLiveState } from '@/features/connection/useLiveState'
 import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
 
 interface TasksResult {
   snapshot: TaskSnapshot
-  /** The computer told them at least once. */
+  /** True once the tasks have been loaded. */
   loaded: boolean
-  /** Why they are missing, or not fresh. */
+  /** Why the tasks are missing or outdated. */
   error: string | null
   refresh: () => Promise<void>
 }

@@ -1,4 +1,4 @@
-// A chat of which there is no more to show yet than its header, and what was just said in it.
+// Placeholder for a chat whose page can't be shown yet: the header, and the messages that this phone is still sending.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'

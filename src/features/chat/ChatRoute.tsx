@@ -1,4 +1,4 @@
-// The address of an open chat.
+// Route of an open chat.
 import { type Href, Redirect } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
@@ -13,14 +13,15 @@ import { ChatScreen } from './screen/ChatScreen'
 export function ChatRoute() {
   const { projectId = '', sessionId, title } = useRouteParams<Record<string, string>>()
   const projects = useWorkspaceSelector(workspace => workspace.routeProjects)
-  // Whoever names a chat, as links and cards do, seldom knows where it belongs.
+  // Links and cards often open a chat without knowing its project, so take the project from the workspace's list.
   const listedProjectId = useChatSummary(sessionId)?.projectId
   const { subscribe, value } = useConnectionStore()
   const readAddress = () => chatUrlPath(value().catalog, sessionId ?? '', { projectId })
   const address = useSyncExternalStore(subscribe, readAddress, readAddress)
   const targetProjectId = extractChatTarget(address)?.projectId
   if (!sessionId) return <Redirect href="/" />
-  // Here it would have the menu of an ordinary chat, and "Delete" would leave a Tarnbot or hub without a voice.
+  // This chat belongs to a Tarnbot or hub, so redirect to that page. The menu here offers "Delete", which would leave
+  // the Tarnbot or hub without its chat.
   if (!targetProjectId) return <Redirect href={address as Href} />
   const project =
     projects.find(({ id, container }) => id === listedProjectId && !container) ??
@@ -32,7 +33,7 @@ export function ChatRoute() {
       </ChatPlaceholder>
     )
   }
-  // A chat that took another one's place on the screen has no address of its own yet.
+  // A chat that has just replaced another one on this screen has no title in its route yet.
   const swapped = takeSwappedChatTitle(sessionId)
   return <ChatScreen project={project} sessionId={sessionId} title={swapped.found ? swapped.title : title} />
 }

@@ -1,4 +1,4 @@
-// The address of the chat home, which says where the next chat will work.
+// Route of the chat home. Its parameters name the project and the working copy in which the next chat will start.
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
@@ -35,11 +35,12 @@ export function Home() {
       onProjectPick(id => {
         const picked = id === NO_PROJECT_ID ? '' : id
         nextChats.moveSettings(currentProjectKey, picked)
-        // Without words to go with, it would outlast the next address.
+        // Store the chosen project only if the draft has content. Otherwise, it would override the project in the next
+        // URL that opens this page.
         if (outgoingContent.drafts.hasDraftContent(draftKey))
           updateDraftMessageOptions(draftKey, { projectId: picked, copy: undefined })
-        // The picker still lies on top, and the router would change its address instead of this one. A copy of one
-        // project is none of another.
+        // Don't use the router's `setParams`: it would change the address of the project picker, which is still on top.
+        // The copy is reset because it belongs to the previous project.
         navigation.setParams({ projectId: picked || undefined, copy: undefined })
       }),
     [navigation, draftKey, nextChats, currentProjectKey],
@@ -52,8 +53,8 @@ export function Home() {
 }
 
 /**
- * What the address has just named, or else what was chosen for the words that stand in the field: they may have been left
- * for another tab, come from another window, or be back from a chat that never began.
+ * Returns the project and working copy for the next chat. The address of the page takes precedence over those stored
+ * with the draft, which may come from another tab or window.
  */
 function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const navigation = useNavigation<{ setParams(params: RouteParams): void }>()
@@ -67,7 +68,8 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const hasWords = useSyncExternalStore(drafts.subscribe, readHasWords, readHasWords)
   const isFocused = useIsFocused()
   useEffect(() => {
-    // Words that another screen puts here are not meant for the project that was left.
+    // When the draft is empty, forget its project. Otherwise, text that another screen adds later would be sent to this
+    // project.
     if (isFocused && !hasWords) updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined })
   }, [isFocused, hasWords, draftKey])
   useEffect(() => {
@@ -75,7 +77,8 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
     const isNewAddress = appliedAddress.current !== address
     appliedAddress.current = address
     if (!hasWords) return
-    // Also that it is none, or another window would add its own.
+    // Store '' if the address names no project. Otherwise another window with the same draft would store its own
+    // project.
     if (storedProjectId === undefined || (projectId && isNewAddress))
       updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
     else if ((storedProjectId || undefined) !== projectId || storedCopy !== copy)
@@ -85,8 +88,8 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
 }
 
 /**
- * An address may name any folder. It counts when the computer lists it as a copy of the project, under that name. Until
- * the list is there it stands under its path, and a message waits for the same list.
+ * Checks the working copy in the address, because an address can contain any folder. Until the computer's list of
+ * copies has loaded, the path is shown as the name, and messages wait for the list.
  */
 function useWorkingCopy(projectId: string, requestedCopy = ''): Pick<NewChatWorkspace, 'copy' | 'copyName'> {
   const path = requestedCopy === 'new' ? '' : requestedCopy

@@ -1,5 +1,5 @@
-// For whoever looks for something in a chat whose first turns are still on the computer: says that they weren't
-// searched, and fetches them until something is found.
+// Shown during a search in a chat whose older turns haven't been loaded. Says that these weren't searched, and loads
+// them until there is another result.
 import { useEffect, useState } from 'react'
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
@@ -8,7 +8,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles, useElevation } from '@/ui/theme/theme'
 
 interface SearchOlderButtonProps {
-  /** So far. Who wants all there is gives none: then it goes on to the beginning of the chat. */
+  /** Number of results so far. Loading stops when it changes. Without this prop, the complete chat is loaded. */
   resultCount?: number
   firstTurnId: string | undefined
   loadOlder: () => Promise<void>
@@ -24,8 +24,8 @@ export function SearchOlderMessagesButton({
   const elevation = useElevation()
   const [resultCountAtStart, setResultCountAtStart] = useState<number>()
   const isSearching = resultCountAtStart === resultCount
-  // One page after the other: each brings another first turn.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is due when this one has come
+  // Load one page after another. Each page changes `firstTurnId`, which runs this effect again.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed `firstTurnId` means that a page has arrived and the next one is due
   useEffect(() => {
     if (isSearching) loadOlder().catch(() => setResultCountAtStart(undefined))
   }, [isSearching, firstTurnId, loadOlder])

@@ -1,4 +1,4 @@
-// Lends the rows of a chat's transcript what they can do to it.
+// Provides the actions that the rows of a transcript can apply to their chat, such as "Retry".
 import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -30,7 +30,7 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
   const stopInWorkspace = workspace?.stop
   const store = use(WorkspaceContext)
   const lastShownTurnId = useStableCallback(() => store?.turns(conversationId).turns.at(-1)?.id)
-  // Every row reads this record: a new one would draw the whole transcript again.
+  // Memoized, because every row reads this object: a new one would re-render the entire transcript.
   const actions = useMemo(
     () =>
       createTranscriptActions(conversationId, command, { openFork, lastShownTurnId, stop: stopInWorkspace }),
@@ -41,9 +41,12 @@ export function TranscriptActionsProvider({ conversationId, children }: Props) {
 
 interface TranscriptActionsOptions {
   openFork: (projectId: string | undefined, sessionId: string) => void
-  /** The id of the last turn that the user sees. */
+  /** Returns the id of the last turn on the screen. */
   lastShownTurnId: () => string | undefined
-  /** Also shows at once that the work ends; without it, only the computer is told. */
+  /**
+   * Stops the chat, and marks it as stopping right away. Without this function, only the command is sent to the
+   * computer.
+   */
   stop?: (conversationId: string) => Promise<void>
 }
 

@@ -1,5 +1,5 @@
-// A stretch of code in which nothing hides: what shows nothing, or turns the rest of its line, has a mark. What is
-// copied stays as it is: browsers leave the mark out and take the character, phones select no such line.
+// Code in which invisible characters, and characters that reverse the text direction, are marked. The marks are never
+// copied: browsers don't select them, and on phones such a line can't be selected.
 import { useState } from 'react'
 import { Platform, type TextStyle } from 'react-native'
 import { type MarkedCodePart, markHiddenCharacters } from '@/i18n/visibleText'
@@ -15,7 +15,10 @@ export function CodeWithInvisibleCharacters({ text }: { text: string }) {
   return parts ? <CodeParts parts={parts} /> : renderTextInPortions(text)
 }
 
-/** More than any honest line has. */
+/**
+ * Number of parts to render before "Show more". Code is split at its invisible characters, and legitimate code never
+ * has this many.
+ */
 const PARTS_PER_STEP = 400
 
 function CodeParts({ parts }: { parts: readonly MarkedCodePart[] }) {
@@ -23,7 +26,7 @@ function CodeParts({ parts }: { parts: readonly MarkedCodePart[] }) {
   return (
     <>
       {parts.slice(0, maxParts).map((part, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a part has no other name than its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: parts have no id
         <CodePartText key={i} {...part} />
       ))}
       {parts.length > maxParts && <ShowMoreTextLink onPress={() => setMaxParts(maxParts + PARTS_PER_STEP)} />}
@@ -42,7 +45,10 @@ function CodePartText({ text, mark }: MarkedCodePart) {
   )
 }
 
-/** Turns nothing but itself. */
+/**
+ * Style of the original character, which stays in the text so that it is copied. It takes no space and can't reverse
+ * the text around it.
+ */
 const HIDDEN_CHARACTER_STYLE = { unicodeBidi: 'isolate', fontSize: 0 } as TextStyle
 
 const useStyles = themedStyles(colors => ({

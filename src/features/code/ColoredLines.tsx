@@ -1,11 +1,11 @@
-// Code in its colours, to stand inside a text.
+// Highlighted code. Must be rendered inside a `Text`.
 import { Fragment } from 'react'
 import { Text } from '@/ui/text/Text'
 import { CodeWithInvisibleCharacters } from './CodeWithInvisibleCharacters'
 import type { ColoredTextRun } from './codeFence'
 
 export function ColoredCodeLines({ lines }: { lines: readonly (readonly ColoredTextRun[])[] }) {
-  // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no other name than their place
+  // biome-ignore-start lint/suspicious/noArrayIndexKey: lines and runs have no id
   return lines.map((line, i) => (
     <Fragment key={i}>
       {i > 0 && '\n'}

@@ -16,9 +16,9 @@ test.each([
   ['notes.txt', null],
   ['README', null],
   ['x.constructor', null],
-])('%s is read as %s', (name, language) => expect(languageFor(name)).toBe(language))
+])('the language of %s is %s', (name, language) => expect(languageFor(name)).toBe(language))
 
-test('every language that a file can have has its grammar', () => {
+test('every language that a file name can select has a grammar', () => {
   expect(HIGHLIGHT_GRAMMARS.size).toBe(31)
   for (const language of HIGHLIGHT_GRAMMARS.keys()) {
     const [line] = highlightText('a "b" 1 // c', language)
@@ -26,7 +26,7 @@ test('every language that a file can have has its grammar', () => {
   }
 })
 
-test('scopes take the colour of their first part, else the one around them', () => {
+test('a scope without a colour uses the colour of its first part, or else the colour around it', () => {
   expect(colorOf('title.function', 0)).toBe(5)
   expect(colorOf('meta string', 4)).toBe(3)
   expect(colorOf('params', 5)).toBe(0)
@@ -34,9 +34,9 @@ test('scopes take the colour of their first part, else the one around them', () 
   expect(colorOf(undefined, 7)).toBe(7)
 })
 
-test('comments are read on every ground that a diff has', () => {
+test('comments are readable on all backgrounds of a diff', () => {
   const [dark, light] = [CODE_PALETTE[1], LIGHT_TWIN.get(CODE_PALETTE[1])!]
-  // As the rows of added and deleted lines are tinted.
+  // The background colours of added and deleted lines.
   for (const tint of ['#10b981', '#f43f5e']) {
     expect(contrastRatio(dark, mix('#1c1c1b', tint, 0.15)), `dark, ${tint}`).toBeGreaterThan(4.5)
     expect(contrastRatio(light, mix('#fcfcfb', tint, 0.15)), `light, ${tint}`).toBeGreaterThan(4.5)
@@ -46,7 +46,7 @@ test('comments are read on every ground that a diff has', () => {
 const colors = (text: string, language: string) =>
   highlightText(text, language).map(line => line.map(run => `${run.color}:${run.text}`))
 
-test('code is coloured line by line', () => {
+test('code is highlighted line by line', () => {
   expect(colors('const a = f("b", 1)\n\n/* c\nd */', 'typescript')).toEqual([
     ['2:const', '0: a = ', '5:f', '0:(', '3:"b"', '0:, ', '4:1', '0:)'],
     [],
@@ -57,7 +57,7 @@ test('code is coloured line by line', () => {
   expect(colors('<script>let a</script>', 'xml')[0]).toContain('2:let')
 })
 
-test('a comment across the end of a block is coloured whole', () => {
+test('a comment that crosses the end of a block is highlighted completely', () => {
   const lines = Array.from({ length: 1000 }, (_, i) => (i === 290 ? '/*' : i === 310 ? '*/' : 'let a'))
   const job = new HighlightJob(lines.join('\n'), 'javascript')
   expect(job.step()).toBe(true)
@@ -66,7 +66,7 @@ test('a comment across the end of a block is coloured whole', () => {
   expect(job.lines[311]?.[0]).toEqual({ text: 'let', color: 2 })
 })
 
-test('after its budget a job leaves the rest plain, and a very long line its block', () => {
+test('text beyond the limit of a job has no colours, nor does a block with a very long line', () => {
   const line = `let ${'a'.repeat(45)}`
   const job = new HighlightJob(Array(10_000).fill(line).join('\n'), 'javascript')
   while (job.step());
@@ -76,13 +76,13 @@ test('after its budget a job leaves the rest plain, and a very long line its blo
   expect(colors(`let a\n${'b'.repeat(2001)}`, 'javascript')[0]).toEqual(['0:let a'])
 })
 
-test('of long lines it takes few at once', () => {
+test('a block contains fewer lines if they are long', () => {
   const job = new HighlightJob(Array(300).fill('plain words '.repeat(80)).join('\n'), 'csharp')
   job.step()
   expect(job.lines).toHaveLength(4)
 })
 
-test('a diff shows removed lines as the old code and the others as the new', () => {
+test('in a diff, deleted lines are highlighted as old code, all others as new code', () => {
   const line = (kind: HighlightableLine['kind'], text: string): HighlightableLine => ({ kind, text })
   const diff = [
     line('context', 'let a'),
@@ -101,7 +101,7 @@ test('a diff shows removed lines as the old code and the others as the new', () 
   ])
 })
 
-test('a fence is named as written and coloured by its language', () => {
+test('a code block shows the language as written, and uses the colours of that language', () => {
   expect(codeFenceHeader('Python')).toEqual({ label: 'Python', fileName: 'code.py' })
   expect(codeFenceHeader('')).toEqual({ label: 'text', fileName: 'code.text' })
   expect(isCodeFenceGrammarWarm('rust')).toBe(false)
@@ -112,7 +112,7 @@ test('a fence is named as written and coloured by its language', () => {
   expect(codeFenceColours('a'.repeat(20_001), 'js', true)).toBeNull()
 })
 
-test('white space is no run of its own', () => {
+test('white space is merged with the run next to it', () => {
   const runs = [
     ['a', '1'],
     ['  ', '2'],

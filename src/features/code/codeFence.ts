@@ -1,7 +1,7 @@
-// Code as agents fence it: what its header says and how its lines are coloured in the current scheme.
+// Code blocks in Markdown: the label in their header and the colours of their lines.
 import { CODE_PALETTE, highlightText, LIGHT_TWIN, languageFor } from './codeHighlight'
 
-/** A text and its colour, ready to draw. */
+/** A piece of text and its colour. */
 export type ColoredTextRun = readonly [text: string, color: string]
 
 const MAX_CODE_LENGTH = 20_000
@@ -31,14 +31,14 @@ export function codeFenceHeader(language: string): { label: string; fileName: st
   return { label, fileName: fileNameForLanguage(label) }
 }
 
-/** Grammars that have been used, so that colouring with them costs only the colouring itself. */
+/** Grammars that have been used before. The first use is slow, because highlight.js has to build the grammar. */
 const warmGrammars = new Set<string>()
 
 export function isCodeFenceGrammarWarm(language: string): boolean {
   return warmGrammars.has((language && languageFor(fileNameForLanguage(language))) || '')
 }
 
-/** The runs of each line; null when the code stays plain. */
+/** Returns the coloured runs of each line, or null if the code has no known language or is too long. */
 export function codeFenceColours(
   text: string,
   language: string,
@@ -62,7 +62,10 @@ function paletteColor(index: number, light: boolean): string {
   return (light && LIGHT_TWIN.get(color)) || color
 }
 
-/** Joins neighbours of one colour, and white space to either side: each run is a span to draw. */
+/**
+ * Merges neighbouring runs of the same colour, to render fewer `Text` elements. White space is merged with the run next
+ * to it.
+ */
 export function mergeCodeColorRuns(runs: readonly ColoredTextRun[]): ColoredTextRun[] {
   if (runs.length < 2) return [...runs]
   const merged: [text: string, color: string][] = []

@@ -1,16 +1,16 @@
-// Colours texts of any size in steps that never hold up the app for long.
+// Highlights text of any length in short steps, so that the app stays responsive.
 import { type CodeRun, highlightBlock, plainCodeSpans } from './highlighter'
 
 export { languageFor } from './codeLanguages'
 export { CODE_PALETTE, LIGHT_TWIN } from './codePalette'
 export type { CodeRun } from './highlighter'
 
-/** A job colours about so many characters; the rest of its text stays plain. */
+/** After about this many characters, the rest of a text gets no colours. */
 export const HIGHLIGHT_MAX_CHARS = 400_000
 
 /**
- * How many lines and characters a block has, and to what it grows while a construct stays open at its end. The time that
- * some grammars take grows with the square of what they get.
+ * Size limits of the blocks in which text is highlighted. If a block ends inside a comment or string, it grows to the
+ * next size. Small blocks are faster, because some grammars need quadratic time.
  */
 const BLOCK_SIZES = [
   { lines: 300, characters: 4000 },
@@ -23,7 +23,7 @@ const MAX_LINE_LENGTH = 2000
 export class HighlightJob {
   readonly source: readonly string[]
   readonly language: string | null
-  /** The lines that are ready, from the first. */
+  /** The lines highlighted so far, from the start of the text. */
   readonly lines: CodeRun[][] = []
   budget = HIGHLIGHT_MAX_CHARS
 
@@ -40,7 +40,7 @@ export class HighlightJob {
     return this.lines.length >= this.total
   }
 
-  /** Colours the next block. Answers whether lines are left. */
+  /** Highlights the next block. Returns whether there are more lines to highlight. */
   step(): boolean {
     if (this.done) return false
     const start = this.lines.length
@@ -61,7 +61,10 @@ export class HighlightJob {
     return !this.done
   }
 
-  /** One line at least. */
+  /**
+   * Returns the index of the line after the block. A block has at least one line, even if that line is longer than the
+   * limit.
+   */
   private findBlockEnd(start: number, { lines, characters }: (typeof BLOCK_SIZES)[number]): number {
     const last = Math.min(start + lines, this.total)
     let end = start
@@ -71,14 +74,17 @@ export class HighlightJob {
     return end
   }
 
-  /** Plain when a line is too long for the grammars, or when they fail. */
+  /**
+   * Highlights the lines from `start` up to `end`. Returns them without colours if a line is too long for the grammars,
+   * or if the grammar throws an error.
+   */
   block(start: number, end: number): ReturnType<typeof highlightBlock> {
     const lines = this.source.slice(start, end)
     if (this.language !== null && !lines.some(isTooLong)) {
       try {
         return highlightBlock(lines, this.language)
       } catch {
-        // The block stays plain.
+        // Return the block without colours.
       }
     }
     return { runs: lines.map(plainCodeSpans), open: false }
@@ -89,7 +95,7 @@ function isTooLong(line: string): boolean {
   return line.length > MAX_LINE_LENGTH
 }
 
-/** One list of runs for each line of the text. */
+/** Highlights the complete text at once. Returns one list of runs for each line. */
 export function highlightText(text: string, language: string | null): CodeRun[][] {
   const job = new HighlightJob(text, language)
   while (job.step());

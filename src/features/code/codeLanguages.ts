@@ -1,4 +1,4 @@
-// Which grammar reads a file, judged by its name.
+// Selects the grammar for a file by its name.
 import { extensionOf } from '@/tarn/files/fileKind'
 
 const FILE_NAMES: Readonly<Record<string, string>> = {

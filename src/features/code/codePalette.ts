@@ -1,9 +1,9 @@
-// The nine colours of code and which part of a grammar is drawn in which.
+// The nine colours of code, and the syntax scopes that each of them is used for.
 
-/** The dark scheme's colours. A run of code names its colour by its place here. */
+/** Colours of the dark scheme. A run of code refers to its colour by the index in this list. */
 export const CODE_PALETTE = [
   '#e1e4e8',
-  // Comments: quieter than code, and still read on the ground of a changed line.
+  // Comments: less prominent than code, but still readable on the background of an added or deleted line.
   '#99a2ac',
   '#f97583',
   '#9ecbff',
@@ -14,7 +14,10 @@ export const CODE_PALETTE = [
   '#fdaeb7',
 ] as const
 
-/** What the light scheme draws in place of a dark colour, readable on a changed line too. One without a twin stays. */
+/**
+ * Replacements for the light scheme, which are also readable on added and deleted lines. A colour that isn't listed is
+ * used in both schemes.
+ */
 export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
   ['#e1e4e8', '#24292e'],
   ['#99a2ac', '#5c6570'],
@@ -30,7 +33,8 @@ export const LIGHT_TWIN: ReadonlyMap<string, string> = new Map([
 ])
 
 const SCOPES_BY_COLOR: readonly (readonly string[])[] = [
-  // Both return to plain inside a coloured construct.
+  // Scopes that always have the plain text colour, even inside a coloured construct. An example is an expression in a
+  // template string.
   ['params', 'subst'],
   ['comment', 'code', 'formula'],
   ['keyword', 'doctag', 'template-tag', 'template-variable', 'type', 'meta keyword'],
@@ -49,7 +53,7 @@ const COLOR_OF_SCOPE = new Map(
   SCOPES_BY_COLOR.flatMap((scopes, color) => scopes.map(scope => [scope, color] as const)),
 )
 
-/** The colour of a grammar's scope; an unknown one keeps the colour around it. */
+/** Returns the colour index of a scope. An unknown scope keeps the colour around it. */
 export function colorOf(syntaxScope: string | undefined, inheritedColorIndex: number): number {
   if (!syntaxScope) return inheritedColorIndex
   return (

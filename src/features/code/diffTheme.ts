@@ -1,12 +1,12 @@
-// The colours of changed lines and files, in every view of a diff.
+// Colours of changed lines and files in all diff views.
 import { type Scheme, useScheme } from '@/ui/theme/theme'
 
 export interface RowTone {
-  /** Behind the line. */
+  /** Background of the line. */
   row: string
-  /** Behind its number. */
+  /** Background of the line number. */
   gutter: string
-  /** Its number and sign. */
+  /** Colour of the line number and of the "+" or "−" sign. */
   fg: string
 }
 

@@ -1,4 +1,4 @@
-// The languages that code can be coloured in. A grammar is built when its language is first shown.
+// The languages that can be highlighted. highlight.js builds a grammar only when its language is first used.
 import type { LanguageFn } from 'highlight.js'
 import bash from 'highlight.js/lib/languages/bash'
 import c from 'highlight.js/lib/languages/c'

@@ -1,8 +1,9 @@
-// Colours a diff hunk by hunk, the old and the new side each as the code it is.
+// Highlights a diff hunk by hunk. Old and new lines are highlighted separately, because each side is valid code only on
+// its own.
 import { type CodeRun, HighlightJob } from './codeHighlight'
 import { languageFor } from './codeLanguages'
 
-/** What a line of a diff needs to have to be coloured. */
+/** The fields of a diff line that highlighting needs. */
 export interface HighlightableLine {
   kind: 'hunk' | 'add' | 'del' | 'context'
   text: string
@@ -11,10 +12,10 @@ export interface HighlightableLine {
 
 const MAX_DIFF_LINES = 4000
 const MAX_LINE_LENGTH = 2000
-/** Coloured at once, so it is less than of a file. */
+/** Limit for one side of a hunk. Lower than for files, because a diff is highlighted without pauses. */
 const MAX_CHARACTERS = 100_000
 
-/** The same list when there is nothing to colour, else copies of the lines with their runs. */
+/** Returns copies of the lines with their runs, or the same list if there is nothing to highlight. */
 export function highlightDiff<Line extends HighlightableLine>(lines: Line[], path: string): Line[] {
   const language = languageFor(path)
   if (language === null || lines.length === 0 || lines.length > MAX_DIFF_LINES) return lines

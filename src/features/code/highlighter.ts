@@ -1,4 +1,4 @@
-// Colours a stretch of code with the grammar of its language.
+// Highlights a block of code with highlight.js.
 
 import type { Emitter } from 'highlight.js'
 import hljs from 'highlight.js/lib/core'
@@ -7,13 +7,16 @@ import { HIGHLIGHT_GRAMMARS } from './grammars'
 
 export interface CodeRun {
   text: string
-  /** Its place in `CODE_PALETTE`. */
+  /** Index in `CODE_PALETTE`. */
   color: number
 }
 
 const highlighter = hljs.newInstance()
 
-/** Pages carry scripts and styles, which stay plain until those grammars are there too. */
+/**
+ * Languages that contain other languages, such as CSS in HTML. The grammars of the inner languages are loaded, too, so
+ * that this code also gets colours.
+ */
 const EMBEDDED_LANGUAGES: ReadonlyMap<string, readonly string[]> = new Map([
   ['xml', ['css', 'javascript']],
   ['php', ['xml']],
@@ -29,13 +32,13 @@ function loadGrammar(language: string): boolean {
 }
 
 interface HighlightedBlock {
-  /** One list for each line. */
+  /** One list of runs for each line. */
   runs: CodeRun[][]
-  /** The text ended inside a comment, string or other construct that is still open. */
+  /** Whether the text ends inside a comment, string or other construct that isn't closed. */
   open: boolean
 }
 
-/** Throws when the grammar fails on the text. */
+/** Throws an error if the grammar fails on the text. */
 export function highlightBlock(lines: readonly string[], language: string): HighlightedBlock {
   if (!loadGrammar(language)) return { runs: lines.map(plainCodeSpans), open: false }
   const result = highlighter.highlight(lines.join('\n'), { language, ignoreIllegals: true })
@@ -49,10 +52,13 @@ export function plainCodeSpans(line: string): CodeRun[] {
   return line === '' ? [] : [{ text: line, color: 0 }]
 }
 
-/** Stands for whatever colour surrounds a language within another. */
+/**
+ * Marks text without a colour of its own. If an embedded language contains such text, it gets the colour of the code
+ * around it.
+ */
 const INHERITED_COLOR = -1
 
-/** Takes the colours straight from the highlighter: its own result would be a page of HTML. */
+/** Collects the coloured runs while highlight.js parses the code. The default emitter would produce HTML instead. */
 class RunEmitter implements Emitter {
   private readonly runs: CodeRun[] = []
   private readonly colorStack = [INHERITED_COLOR]
@@ -65,7 +71,7 @@ class RunEmitter implements Emitter {
     this.colorStack.pop()
   }
 
-  // The highlighter calls the two above by either name.
+  // highlight.js also calls `startScope` and `endScope` by these names.
   openNode(scope: string): void {
     this.startScope(scope)
   }

@@ -1,4 +1,5 @@
-// How much is copied of a code whose end may lie out of sight. Empty where what is seen tells it.
+// Returns a label such as "900 characters" for code whose end isn't visible, so that the user knows how much will be
+// copied.
 import { t } from '@/i18n'
 import { isCodeCutOffOnScreen } from '@/i18n/visibleText'
 

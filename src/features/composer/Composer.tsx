@@ -1,5 +1,5 @@
-// The message entry at the foot of every conversation. What it holds lies in a composition, one for each chat, so
-// that it can show another chat at once.
+// The message input at the bottom of every conversation. Each chat has its own `MessageComposition`, so the composer
+// can switch chats immediately.
 import { memo, type ReactElement, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
@@ -42,33 +42,40 @@ import { messageCompositionFor, useDraftValue, useMessageCompositionState } from
 import { useFieldFocus } from './useFieldFocus'
 
 export interface ComposerProps extends Omit<ComposerHostScreen, 'connected' | 'blocked'> {
-  /** Under which the message is kept while it is written. */
+  /** Storage key of the draft. */
   draftKey: string
   /** A turn is running. */
   busy?: boolean
   onStop?: () => Promise<unknown>
-  /** Under which a pressed stop is held until the computer has confirmed it. */
+  /**
+   * Identifies what the stop button stops. The app stores a stop request under this key until the computer confirms it.
+   */
   stopKey?: string
-  /** An error laid over the field. Nothing is sent while it shows. */
+  /** An error or notice that covers the text field. Nothing can be sent while it is visible. */
   notice?: { text: string; isInfo?: boolean; dismiss: () => void } | null
-  /** Stands in place of the text, which can't be written then. */
+  /**
+   * What the agent is waiting for, such as an approval. Shown instead of the placeholder, but the user can still write.
+   */
   lockedReason?: string | null
-  /** An agent waits for an answer, which is given above. */
+  /** True while an agent waits for an answer. The question is shown above the composer. */
   hasQuestion?: boolean
   placeholder?: string
-  /** The screen around it is the focused one. */
+  /** Whether the surrounding screen has the focus. */
   active?: boolean
   contextChips?: readonly HostScreenChip[]
-  /** What the plus sheet shows and changes of the chat. */
+  /** The chat's settings in the plus sheet, and the callbacks that change them. */
   options?: PlusSheetOptions
   onOpenApps?: () => void
   permissionIndicator?: AgentPermissionIndicator | null
-  /** The screen's own button for speaking. */
+  /** The screen's dictation button. */
   dictation?: ReactElement | null
-  /** The message that is being answered. */
+  /** Text of the message that the user is replying to. */
   reply?: string | null
   onClearReply?: () => void
-  /** Without the model's chip, and without what an interrupted pick left. */
+  /**
+   * Hides the model button. A compact composer also doesn't recover files that the user was picking when the system
+   * closed the app.
+   */
   compact?: boolean
 }
 
@@ -155,7 +162,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     focus,
   })
 
-  // At rest, an error takes the place of the last buttons too: it has to be readable to its end.
+  // In the collapsed composer, an error also covers the buttons at the end, because its text needs their space.
   const isNoticeAlone = blocked && !expanded
   const restingMarginRight = isNoticeAlone
     ? space.xxl
@@ -275,13 +282,16 @@ export const Composer = memo(function Composer(props: ComposerProps) {
 
 interface NoticeProps {
   text: string
-  /** Nothing went wrong. */
+  /** The notice isn't an error. */
   isInfo?: boolean
   dismiss: () => void
   isAbove?: boolean
 }
 
-/** The error lies over the field until the user has seen it, and above it while he writes: no letter gets lost. */
+/**
+ * Covers the text field in the collapsed composer. In the expanded composer, the notice is above the field, so that the
+ * user can see what they are typing.
+ */
 function Notice({ text, isInfo = false, dismiss, isAbove = false }: NoticeProps) {
   const styles = useStyles()
   const colors = useColors()

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { quoted } from '@/tarn/words/quotes'
 import { QueueStrip } from './QueueStrip'
 
-test('two wishes that quote the same page are told apart while they wait', () => {
+test('queued messages that quote the same page have different labels', () => {
   const queued = ['Add the night of the storm', 'Leave out\nSunday'].map((message, index) => ({
     id: `${index}`,
     conversationId: 'thread-1',

@@ -1,4 +1,4 @@
-// The messages that wait behind the running turn, above the composer.
+// The queued messages, shown above the composer. They are sent after the running turn.
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
@@ -12,10 +12,10 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui
 
 interface QueueStripProps {
   queued: readonly QueuedMessage[]
-  /** Null while nothing can join the running turn. */
+  /** Null while the messages can't be sent, for example because the computer is unreachable. */
   onSendNow: ((id: string) => void) | null
   onRemove: (id: string) => void
-  /** There is none: they wait for the user, after a limit or a failure. */
+  /** No turn is running. The messages wait until the user sends them, for example after a usage limit or an error. */
   waitsForUser?: boolean
 }
 
@@ -43,7 +43,7 @@ function Row({ message, onSendNow, onRemove, waitsForUser }: RowProps) {
   const styles = useStyles()
   const { inkSecondary } = useColors()
   const { id, attachments } = message
-  // Several wishes for one page begin with the same quote: what is said about it tells them apart.
+  // Leave out the quote: several messages about one page begin with the same quote and would look alike.
   const messageText = separateQuoteFromMessage(message.text)?.message ?? message.text
   const text = messageText.replace(/\s+/g, ' ').trim() || t('{n} attachments', { n: attachments.length })
   return (
@@ -88,7 +88,7 @@ function Row({ message, onSendNow, onRemove, waitsForUser }: RowProps) {
 
 const useStyles = themedStyles(colors => ({
   panel: {
-    // The fifth row shows by half that there are more.
+    // Four and a half rows. The fifth row is cut in half to show that the list scrolls.
     maxHeight: 4.5 * sizes.touch,
     flexGrow: 0,
     marginHorizontal: space.lg,

@@ -1,4 +1,4 @@
-// The composer's rules, without a screen.
+// Tests the composer's logic without rendering it.
 import { beforeEach, describe, expect, test } from 'vitest'
 import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
 import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
@@ -50,12 +50,12 @@ beforeEach(() => {
   composition.setHostScreen(host)
 })
 
-test('a long quote ends in no half emoji', () => {
+test("a long quote isn't cut in the middle of an emoji", () => {
   quoteInto('long', `${'x'.repeat(QUOTE_MAX_CHARS - 1)}🐦 flies`)
   expect(readInbox('long').quote).toBe('x'.repeat(QUOTE_MAX_CHARS - 1))
 })
 
-test('a message names whom its chips mention, below what it quotes', async () => {
+test('a message contains the names of its mention chips, below the quote', async () => {
   quoteInto('chat', 'The lamp\nturns')
   composition.type('Ask @Lens care about @ma')
   composition.selectMention(mail)
@@ -65,7 +65,7 @@ test('a message names whom its chips mention, below what it quotes', async () =>
   expect([composition.text, composition.getState().chips, readInbox('chat').quote]).toEqual(['', [], null])
 })
 
-test('wishes about two things that wait in one draft are each told with their own', () => {
+test('when two messages about different documents share a draft, the second one names its document in the text', () => {
   addMessageWithQuote('[Document] “Lamp”', 'Shorter.', 'chat', 'draft')
   addMessageWithQuote('[Document] “Ships”', 'In French.', 'chat', 'draft')
   expect(readInbox('chat').quote).toBe('[Document] “Lamp”')
@@ -96,7 +96,7 @@ test.each([
     ],
     '@Mail compare with @Linear please',
   ],
-  // Another one was meant.
+  // The second app replaces the first one, because no other text was written in between.
   [
     [
       ['@ma', mail],
@@ -105,7 +105,7 @@ test.each([
     '@Linear please',
   ],
 ] as const)(
-  'names stay where they were written, also that of an app which another one replaced: %#',
+  'mentions stay where they were written, even if another app replaces the mentioned one: %#',
   async (parts, sent) => {
     for (const [typed, mention] of parts) {
       composition.type(composition.text + typed)
@@ -117,7 +117,7 @@ test.each([
   },
 )
 
-test('a name that is taken out of its sentence is meant no more, unless it comes back', async () => {
+test('deleting a name from its sentence removes the mention, until the name is written again', async () => {
   composition.selectMention(care)
   composition.type('ask @ma')
   composition.selectMention(mail)
@@ -140,7 +140,7 @@ test('a name that is taken out of its sentence is meant no more, unless it comes
   ])
 })
 
-test('a wrong pick that was corrected by typing on calls nobody', async () => {
+test("a message doesn't call an app if the user continued its name to a different one", async () => {
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
@@ -149,7 +149,7 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mail Merge')
-  // The app was opened again, and knows no names yet.
+  // After a restart, the list of mentions hasn't been loaded yet.
   phone.outgoing.drafts.flushDrafts()
   composition = new MessageComposition('draft', phone.outgoing)
   composition.setHostScreen(host)
@@ -160,7 +160,7 @@ test('a wrong pick that was corrected by typing on calls nobody', async () => {
   ])
 })
 
-describe('a message that is taken back before it left', () => {
+describe('a message that the user cancels before it is sent', () => {
   const appMention = { name: 'googledrive', path: 'connector://tarn_apps', label: 'Google Drive' }
   const drive: MentionCandidate = { id: 'drive', category: 'app', label: 'Google Drive', appMention }
   const apps = () => composition.getState().chips.map(({ label }) => label)
@@ -191,16 +191,22 @@ describe('a message that is taken back before it left', () => {
     await write('chat')
   })
 
-  test.each([false, true])('calls its app when it is sent again (began a chat: %s)', async begins => {
-    if (begins) {
+  test.each([false, true])(
+    'still calls its app when it is sent again (started a new chat: %s)',
+    async begins => {
+      if (begins) {
+        cancelMessage()
+        await write(null, { projectId: 'harbour', choice: {} })
+      }
       cancelMessage()
-      await write(null, { projectId: 'harbour', choice: {} })
-    }
-    cancelMessage()
-    expect([composition.text, composition.mentionedApp?.mention]).toEqual(['ask @“Google Drive”', appMention])
-  })
+      expect([composition.text, composition.mentionedApp?.mention]).toEqual([
+        'ask @“Google Drive”',
+        appMention,
+      ])
+    },
+  )
 
-  test('leaves its app to what was written since', () => {
+  test("doesn't replace the app of a message that was written in the meantime", () => {
     composition.type('read @ma')
     composition.selectMention(mail)
     cancelMessage()
@@ -209,7 +215,7 @@ describe('a message that is taken back before it left', () => {
     expect([apps(), composition.mentionedApp?.label]).toEqual([['Mail'], 'Mail'])
   })
 
-  test('names an app once that is named again', () => {
+  test('shows an app only once if the new text mentions it, too', () => {
     composition.type('read @dri')
     composition.selectMention(drive)
     cancelMessage()
@@ -217,7 +223,7 @@ describe('a message that is taken back before it left', () => {
   })
 })
 
-test('an app that was disconnected is called no more, and its name goes with it where it is all that was written', () => {
+test('a disconnected app is no longer called, and its name is deleted if it was the whole text', () => {
   const bring = () => {
     chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
     composition.addSelectedApp(selectionFor('chat')!)
@@ -233,7 +239,7 @@ test('an app that was disconnected is called no more, and its name goes with it 
   expect([composition.mentionedApp, composition.text]).toEqual([null, '@Mail news?'])
 })
 
-test('an app that was chosen on its own screen is called wherever its words go', () => {
+test('an app that was chosen on the apps screen stays with its text, also when the draft moves to a new chat', () => {
   composition = new MessageComposition(draftKey(FINGERPRINT, 'chat'), phone.outgoing)
   chooseApp('chat', { label: 'Mail', mention: mail.appMention! })
   composition.addSelectedApp(selectionFor('chat')!)
@@ -249,18 +255,18 @@ test.each([
   ['The lamp\n\nturns', 'Why?\n\n> really?'],
   ['The lamp', ''],
   ['', 'Why?'],
-])('a message that quotes %j and says %j is shown as both', (quote, message) => {
+])('splits a message into the quote %j and the text %j, unless one of them is empty', (quote, message) => {
   const both = quote && message ? { quote, message } : null
   expect(separateQuoteFromMessage(quote ? quoted(quote, message) : message)).toEqual(both)
 })
 
-test('a quote that went with all that was written in a gone chat is not sent from there again', () => {
+test("a quote that was moved out of a deleted chat isn't sent from that chat again", () => {
   quoteInto('gone', 'The lamp')
   outgoingContent.drafts.clearDraft(currentFieldDraftKey(quoteDraftFieldName('gone')))
   expect(readInbox('gone').quote).toBeNull()
 })
 
-test('whom a message names is there again with its words, in another window too, and goes with them', async () => {
+test('mentions are restored with their draft, also in another window, and are cleared when the message is sent', async () => {
   composition.type('Ask')
   composition.selectMention(mail)
   composition.selectMention(care)
@@ -275,7 +281,7 @@ test('whom a message names is there again with its words, in another window too,
   expect([other.getState().chips, phone.texts.size]).toEqual([[], 0])
 })
 
-test('a chip or a quote alone is no message', async () => {
+test("a mention or a quote without any text isn't sent", async () => {
   quoteInto('chat', 'The lamp')
   composition.selectMention(mail)
   await sendComposition(composition)
@@ -283,7 +289,7 @@ test('a chip or a quote alone is no message', async () => {
   clearQuote('chat')
 })
 
-test('a message that was not sent is taken apart again, before what was written since', async () => {
+test('if sending fails, the text, mentions and quote are restored before anything written since', async () => {
   let refuse = (_: Error) => {}
   composition.setHostScreen({
     ...host,
@@ -307,7 +313,7 @@ test('a message that was not sent is taken apart again, before what was written 
   clearQuote('chat')
 })
 
-test('a command of the phone runs and leaves files alone; any other text that begins like one is a message', async () => {
+test('a command of the phone runs and keeps the attachments; any other text that starts with "/" is sent as a message', async () => {
   const ran: string[] = []
   composition.setHostScreen({ ...host, onSlashCommand: name => name === 'plan' && ran.push(name) > 0 })
   composition.updateAttachments(() => [sampleAttachment('a')])
@@ -318,7 +324,7 @@ test('a command of the phone runs and leaves files alone; any other text that be
   expect([ran, sentMessages.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
 })
 
-test('what is written while a command runs stays', async () => {
+test('text that is typed while a command runs stays in the field', async () => {
   let ran = (_: object) => {}
   const onSlashCommand = () =>
     new Promise<object>(resolve => {
@@ -333,7 +339,7 @@ test('what is written while a command runs stays', async () => {
   expect([composition.text, sentMessages]).toEqual(['Next', []])
 })
 
-test('send waits for files that are prepared and uploaded, and a second press does not send twice', async () => {
+test("send waits until files are prepared and uploaded, and a second press doesn't send the message twice", async () => {
   let prepared = () => {}
   let uploaded = () => {}
   const upload = () =>
@@ -367,9 +373,9 @@ test('send waits for files that are prepared and uploaded, and a second press do
 })
 
 test.each([
-  ['while a file travels', {}],
-  ['when it has to stay', { connected: false }],
-])('what was typed right before send is kept %s: the app may die', (_, more) => {
+  ['while a file uploads', {}],
+  ['when it cannot be sent', { connected: false }],
+])('text that was typed just before pressing send is saved %s, in case the app is closed', (_, more) => {
   const uploads = {
     conversationId: 'chat',
     upload: () => new Promise<never>(() => {}),
@@ -383,7 +389,7 @@ test.each([
   expect([...phone.texts.values()]).toContain('What is this?')
 })
 
-test('a message whose picture turns out to be unreadable stays in its field', async () => {
+test("a message isn't sent if its picture can't be read", async () => {
   let fail = () => {}
   const picker: AttachmentPicker = (_, onPicked) => {
     onPicked([sampleAttachment('photo', { pending: true })])
@@ -404,7 +410,7 @@ test('a message whose picture turns out to be unreadable stays in its field', as
   ])
 })
 
-describe('a message that waits for its file', () => {
+describe('a message that waits for a file upload', () => {
   let uploaded: () => void
   const hostWithPendingUpload = (target: string, sentTexts: string[]): ComposerHostScreen => ({
     ...host,
@@ -420,7 +426,7 @@ describe('a message that waits for its file', () => {
     },
   })
 
-  test('starts its chat in the project in which send was pressed', async () => {
+  test('starts its chat in the project that was selected when send was pressed', async () => {
     const started: string[] = []
     composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
@@ -433,7 +439,7 @@ describe('a message that waits for its file', () => {
     expect(started).toEqual(['shop: Build it'])
   })
 
-  test('leaves at once where it may wait on the phone: its file travels with it', async () => {
+  test('is sent immediately if it may be stored on the phone, because the file is uploaded later', async () => {
     const started: string[] = []
     composition.setHostScreen({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
     composition.type('Build it')
@@ -442,7 +448,7 @@ describe('a message that waits for its file', () => {
     expect([started, composition.text]).toEqual([['shop: Build it'], ''])
   })
 
-  test('leaves behind what was typed since', async () => {
+  test('leaves text that was typed in the meantime in the field', async () => {
     const started: string[] = []
     composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
@@ -455,11 +461,11 @@ describe('a message that waits for its file', () => {
     await sending
     expect([started, composition.text]).toEqual([['shop: Build it'], 'and then'])
     expect(composition.getState().keyboardRequest).not.toEqual({ visible: false })
-    // The app may be killed right after.
+    // The remaining text must be saved immediately, because the app may be closed at any time.
     expect(phone.texts.get('draft')).toBe('and then')
   })
 
-  test('never goes to another computer', async () => {
+  test('is never sent to another computer', async () => {
     const started: string[] = []
     composition.setHostScreen(hostWithPendingUpload('', started))
     composition.type('Build it')
@@ -477,7 +483,7 @@ describe('a message that waits for its file', () => {
   })
 })
 
-test('a message carries eight files at most, and one taken away while it is prepared stays away', async () => {
+test("a message has at most eight files, and a file that is removed while it is being prepared isn't added again", async () => {
   composition.updateAttachments(() => Array.from({ length: 6 }, (_, i) => sampleAttachment(`${i}`)))
   await attach(composition, async limit =>
     Array.from({ length: limit + 3 }, (_, i) => sampleAttachment(`new ${i}`)),
@@ -498,7 +504,7 @@ test('a message carries eight files at most, and one taken away while it is prep
   expect([composition.attachments, takeDialogTitle()]).toEqual([[], 'Could not attach'])
 })
 
-test('a button that acted on touch does not act again on release', () => {
+test("a button that acts on touch doesn't act again on release", () => {
   let now = 0
   let acts = 0
   const act = () => void acts++

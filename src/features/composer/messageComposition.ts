@@ -1,5 +1,5 @@
-// A message as it is being written in one chat. Its text and files lie in the chat's draft, and everything else
-// here, so that each chat keeps its own when the composer shows another one.
+// The message that is being written in one chat. The chat's draft stores its text and files. Other state, such as the
+// selected suggestion, is kept here.
 
 import type { AppSelection } from '@/features/apps/appChatSelection'
 import {
@@ -39,44 +39,53 @@ type MessageHandler = (
 ) => unknown
 
 /**
- * What the screen around the composer lends it. The functions are those of one chat: a message that had to wait for
- * its files leaves when the same screen may show another. `useStableCallback` would send it there.
+ * Functions and settings from the surrounding screen. Don't wrap the callbacks in `useStableCallback`: a message that
+ * waits for its files could then be sent to the wrong chat.
  */
 export interface ComposerHostScreen {
-  /** The link to the computer is open. */
   connected: boolean
-  /** An error notice lies over the field. */
+  /** An error notice covers the text field, so nothing can be sent. */
   blocked: boolean
-  /** Takes one message over. A rejection means that it was not sent. */
+  /** Submits a message. Rejects if the message wasn't sent. */
   onSend: MessageHandler
-  /** Opens the chat that a first message begins, for whoever is still where he pressed send. */
+  /**
+   * Opens the new chat after its first message was submitted, unless the user has left the page since pressing send.
+   */
   onChatStarted?: () => void
-  /** Takes one over that waits behind the running turn. */
+  /** Queues a message until the running turn ends. */
   onQueue?: MessageHandler
-  /** New messages wait behind the running turn. */
+  /** New messages are queued until the running turn ends. */
   queues?: boolean
-  /** Messages may be handed over while the computer can't be reached. */
+  /** Messages can be submitted while the computer is unreachable. They wait on the phone. */
   sendsOffline?: boolean
-  /** Without it files are not uploaded ahead. */
+  /** If missing, attachments aren't uploaded before the message is sent. */
   uploads?: AttachmentUploader
-  /** Runs a command of the phone's own; false, at once, for one that the agent should get as text. */
+  /**
+   * Runs a command that the phone implements. Returns `false`, not a promise, if the agent should receive the command
+   * as text.
+   */
   onSlashCommand?: (name: string, ifStillHere: NavigateIfStillOnPage) => Promise<object> | boolean
   /**
-   * Takes a chosen mention for itself, and says how it stands in a sentence, where one was begun; null for one that the
-   * message shall carry.
+   * Called when the user chooses a mention. A returned text is inserted into the message, and null adds the mention as
+   * usual. `inSentence` is true if there is text before the mention.
    */
   onMention?: (mention: MentionCandidate, inSentence: boolean) => string | null
-  /** All that the list of mentions offers here. */
   mentionCandidates?: readonly MentionCandidate[]
-  /** Where a new chat will work: one draft serves all projects, and a message starts where send was pressed. */
+  /**
+   * Identifies where a new chat will run. If the user selects another project while the message waits for its files,
+   * the chat still starts in the first one.
+   */
   newChatTarget?: string
-  /** All that the list of commands offers: the built-in ones unless given, and none for a chat that knows none. */
+  /** Commands to suggest. Default: the built-in commands. Pass an empty list for a chat without commands. */
   slashCommands?: readonly SlashCommand[]
-  /** Called with a press: how what is told of it later is titled. */
+  /**
+   * Called when the user starts an action. Returns a function that adds the chat's name to the titles of dialogs about
+   * that action.
+   */
   trackTitle?: () => FormatTitle
-  /** The conversation's id, under which other screens reach its composer. */
+  /** Conversation id. Other screens use it to reach this composer. */
   inboxKey?: string
-  /** Under which an app chosen on the apps screens arrives. */
+  /** Identifies the conversation on the apps screens, where the user can choose an app for the message. */
   appTarget?: string
 }
 
@@ -86,9 +95,12 @@ export interface MentionChip {
   label: string
   icon?: IconName
   appMention?: AppMention
-  /** Its name is a word of the sentence: whoever takes it out there means it no more. */
+  /** The name of the mention is part of the text. If the user deletes the name there, the mention no longer counts. */
   written?: boolean
-  /** Names that go on where its own ends, as they were when it was chosen: a draft outlives the list of mentions. */
+  /**
+   * Longer names that begin with this label, such as "Mail Merge" for "Mail". They are stored because the draft can
+   * outlive the list of candidates.
+   */
   longer?: readonly string[]
 }
 
@@ -106,16 +118,18 @@ const storedChipsShape: Shape<MentionChip[]> = list(
 
 export interface MessageCompositionState {
   readonly chips: readonly MentionChip[]
-  /** A press of send waits for files. What is typed meanwhile belongs to the next message. */
+  /**
+   * The user pressed send, and the message waits for its files. Text typed in the meantime belongs to the next message.
+   */
   readonly waitingForFiles: boolean
-  /** The mention list is open without anything typed. */
+  /** The list of mentions was opened from the plus sheet, not by typing "@". */
   readonly mentionsOpenedFromMenu: boolean
-  /** Where the mention or the command stands whose list the user closed. */
+  /** Position of the "@" whose suggestions the user closed. `dismissedCommandStart` is the same for a "/". */
   readonly dismissedMentionStart: number | null
   readonly dismissedCommandStart: number | null
-  /** The row of the open list that the arrow keys went to. */
+  /** The suggestion that was selected with the arrow keys. */
   readonly selectedRowId: string | null
-  /** Replaced with every wish for the keyboard to come or to go; null when it may stay as it is. */
+  /** Shows or hides the keyboard. Every request is a new object; null leaves the keyboard as it is. */
   readonly keyboardRequest: { readonly visible: boolean } | null
 }
 
@@ -126,7 +140,10 @@ const noHost: ComposerHostScreen = {
 }
 
 export class MessageComposition {
-  /** The screen that showed the chat last: what was begun in a chat ends there, whatever is shown meanwhile. */
+  /**
+   * Provided by the screen that showed this chat last. Actions that started in this chat continue to use it, even if
+   * another chat is visible by then.
+   */
   host = noHost
   readonly draftKey: string
   readonly outgoing: OutgoingContent
@@ -139,14 +156,17 @@ export class MessageComposition {
     selectedRowId: null,
     keyboardRequest: null,
   }
-  /** The chips as they are kept with the draft. */
+  /** The chips as JSON, as they are stored with the draft. */
   private storedChips = ''
-  /** Also those whose names were taken out of the sentence: they may come back, as with a cut that is pasted. */
+  /** Includes mentions whose names were deleted from the text, because the user may paste the names again. */
   private allChips: readonly MentionChip[] = []
   /** The app whose name the text begins with. It is stored with the draft. */
   private chosenApp: ChatApp | null = null
   private readonly listeners = new Listeners()
-  /** Files that are still being picked or prepared. False when one that was shown can't come. */
+  /**
+   * Files that are being picked or prepared. Each promise resolves to false if a file that was already shown couldn't
+   * be attached.
+   */
   readonly pendingPicks = new Set<Promise<boolean>>()
 
   constructor(draftKey: string, outgoing: OutgoingContent) {
@@ -161,7 +181,7 @@ export class MessageComposition {
     }
   }
 
-  /** Everything but text and files. */
+  /** Returns everything except the text and the files. */
   readonly getState = (): MessageCompositionState => {
     const names = this.outgoing.drafts.readDraftOptions(this.draftKey, '.names')
     if (names !== this.storedChips) {
@@ -188,7 +208,10 @@ export class MessageComposition {
     this.listeners.notify()
   }
 
-  /** Nothing else can be sent until the files are there. If the app dies meanwhile, the draft is all that is left. */
+  /**
+   * Prevents other messages from being sent until the files are ready. Saves the draft first, in case the app is closed
+   * while waiting.
+   */
   async waitForFiles<Result>(work: Promise<Result>): Promise<Result> {
     this.outgoing.drafts.flushDrafts()
     this.setState({ waitingForFiles: true })
@@ -199,7 +222,10 @@ export class MessageComposition {
     }
   }
 
-  /** Empties the field, as the message with these words leaves it. Whoever `keepKeyboard` keeps the keyboard. */
+  /**
+   * Clears the composer after `sentText` has been submitted. `keepKeyboard` is for users who are already typing the
+   * next message.
+   */
   clearAfterSending(sentText: string, keepKeyboard: boolean): void {
     this.outgoing.drafts.clearSentDraft(this.draftKey, sentText)
     this.setChosenApp(null)
@@ -228,7 +254,7 @@ export class MessageComposition {
     return this.outgoing.drafts.readDraft(this.draftKey)
   }
 
-  /** The text as the field follows it. */
+  /** The text as the input field displays it. */
   readonly textSource = {
     subscribe: (listener: () => void): Stop => this.outgoing.drafts.subscribe(listener),
     read: (): string => breakLongWordsForEditing(this.text),
@@ -238,12 +264,14 @@ export class MessageComposition {
     recordKeystroke()
     this.setText(text)
     const { mentionsOpenedFromMenu, dismissedMentionStart, dismissedCommandStart, selectedRowId } = this.state
-    // Beside a mouse Enter would take a row of it, and whoever types on means to send.
+    // Close the list of mentions that was opened from the plus sheet. With a mouse, Enter would otherwise select a row
+    // instead of sending the message.
     if (mentionsOpenedFromMenu && hasMouse()) this.setState({ mentionsOpenedFromMenu: false })
     if (this.chosenApp && !this.isAppMentioned(this.chosenApp)) this.setChosenApp(null)
     if (dismissedMentionStart !== null || selectedRowId !== null)
       this.setState({ dismissedMentionStart: null, selectedRowId: null })
-    // Escape is soon pressed, and whoever begins anew wants the list.
+    // The user may have closed the suggestions by pressing Escape by mistake. Show them again when a new command is
+    // started.
     if (dismissedCommandStart !== null && text.trim() === '/' && hasMouse())
       this.setState({ dismissedCommandStart: null })
   }
@@ -291,7 +319,9 @@ export class MessageComposition {
     }
     const { id, category, label, icon, appMention } = mention
     if (category === 'app' && appMention) this.setChosenApp({ label, mention: appMention })
-    // One app at most goes with a message. A sentence that began with another one's name still does.
+    // A message can call only one app, so the new app replaces the previous one. If the new app is mentioned within a
+    // sentence, add the previous name at the start if it was only shown as a chip, because the sentence may be about
+    // both apps.
     const isReplaced = (chip: MentionChip) => chip.id !== id && Boolean(appMention && chip.appMention)
     const replacedChip = this.getState().chips.find(isReplaced)
     const lostName =
@@ -314,7 +344,7 @@ export class MessageComposition {
     this.setState({ chips: this.mentionChipsWithout(({ id }) => id === chip.id) })
   }
 
-  /** An app that was chosen for this chat on the apps screens. */
+  /** Adds an app that the user chose for this chat on the apps screens. */
   addSelectedApp(selection: AppSelection): void {
     if (!takeApp(selection)) return
     const previousMention = this.chosenApp && appMentionPrefix(this.chosenApp.label)
@@ -331,7 +361,10 @@ export class MessageComposition {
     })
   }
 
-  /** Apps that are no longer connected can't be called. Where their name is all that was written, it goes, too. */
+  /**
+   * Removes apps that are no longer connected, because they can't be called. Also clears the text if it is only the
+   * app's name.
+   */
   removeDisconnectedApps(isDisconnected: (app: AppMention) => boolean): void {
     for (const chip of this.getState().chips) {
       if (!chip.appMention || !isDisconnected(chip.appMention)) continue
@@ -341,7 +374,7 @@ export class MessageComposition {
     }
   }
 
-  /** Whether a text names what is called so, and nothing else whose name only begins with it. */
+  /** Whether the text mentions this name, and not just a longer name that begins with it. */
   isNameMentionedIn(text: string, label: string): boolean {
     return isNameMentioned(text, label, this.knownMentionNames())
   }
@@ -367,10 +400,13 @@ export class MessageComposition {
   }
 }
 
-/** What was said shows first, and a phone's keyboard would cover it. Beside a mouse one types on. */
+/**
+ * On phones, hide the keyboard so that it doesn't cover the sent message. With a mouse, leave the focus in the field,
+ * because the user continues typing.
+ */
 export const keyboardVisibilityAfterSending = () => (hasMouse() ? null : { visible: false })
 
-/** Two drafts that became one may name the same. */
+/** Removes repeated mentions, because two merged drafts can contain the same one. */
 function withoutDuplicates(chips: readonly MentionChip[]): readonly MentionChip[] {
   const firstIndexOf = ({ id, appMention }: MentionChip) =>
     chips.findIndex(other => other.id === id || isSameApp(other.appMention, appMention))

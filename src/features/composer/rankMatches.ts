@@ -1,7 +1,10 @@
-// Filters a list while the user types, best first.
+// Filters a list while the user types, with the best matches first.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 
-/** The start of the name counts most, then any part of it, then the description. Ties keep their order. */
+/**
+ * Names that start with the query come first, then other matches in names, then matches in descriptions. Items of the
+ * same rank keep their order.
+ */
 export function rankMatches<Item>(
   items: readonly Item[],
   query: string,

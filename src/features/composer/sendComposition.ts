@@ -1,5 +1,5 @@
-// The way of a message out of the composer: it waits for its files, is decided on, leaves the field, and is handed
-// over exactly once. All of it happens in the chat in which send was pressed.
+// Sends the composer's message exactly once, after its files are ready. The message always goes to the chat in which
+// the user pressed send.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { formatMention } from '@/i18n/names'
@@ -33,10 +33,12 @@ export async function sendComposition(composition: MessageComposition): Promise<
   const textAtPress = composition.text
   const isPreparing = composition.attachments.some(({ pending }) => pending)
   if (!composition.getState().waitingForFiles && isPreparing) {
-    // Whoever typed on would be led to the new chat in mid-word. Beside a mouse his words go along.
+    // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
+    // the user's typing.
     if (hostAtPress.onChatStarted) composition.setState({ keyboardRequest: keyboardVisibilityAfterSending() })
     const prepared = await composition.waitForFiles(Promise.all(composition.pendingPicks))
-    // The user was told. Without the picture that it is about, the message would say something else.
+    // Don't send the message if a file couldn't be attached, because the text may be about that file. The user has
+    // already seen an error.
     if (prepared.includes(false)) return
   }
   let decision = decideSend(sendFacts(composition))
@@ -44,7 +46,8 @@ export async function sendComposition(composition: MessageComposition): Promise<
     if (!(await uploadAttachments(composition, formatTitle))) return
     decision = decideSend({ ...sendFacts(composition), uploads: 'none' })
   }
-  // The phone has moved to another computer. The message stays in its draft, where the first one's chats are.
+  // If the phone has switched to another computer since the user pressed send, leave the message in the first
+  // computer's draft.
   if (currentPairingScope() !== pairingAtPress) return
   if (decision.do === 'none') return
   if (decision.do === 'hold') {
@@ -79,7 +82,7 @@ function sendFacts(composition: MessageComposition): SendConditions {
   }
 }
 
-/** False when a file could not be uploaded, or was taken away meanwhile. */
+/** Returns false if an upload failed, or if the user removed an attachment in the meantime. */
 async function uploadAttachments(
   composition: MessageComposition,
   formatTitle?: FormatTitle,
@@ -102,7 +105,10 @@ async function uploadAttachments(
   }
 }
 
-/** A text that is a command and nothing else may be for the phone. Files and chips stay for the next message. */
+/**
+ * If the text is only a command that the phone handles, runs the command. Attachments and mentions stay in the
+ * composer.
+ */
 async function runTypedCommand(
   composition: MessageComposition,
   ifStillHere: NavigateIfStillOnPage,
@@ -112,7 +118,7 @@ async function runTypedCommand(
   return name !== null && runSlashCommand(composition, name, ifStillHere, formatTitle)
 }
 
-/** True when nothing is left to do: the command ran, or the user was told why not. */
+/** Resolves to true if the phone handled the command, even if the command failed. */
 export async function runSlashCommand(
   composition: MessageComposition,
   name: string,
@@ -122,14 +128,16 @@ export async function runSlashCommand(
   const { text } = composition
   const running = composition.host.onSlashCommand?.(name, ifStillHere)
   if (!running) return false
-  // Beside a mouse one types on at once, and what is typed is the next message.
+  // With a mouse, the user continues typing immediately. Clear the field first, so that the new text becomes the next
+  // message.
   const clearsFirst = hasMouse()
   if (clearsFirst) composition.setText('')
   try {
     await running
     haptics.send()
     composition.setState({ dismissedCommandStart: null })
-    // The computer may have taken its time, and the user may be writing the next message.
+    // The command may have taken some time. Don't clear the field if the user has started the next message in the
+    // meantime.
     if (clearsFirst || composition.text !== text) return true
     composition.setText('')
     composition.outgoing.drafts.flushDrafts()
@@ -141,7 +149,7 @@ export async function runSlashCommand(
   return true
 }
 
-/** A message with the parts that it was made of. */
+/** A message and its separate parts, which are restored if sending fails. */
 interface MessageParts {
   readonly message: string
   readonly typedText: string
@@ -152,7 +160,7 @@ interface MessageParts {
 }
 
 function composeMessage(composition: MessageComposition, text: string): MessageParts {
-  // Whoever wrote it, or where it was copied: an agent gets what the user saw.
+  // Pasted text may contain invisible characters. Send the agent only what the user could see.
   const typed = removeInvisibleCharacters(text).trim()
   const { chips } = composition.getState()
   const { quote } = readInbox(composition.host.inboxKey)
@@ -183,7 +191,7 @@ async function submit(
   { hostAtPress, textAtPress, ifStillHere, formatTitle }: SendContext,
 ): Promise<void> {
   const { outgoing } = composition
-  // What was typed on while the files were got ready is the beginning of the next message.
+  // Text that was typed while the files were being prepared is the beginning of the next message.
   const { text } = composition
   const typedSince = text.startsWith(textAtPress) ? text.slice(textAtPress.length) : ''
   const host = composition.host.newChatTarget === hostAtPress.newChatTarget ? composition.host : hostAtPress
@@ -192,13 +200,14 @@ async function submit(
   const queues = decision.do === 'queue'
   const onSubmit = (queues && host.onQueue) || host.onSend
   haptics.send()
-  // The message leaves the draft in the same write in which it enters the outbox or the queue.
+  // Clear the draft in the same transaction that adds the message to the outbox or the queue, so that the message can't
+  // be lost or sent twice.
   const submission = outgoing.store.transaction(async () => {
     const hasNewText = typedSince.trim() !== ''
     composition.clearAfterSending(parts.typedText, hasNewText)
     if (hasNewText) {
       composition.setText(typedSince.trimStart())
-      // It had been saved with what leaves now.
+      // Store the new text now, because the stored draft still contains the message that is being sent.
       outgoing.drafts.flushDrafts()
     }
     if (host.inboxKey) clearQuote(host.inboxKey)
@@ -208,7 +217,7 @@ async function submit(
   })
   try {
     await submission
-    // Outbox and queue still need the files.
+    // Keep the files, because the outbox and the queue still need them.
     if (queues || host.sendsOffline) return
     for (const { id } of attachments) outgoing.uploads.forgetUpload(id)
     deleteSavedContent(outgoing.files, attachments)
@@ -218,7 +227,10 @@ async function submit(
   }
 }
 
-/** Puts the message back before what was written since, unless it is `restoredText` already, and takes it apart again. */
+/**
+ * Puts an unsent message back into the composer, before any newer text. `restoredText` is the message's text if the
+ * draft already contains it again, otherwise null.
+ */
 function restoreMessage(
   composition: MessageComposition,
   parts: MessageParts,

@@ -31,17 +31,17 @@ test.each([
   ['请问@Ad', { start: 2, query: 'Ad' }],
   ['@ab ', null],
   ['@a@b', null],
-])('the mention typed at the end of %j', (text, mention) => {
+])('finds the mention at the end of %j', (text, mention) => {
   expect(detectActiveMention(text)).toEqual(mention && expect.objectContaining(mention))
 })
 
-test('a mention leaves the text as it was before it', () => {
+test('removing a typed mention leaves the text before it unchanged', () => {
   expect(
     ['see @ab', '@ab', '  @ab', 'none'].map(text => stripActiveMention(text, detectActiveMention(text))),
   ).toEqual(['see ', '', '', 'none'])
 })
 
-test('the start of a name counts more than its middle, and both more than a description', () => {
+test('matches at the start of a name come first, then other matches in names, then matches in keywords', () => {
   const candidate = (id: string, label: string, more: Partial<MentionCandidate> = {}) =>
     ({ id, label, category: 'skill', ...more }) as const
   const list = [
@@ -65,11 +65,11 @@ test.each([
   ['/re ', null],
   ['/re/', null],
   ['go /re', null],
-])('the command typed in %j', (text, command) => {
+])('finds the command in %j', (text, command) => {
   expect(detectActiveSlashCommand(text)).toEqual(command && expect.objectContaining(command))
 })
 
-test('only a command and nothing else is one', () => {
+test('a text is a command only if it contains nothing else', () => {
   expect(['/Plan', '/plan b', '/a/b', 'plan'].map(parseSlashCommandName)).toEqual(['plan', null, null, null])
 })
 
@@ -102,7 +102,7 @@ test("the phone's own commands come first and win over an agent's of the same na
   ])
 })
 
-describe('the open list', () => {
+describe('the list of suggestions', () => {
   const command = (name: string, description = '') =>
     ({ id: name, name, description, source: 'provider' }) as const
   const person = (label: string, more: Partial<MentionCandidate> = {}) =>
@@ -141,7 +141,7 @@ describe('the open list', () => {
   test.each([
     ['/c', 'Enter', '/compact ', []],
     ['/compact', 'Enter', '', ['compact']],
-    // Found by what it does.
+    // Matches the description, not the name.
     ['/context', 'Enter', '/compact ', []],
     ['/c', 'ArrowDown Enter', '', ['clear']],
     ['/c', 'ArrowUp ArrowUp Enter', '', ['compact']],
@@ -150,7 +150,7 @@ describe('the open list', () => {
     ['and @Ada', 'Enter', 'and @Ada ', []],
     ['for a @day', 'Enter', 'for a @Calendar ', []],
     ['I was @home', 'ArrowDown Enter', 'I was @“Night log” ', []],
-  ])('%j, %s leaves %j', async (text, keys, left, asked) => {
+  ])('typing %j and pressing %s results in %j', async (text, keys, left, asked) => {
     const composition = typed(text)
     expect(press(composition, keys)).not.toContain(false)
     await settle()
@@ -162,22 +162,25 @@ describe('the open list', () => {
     ['/nothing', 'ArrowDown ArrowUp Enter'],
     ['@小满请回信', 'ArrowDown Escape Enter'],
     ['no list', 'ArrowUp Escape Enter'],
-  ])('in %j the text has its keys: %s', (text, keys) => {
+  ])('with %j in the text field, the field itself handles %s', (text, keys) => {
     const composition = typed(text)
     expect(press(composition, keys)).not.toContain(true)
     expect(composition.text).toBe(text)
   })
 
-  test.each(['/c', 'ask @ad'])('Escape closes that of %j, and Enter is for the text again', text => {
-    const composition = typed(text)
-    expect(press(composition, 'Escape Enter')).toEqual([true, false])
-    expect(composition.text).toBe(text)
-    composition.type(text.slice(0, -1))
-    composition.type('/')
-    expect(press(composition, 'ArrowDown')).toEqual([true])
-  })
+  test.each(['/c', 'ask @ad'])(
+    'Escape closes the list for %j, and the text field handles Enter again',
+    text => {
+      const composition = typed(text)
+      expect(press(composition, 'Escape Enter')).toEqual([true, false])
+      expect(composition.text).toBe(text)
+      composition.type(text.slice(0, -1))
+      composition.type('/')
+      expect(press(composition, 'ArrowDown')).toEqual([true])
+    },
+  )
 
-  test('the row that one went to stays lit while others come; without it nothing runs', async () => {
+  test('a row that was selected with the arrow keys stays highlighted when other rows appear; if it disappears, Enter runs nothing', async () => {
     const composition = typed('/c')
     press(composition, 'ArrowDown')
     composition.setHostScreen({ ...host, slashCommands: [command('commit'), ...slashCommands] })
@@ -190,7 +193,7 @@ describe('the open list', () => {
     expect([composition.text, ran]).toEqual(['/compact ', []])
   })
 
-  test('whoever types on begins with the best row again, and before the "@" the arrows move the caret', () => {
+  test('typing highlights the best match again, and before the "@" the arrow keys move the caret', () => {
     const composition = typed('first\nthen @a')
     press(composition, 'ArrowDown')
     composition.type('first\nthen @ad')
@@ -204,7 +207,7 @@ describe('the open list', () => {
     ['小满茶', ['小满茶铺']],
     ['小满请回信', undefined],
     ['大满', []],
-  ])('what is offered for "@%s"', (query, labels) => {
+  ])('suggestions for "@%s"', (query, labels) => {
     const list = suggestionsFor(`@${query}`, typed('').getState(), host)
     expect(list?.rows.map(({ id }) => id)).toEqual(labels)
   })

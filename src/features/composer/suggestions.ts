@@ -1,4 +1,5 @@
-// The list above the field while a mention or a command is typed: what draws it and the keys both ask here what it offers.
+// Suggestions for the mention or command that is being typed. The visible list and its keyboard control both use
+// `suggestionsFor`.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { ListNavigationKey } from '@/platform/enterKeyProps'
 import { hasMouse } from '@/platform/mouse'
@@ -21,12 +22,12 @@ export type ComposerSuggestionSources = Pick<
 >
 
 interface Suggestions<Row> {
-  /** Where the "@" or "/" stands; null when the list was opened without one. */
+  /** Position of the "@" or "/". Null if the list was opened from the plus sheet. */
   start: number | null
   query: string
-  /** In the order in which they are shown. */
+  /** In the order in which they are displayed. */
   rows: readonly Row[]
-  /** Beside a mouse, the one that Enter takes. */
+  /** The row that Enter selects. Undefined on devices without a mouse. */
   highlighted: Row | undefined
 }
 
@@ -46,7 +47,8 @@ export function suggestionsFor(
     const groups = groupMentionCandidates(filterMentionCandidates(mentionCandidates, query))
     if (groups.length === 0 && startsWithCandidateName(mentionCandidates, query)) return null
     const rows = groups.flatMap(({ items }) => items)
-    // By what its row shows: whoever was "@home" means no skill that lies in a folder of this name.
+    // Rank by the visible texts only. Otherwise "@home" would highlight a skill that is stored in a folder of this
+    // name.
     const highlightedRow = rowToHighlight(rows, state, query, ({ label, subtitle = '' }) => [label, subtitle])
     return { kind: 'mentions', start, query, rows, highlighted: highlightedRow }
   }
@@ -58,7 +60,7 @@ export function suggestionsFor(
   return { kind: 'commands', start, query, rows, highlighted: highlightedRow }
 }
 
-/** The one that the arrows went to, or else whose name was typed to its end, or else the best. */
+/** Returns the row that was selected with the arrow keys, the row whose full name was typed, or the best match. */
 function rowToHighlight<Row extends { id: string }>(
   rows: readonly Row[],
   { selectedRowId }: MessageCompositionState,
@@ -76,7 +78,7 @@ function rowToHighlight<Row extends { id: string }>(
 const isFullName = (typed: string, name: string): boolean =>
   normalizeForSearch(typed) === normalizeForSearch(name)
 
-/** What a key does in the open list; false where it is one for the text. */
+/** Handles a key while the list is open. Returns false if the text field should handle the key instead. */
 export function handleSuggestionKey(
   composition: MessageComposition,
   key: ListNavigationKey,
@@ -91,7 +93,7 @@ export function handleSuggestionKey(
       dismissComposerSuggestions(composition, list)
       return true
     default:
-      // Before what is typed, whoever wrote several lines goes through these.
+      // If the caret is before the mention, let the arrow keys move the caret instead of the highlight.
       return caret >= (list.start ?? 0) && moveHighlight(composition, list, key === 'ArrowDown')
   }
 }
@@ -113,7 +115,8 @@ function acceptHighlighted(
 ): boolean {
   if (!highlighted) return false
   if (kind === 'mentions') composition.selectMention(highlighted)
-  // Nothing runs that was neither typed in full nor gone to: it is written out first.
+  // Run a command only if its full name was typed or it was selected with the arrow keys. Otherwise, insert its name
+  // into the text.
   else if (isFullName(query, highlighted.name) || highlighted.id === composition.getState().selectedRowId)
     void chooseSlashCommand(composition, highlighted)
   else insertCommand(composition, highlighted)
@@ -129,7 +132,7 @@ export function dismissComposerSuggestions(
   else composition.setState({ dismissedCommandStart: start, keyboardRequest: { visible: true } })
 }
 
-/** A command of the phone's own runs at once; another one waits in the field for what is to follow it. */
+/** Runs a command of the phone. Other commands are inserted into the text field, where the user can add arguments. */
 export async function chooseSlashCommand(
   composition: MessageComposition,
   command: SlashCommand,

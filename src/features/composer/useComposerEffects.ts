@@ -1,5 +1,5 @@
-// What goes on around a message while it is written: its files travel, other screens put things into it, and the
-// keyboard comes and goes as they ask.
+// Side effects of the composer: uploads files while the user writes, receives apps and quotes from other screens, and
+// shows or hides the keyboard.
 import { useEffect, useLayoutEffect, useRef, useSyncExternalStore } from 'react'
 import { useSelectedApp } from '@/features/apps/appChatSelection'
 import { appListCacheOf, isAppDisconnected } from '@/features/apps/appListCache'
@@ -22,7 +22,7 @@ interface ComposerEffectsOptions {
   active: boolean
   compact: boolean
   reply?: string | null
-  /** Another one is a wish for the keyboard. */
+  /** Increases with every request to focus the text field. */
   focusRequestCount: number
   focus: FieldFocusControls
 }
@@ -34,20 +34,20 @@ export function useComposerEffects(options: ComposerEffectsOptions) {
   useLayoutEffect(() => composition.setHostScreen(host))
 
   const attachments = useDraftValue(composition, written => written.attachments)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new files are what it is about
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new attachments have to be uploaded
   useEffect(() => startAttachmentUploads(composition), [composition, attachments])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what a lost link broke off goes on by itself
+  // biome-ignore lint/correctness/useExhaustiveDependencies: uploads that failed when the connection was lost are retried after reconnecting
   useEffect(() => startAttachmentUploads(composition, true), [composition, connected])
   useEffect(() => {
     refreshAttachmentUris(composition)
     return () => composition.outgoing.drafts.flushDrafts()
   }, [composition])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: into the composer that opens first
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the first composer that opens recovers an interrupted pick
   useEffect(() => {
     if (!compact) recoverInterruptedAttachments(composition)
   }, [])
 
-  // At once: browsers bring the keyboard only while the touch lasts that asks for it.
+  // Handle keyboard requests synchronously, because browsers show the keyboard only during a touch event.
   useEffect(() => {
     let { keyboardRequest } = composition.getState()
     let cancelBlur = () => {}
@@ -57,8 +57,8 @@ export function useComposerEffects(options: ComposerEffectsOptions) {
       if (keyboardRequest === before) return
       cancelBlur()
       if (keyboardRequest?.visible) focusInput()
-      // A message that is sent shows first: taking the focus away costs a slow phone half a frame. Only this field
-      // loses it: a message that waited for its files leaves while the user writes in another chat.
+      // Blur the field only after the sent message has appeared, because blurring takes half a frame on a slow phone.
+      // Don't blur other fields: the user may already be writing in another chat.
       else if (keyboardRequest) cancelBlur = afterPaint(blurInput)
     })
     return () => {
@@ -66,7 +66,8 @@ export function useComposerEffects(options: ComposerEffectsOptions) {
       stopListening()
     }
   }, [composition, focusInput, blurInput])
-  // A chat that was just begun is typed on in. Whoever comes back to it later finds the focus where it was.
+  // Focus the field of a chat that was just started, so that the user can continue typing. Don't repeat this when the
+  // user leaves the chat and returns.
   useEffect(() => {
     if (!active) return
     if (composition.getState().keyboardRequest?.visible && canAutoFocus()) focusInput()
@@ -74,7 +75,7 @@ export function useComposerEffects(options: ComposerEffectsOptions) {
       if (composition.getState().keyboardRequest?.visible) composition.setState({ keyboardRequest: null })
     }
   }, [active, composition, focusInput])
-  // After the keyboard is listened for: this composer may be drawn anew for the app, and wishes for it.
+  // Must run after the effect that handles keyboard requests, because adding an app requests the keyboard.
   const chosen = useSelectedApp(active ? host.appTarget : undefined)
   useEffect(() => {
     if (chosen) composition.addSelectedApp(chosen)
@@ -96,11 +97,11 @@ export function useComposerEffects(options: ComposerEffectsOptions) {
   useEffect(() => {
     if (!active) blurInput()
   }, [active, blurInput])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat begins at rest
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat starts with a collapsed composer
   useEffect(() => blurInput, [composition, blurInput])
 }
 
-/** Runs when the value changes, but not because another chat is shown. */
+/** Calls `run` when `value` changes, but not when the composer switches to another chat. */
 function useOnChange(value: unknown, chat: MessageComposition, run: () => void): void {
   const seen = useRef({ value, chat })
   useEffect(() => {

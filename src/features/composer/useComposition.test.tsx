@@ -16,7 +16,7 @@ function DraftReader({ composition }: { composition: MessageComposition }) {
   return null
 }
 
-test('what stands around the field follows it a frame later, and never shows what another chat holds', async () => {
+test('components around the text field update one frame later, and never show the content of another chat', async () => {
   const [harbour, tower] = [messageCompositionFor('harbour'), messageCompositionFor('tower')]
   const root = createRoot(document.createElement('div'))
   const show = (composition: MessageComposition) =>

@@ -1,5 +1,5 @@
-// What is being written in each chat, as the composer's parts read it. Each part is drawn again only when what it
-// reads has changed: a keystroke reaches the field and nothing else.
+// Hooks that read the message which is being written in a chat. A component rerenders only if the value that it reads
+// has changed.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import { outgoingContent } from '@/features/sessions/outgoing'
 import type { Stop } from '@/tarn/clock'
@@ -17,9 +17,8 @@ export function messageCompositionFor(draftKey: string): MessageComposition {
 }
 
 /**
- * What stands around the field follows it one frame later: neither a letter nor a message that leaves waits for the
- * composer to change its shape. Not as a transition: a reply that streams would put that off for seconds, and "Stop"
- * would stand where "Send" is due. Another chat's composition is there at once.
+ * Returns a changed value one frame later, so that typing doesn't have to wait for the rest of the composer. Don't use
+ * a React transition: a streamed reply would delay it for seconds.
  */
 function useValueAfterPaint<Value>(
   composition: MessageComposition,
@@ -58,8 +57,8 @@ export function useMessageCompositionState(composition: MessageComposition): Mes
 }
 
 /**
- * Reads text or files; the result must stay the same until they change. `select` must not take the composition from
- * around it: the compiler would keep the one of another chat as long as both are empty.
+ * Reads the text or files of a draft. `select` must return an identical value until they change. It must use only its
+ * argument, or the React compiler could keep the composition of another chat.
  */
 export function useDraftValue<Result>(
   composition: MessageComposition,
@@ -68,7 +67,7 @@ export function useDraftValue<Result>(
   return useValueAfterPaint(composition, outgoingContent.drafts.subscribe, () => select(composition))
 }
 
-/** For the field itself. */
+/** Like `useDraftValue`, but without the delay of one frame. For the text field itself. */
 export function useDraftValueNow<Result>(
   composition: MessageComposition,
   select: (composition: MessageComposition) => Result,
@@ -82,7 +81,7 @@ export function useAttachmentUploadState(attachmentId: string): UploadState | un
   return useSyncExternalStore(outgoingContent.uploads.subscribe, read, read)
 }
 
-/** How many of these files are still on their way. */
+/** How many of these files are still being uploaded. */
 export function useUploadingAttachmentCount(attachmentIds: readonly string[]): number {
   const read = () =>
     uploadSummary(attachmentIds.map(id => outgoingContent.uploads.uploadStateOf(id))).uploading

@@ -1,5 +1,5 @@
-// Whether the composer is in use. Losing the focus for a moment, as between two fields or while the keyboard
-// changes, does not count.
+// Tracks whether the composer is in use. Losing the focus for a moment doesn't count, for example between two fields or
+// while the keyboard changes.
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Keyboard } from 'react-native'
 import type { GrowingInputHandle } from '@/platform/growingInput'
@@ -14,16 +14,25 @@ export interface FieldFocusControls {
   focused: boolean
   onFocus: () => void
   onBlur: () => void
-  /** A button beside the field has the focus now: who goes there with the keys still uses the composer. */
+  /**
+   * Call this when a button next to the field gets the focus. A user who moves there with the Tab key is still using
+   * the composer.
+   */
   keepFocus: () => void
   focusInput: () => void
   blurInput: () => void
-  /** Something lies over the composer for a while; `restoreFocus` returns the focus if the field had it. */
+  /**
+   * Call this when something covers the composer for a while. `restoreFocus` then focuses the field again if it was
+   * focused before.
+   */
   saveFocus: () => void
   restoreFocus: () => void
 }
 
-/** `shouldStayExpanded`: the composer holds something, and stays open when the keyboard goes. */
+/**
+ * `shouldStayExpanded` returns true if the composer has to stay expanded when the keyboard closes, for example because it contains
+ * text.
+ */
 export function useFieldFocus(
   input: RefObject<GrowingInputHandle | null>,
   shouldStayExpanded: () => boolean,

@@ -1,5 +1,4 @@
-// The band under a header that tells of a link which is not well, or of what went wrong in a chat itself. Chats show
-// it through the frame; every other page gets it from `ConnectionBannerProvider`, without doing anything for it.
+// Banner under a page's header for connection problems. In chats, it can also show an error of the chat itself.
 import { type ReactNode, useMemo, useState } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
@@ -14,7 +13,7 @@ import { isComputerUnavailable, useConnectionLine } from './useConnectionLine'
 
 type ConnectionProblem = Exclude<ConnectionLineState, 'none'>
 
-/** Without a colour the phone is still trying. */
+/** `color` is absent while the phone is still trying to connect. */
 const PROBLEM_MESSAGES: Readonly<Record<ConnectionProblem, { text: TextKey; color?: keyof Palette }>> = {
   connecting: { text: 'Connecting…' },
   reconnecting: { text: 'Reconnecting…' },
@@ -71,7 +70,10 @@ function Banner({ text, color, children }: { text: string; color?: keyof Palette
   )
 }
 
-/** Every page inside it says under its header when the computer is out of reach. A short loss moves no page. */
+/**
+ * Shows a banner under the header of every page in `children` while the computer is unavailable. Short outages show
+ * nothing, so that pages don't shift.
+ */
 export function ConnectionBannerProvider({ children }: { children: ReactNode }) {
   const state = useConnectionLine()
   const { fontScale } = useWindowDimensions()
@@ -86,8 +88,8 @@ export function ConnectionBannerProvider({ children }: { children: ReactNode }) 
 }
 
 /**
- * For the frame: `<SessionScreen {...useConnectionBelow()}>`. Empty while all is well. What went wrong in the chat
- * itself shows while the link has nothing to tell, with the way to try `again`.
+ * Returns the props that add the banner to a chat: `<SessionScreen {...useConnectionBelow()}>`. A connection problem
+ * takes precedence over the chat's own `error`.
  */
 export function useConnectionBelow(
   error: string | null = null,
@@ -121,7 +123,9 @@ export function connectionBannerHeight(fontScale: number): number {
   return Math.max(sizes.touch, textHeight(MAX_LINES, fontScale) + 2 * space.xs)
 }
 
-/** "Reconnecting…" is one line with nothing to press: it fits between a header and what is read under it. */
+/**
+ * Returns the height of the "Reconnecting…" banner. It fits between the header and the content, so nothing has to move.
+ */
 export function reconnectingBannerHeight(fontScale: number): number {
   return textHeight(1, fontScale)
 }

@@ -1,4 +1,4 @@
-// Wraps the whole app and gives every screen the connection. There is one for the app's whole life.
+// Wraps the whole app and provides the app's only `ComputerConnection` to all screens.
 import { type ReactNode, useEffect, useState } from 'react'
 import { notifications } from '@/platform/notifications'
 import { ComputerConnection, type ConnectionServices } from './connection'
@@ -21,7 +21,7 @@ export function ConnectionProvider({ children, services = phoneServices }: Props
       stopConnection,
       onPairingLink(connection.openLink),
       syncWithOtherWindows(connection, stopConnection),
-      // They name chats, and say what was said there.
+      // Notifications contain the names and messages of chats, so remove them when the pairing ends.
       pairingEndListeners.subscribe(() => void notifications.clearAll()),
     ]
     return () => {

@@ -1,4 +1,4 @@
-// Stands where something of the computer would be that this phone has never seen, or could not read.
+// Placeholder for content of the computer that isn't saved on this phone, or couldn't be loaded.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -8,9 +8,12 @@ import { space } from '@/ui/theme/theme'
 import { useIsComputerConnected } from './useConnection'
 
 interface MissingProps {
-  /** What `useMissingContentReason` said. */
+  /** The text from `useMissingContentReason`. */
   reason: string
-  /** Offered while the computer is there: what it was not there for is asked again by itself. */
+  /**
+   * Called by the "Try again" button, which is only shown while connected. Requests that failed because the computer
+   * was offline are repeated automatically.
+   */
   onRetry?: () => unknown
 }
 

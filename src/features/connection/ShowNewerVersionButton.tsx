@@ -1,4 +1,4 @@
-// Tells over a page that there is a newer one, and shows it.
+// Floating button that appears when a newer version of a page's content exists, and shows that version.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -15,7 +15,7 @@ const FLOATING_STYLE = {
 
 interface NewerVersionPillProps {
   query: Pick<StableQueryResult<unknown>, 'isOutdated' | 'showNewest'>
-  /** Where the page's header ends. Default 0. */
+  /** Bottom edge of the page's header. Default 0. */
   top?: number
 }
 
@@ -26,7 +26,7 @@ export function ShowNewerVersionButton({
   const t = useT()
   if (!isOutdated) return null
   return (
-    // Over the page, which stays where it is.
+    // Positioned absolutely, so that the page's content doesn't move.
     <View aria-live="polite" style={[FLOATING_STYLE, { top: top + space.md }]}>
       <PillButton
         variant="strong"

@@ -1,5 +1,5 @@
-// Stands around what is said of an empty list of chats, projects or Tarnbots: it is only empty once the computer has
-// said so.
+// Wraps the message for an empty list of chats, projects or Tarnbots. Until the lists are synced, shows a spinner or an
+// error instead.
 import type { ReactNode } from 'react'
 import { ActivityIndicator } from 'react-native'
 import { space, useColors } from '@/ui/theme/theme'

@@ -3,7 +3,7 @@ import { createAppStateWakeupTracker } from './appStateWakeup'
 
 test.each<[string, string | undefined, [at: number, state: string][], string[]]>([
   [
-    'a short absence',
+    'less than 10 seconds in the background are a short absence',
     undefined,
     [
       [0, 'background'],
@@ -12,7 +12,7 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
     ['short'],
   ],
   [
-    'a long one',
+    '10 seconds in the background are a long absence',
     undefined,
     [
       [0, 'background'],
@@ -22,7 +22,7 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
     ['long'],
   ],
   [
-    'a glance at the notifications',
+    'an inactive app is not in the background',
     undefined,
     [
       [0, 'inactive'],
@@ -31,7 +31,7 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
     [],
   ],
   [
-    'background told twice',
+    'a repeated background event restarts the count',
     undefined,
     [
       [0, 'background'],
@@ -40,7 +40,12 @@ test.each<[string, string | undefined, [at: number, state: string][], string[]]>
     ],
     ['short'],
   ],
-  ['a start in the background', 'background', [[15_000, 'active']], ['long']],
+  [
+    'an app that starts in the background counts from its start',
+    'background',
+    [[15_000, 'active']],
+    ['long'],
+  ],
 ])('%s', (_, initialState, changes, wakeups) => {
   let time = 0
   const reported: string[] = []

@@ -1,9 +1,10 @@
-// Tells how long the app was away when it comes back: after a long absence its socket is hardly alive any more.
+// Reports how long the app was in the background when it becomes active again. After a long absence, its socket is
+// probably dead.
 import type { WakeKind } from '@/tarn/link/desktopLink'
 
 export const MOBILE_LONG_BACKGROUND_AFTER_MS = 10_000
 
-/** Null when the app was not away. */
+/** Returns whether the app was in the background for a long or a short time, or null if it wasn't in the background. */
 export function classifyAppStateWakeup(backgroundSince: number | null, now: number): WakeKind | null {
   if (backgroundSince === null) return null
   return now - backgroundSince >= MOBILE_LONG_BACKGROUND_AFTER_MS ? 'long' : 'short'
@@ -12,7 +13,7 @@ export function classifyAppStateWakeup(backgroundSince: number | null, now: numb
 interface WakeupOptions {
   onWakeup(kind: WakeKind): void
   onBackground?(): void
-  /** "active", "background" or another word of the platform. */
+  /** The app's state at creation: "active", "background" or another state of the platform. */
   initialState?: string
   now?(): number
 }

@@ -1,4 +1,5 @@
-// The questions that screens have asked the computer, each with its last answer. All who ask the same share it.
+// Caches the requests that screens send to the computer, each with its last response. Screens that send the same
+// request share one `CachedQuery`.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { Listeners } from '@/tarn/listeners'
@@ -7,21 +8,27 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { replaceUnavailableParts } from '@/tarn/unavailableParts'
 import { cachePerPairing } from './pairingCache'
 
-/** Some answers are as long as all that changed in a project. What is shown is never too old. */
+/**
+ * Maximum number of cached queries, because some responses are large. Queries on screen are never removed, even above
+ * this limit.
+ */
 const MAX_CACHED_QUERIES = 60
-/** For each second that an answer took: a slow link, and a computer with much to compare, have other work too. */
+/**
+ * Automatic requests pause for this many times as long as the last response took. This leaves a slow connection or a
+ * busy computer time for other work.
+ */
 const COOLDOWN_FACTOR = 4
 export const MAX_COOLDOWN_MS = 60_000
 
-/** So long nothing asks the same again by itself. */
+/** How long automatic requests pause after a response that took `requestMs`. */
 export const queryCooldownMs = (requestMs: number) => Math.min(COOLDOWN_FACTOR * requestMs, MAX_COOLDOWN_MS)
 
 export interface QueryState<Reply> {
-  /** Null before the first answer. A later failure leaves it. */
+  /** Null before the first response. Later failures don't clear it. */
   data: Reply | null
-  /** Null unless the last reading failed. */
+  /** Null unless the last request failed. */
   failure: unknown
-  /** It is under way, or will be as soon as it is shown. */
+  /** A request is running, or will start as soon as the query is shown. */
   isFetching: boolean
 }
 
@@ -30,17 +37,17 @@ type Send<Reply> = (more: object) => Promise<Reply>
 export class CachedQuery<Reply> {
   private state: QueryState<Reply>
   private currentRequest: Promise<void> | null = null
-  /** What the next reading says besides. */
+  /** Additional parameters for the next request. */
   private extraParams: object = {}
-  /** The next reading gives no sign that it runs. */
+  /** The next request doesn't set `isFetching`, so no loading indicator appears. */
   private isQuietReload = false
   private cooldownEndsAt = 0
-  /** How often an answer came another way. */
+  /** Number of calls to `set`. If it changes during a request, the response must not overwrite the newer data. */
   private setCount = 0
   private readonly listeners = new Listeners()
   private readonly send: Send<Reply> | null
 
-  /** `data` is what is known before it is asked. Without `send` it never is. */
+  /** `data` is shown until the first response. If `send` is null, no request is ever made. */
   constructor(send: Send<Reply> | null, data: Reply | null = null) {
     this.send = send
     this.state = { data, failure: null, isFetching: this.isEnabled }
@@ -55,7 +62,10 @@ export class CachedQuery<Reply> {
   }
 
   readonly snapshot = (): QueryState<Reply> => this.state
-  /** Whoever shows it again begins anew, with the last answer. */
+  /**
+   * When the last subscriber leaves, the failure is cleared. The next subscriber then starts with the last response and
+   * without an error.
+   */
   readonly subscribe = (listener: () => void): Stop => {
     const stop = this.listeners.add(listener)
     return () => {
@@ -64,26 +74,31 @@ export class CachedQuery<Reply> {
     }
   }
 
-  /** Whoever asks while it is under way waits for that answer. Never rejects. */
+  /** Loads the data, or waits for a request that is already running. Never rejects. */
   readonly load = (): Promise<void> => this.currentRequest ?? this.startRequest()
 
-  /** For those who come back to what is shown: what they have before them stays as it is until it is another. */
+  /**
+   * Reloads without a loading indicator when the user returns to a page. The page changes only if the response differs.
+   */
   readonly reloadQuietly = (): Promise<void> => {
     this.isQuietReload = !this.currentRequest
     return this.load()
   }
 
-  /** How long it is still left alone by those who come back. */
+  /** How long automatic requests still have to wait, in milliseconds. */
   readonly remainingCooldownMs = (): number => Math.max(0, this.cooldownEndsAt - Date.now())
 
-  /** Settles with an answer that knows of all that has happened until now. `more` is said besides. Never rejects. */
+  /**
+   * Sends a new request even if one is already running, so that the response includes all changes made until now.
+   * `more` contains additional parameters. Never rejects.
+   */
   readonly refresh = (more?: object): Promise<void> => {
     this.extraParams = { ...this.extraParams, ...more }
     this.updateState({ failure: null })
     return this.startRequest()
   }
 
-  /** Shows an answer that came another way, as that of a change. */
+  /** Shows data that came from elsewhere, such as the response to a change. */
   readonly set = (data: Reply): void => {
     this.setCount++
     this.updateState({ data, failure: null, isFetching: false })
@@ -113,7 +128,7 @@ export class CachedQuery<Reply> {
     if (setCount === this.setCount) this.updateState({ ...result, isFetching: false })
   })
 
-  /** An answer that says the same as the last one stays that one. */
+  /** Keeps the previous `data` object if the new one is equal, so that nothing rerenders. */
   private updateState(change: Partial<QueryState<Reply>>): void {
     const { data } = this.state
     this.state = { ...this.state, ...change }
@@ -123,7 +138,7 @@ export class CachedQuery<Reply> {
 }
 
 class QueryCache {
-  // biome-ignore lint/suspicious/noExplicitAny: each answer has the type of its method
+  // biome-ignore lint/suspicious/noExplicitAny: the type of each response depends on its method
   private readonly queries = new Map<string, CachedQuery<any>>()
   private readonly command: RunCommand
 
@@ -139,7 +154,10 @@ class QueryCache {
     return this.getOrCreate(`${method}\n${JSON.stringify(params)}`, () => new CachedQuery(params && send))
   }
 
-  /** For one that is asked in a way of its own. */
+  /**
+   * Returns the cached query for `key`, or calls `create` and caches the result. For queries with their own `send`
+   * function.
+   */
   getOrCreate<Reply>(key: string, create: () => CachedQuery<Reply>): CachedQuery<Reply> {
     const query: CachedQuery<Reply> = this.queries.get(key) ?? create()
     this.queries.delete(key)

@@ -1,11 +1,11 @@
-// Asks before a link from outside takes the phone, and what is typed next, to a computer.
+// Asks the user before a link from outside the app pairs the phone with a computer, because everything that the user
+// writes afterwards goes to that computer.
 import { t } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
 import { computerTitle } from '@/tarn/pairing/connectionLine'
 import type { Desktop } from '@/tarn/pairing/records'
 import { ask } from '@/ui/dialogs/dialogQueue'
 
-/** `from` is the computer that the phone would leave. */
 export function confirmPairing(host: string, currentDesktop: Desktop | null): Promise<boolean> {
   if (!currentDesktop) {
     return ask({

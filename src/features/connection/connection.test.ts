@@ -15,7 +15,7 @@ afterEach(async () => {
   await desktop.close()
 })
 
-test('a phone that pairs shows the computer and its lists, and keeps them over a restart', async () => {
+test('a newly paired phone shows the computer and its lists, and still does after a restart', async () => {
   expect(phone.now).toMatchObject({ computer: null, deviceKey: 'no-computer', pairing: null })
   expect(await phone.now.pair(await desktop.newPairingLink())).toBe(true)
   const { catalog, computer, deviceKey } = phone.now
@@ -25,7 +25,7 @@ test('a phone that pairs shows the computer and its lists, and keeps them over a
 
   await desktop.goOffline()
   phone.restart()
-  // The very first frame: nothing was awaited yet.
+  // The first frame after the start: nothing has been awaited yet.
   expect(phone.now).toMatchObject({ computer, deviceKey, catalog, pairing: null, restoring: false })
   await phone.until(now => now.pairing)
   expect(phone.now.catalog).toEqual(catalog)
@@ -33,7 +33,7 @@ test('a phone that pairs shows the computer and its lists, and keeps them over a
   await phone.until(now => now.connected)
 })
 
-test('what is asked in the first frame is answered, and nothing is asked of a computer that there is none of', async () => {
+test('a request from the first frame after a restart is answered, and one without a pairing fails', async () => {
   await expect(phone.now.command('account.devices', {})).rejects.toThrow('Pair this phone')
   await phone.now.pair(await desktop.newPairingLink())
   phone.restart()

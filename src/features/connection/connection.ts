@@ -1,5 +1,4 @@
-// The phone's one connection to its computer: what screens know of it, from the first frame on, and what they can
-// do with it. They read it through `useConnection`.
+// The phone's connection to its computer: its state and its operations. Screens access it through `useConnection`.
 
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
@@ -27,11 +26,11 @@ export interface ConnectionServices
   extends Omit<PairingServices, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
   readonly adapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'resetAdapter'>
   readonly app: AppStateSource
-  /** Tells when the phone has a network again, or another one. */
+  /** Calls the listener when the phone goes online or switches to another network. */
   onNetworkChange(listener: () => void): Stop
 }
 
-/** Whether the app is in front of the user. */
+/** Whether the app is in the foreground. */
 export interface AppStateSource {
   state(): string
   onChange(listener: (state: string) => void): Stop
@@ -71,7 +70,10 @@ export class ComputerConnection implements ConnectionStore {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
   readonly value = (): ConnectionValue => this.publishedValue
 
-  /** Reads the credential of the stored pairing and goes to work. The stop lets go of everything. */
+  /**
+   * Loads the credential of the stored pairing and connects. The returned function ends the pairing's connection and
+   * all listeners.
+   */
   readonly start = (): Stop => {
     this.pairingManager.restore(this.bootSnapshot)
     return () => {
@@ -80,7 +82,7 @@ export class ComputerConnection implements ConnectionStore {
     }
   }
 
-  /** A link from outside the app. */
+  /** Handles a pairing link that was opened outside the app. */
   readonly openLink = (url: string, isOpenedNow: boolean): void => {
     try {
       this.pairingManager.redeemIncomingPairing(url, isOpenedNow)
@@ -93,7 +95,7 @@ export class ComputerConnection implements ConnectionStore {
     this.setState({ ...this.state, ...change })
   }
 
-  /** What another window of the browser hides on this phone is hidden here, too. */
+  /** Applies what the user has hidden or shown in another window of the same browser. */
   reloadHiddenItems(): void {
     const { desktop } = this.state
     const { pairingStore } = this.services
@@ -101,16 +103,19 @@ export class ComputerConnection implements ConnectionStore {
     this.updateState({ selection: pairingStore.readWorkspaceSelection(desktop.fingerprint) })
   }
 
-  /** Keeps the time since which the link is gone. */
+  /** Updates whether the phone is connected and, if not, when the connection was lost. */
   reportLinkEvent(event: LinkEvent): void {
     const clock = watchLink(this.state.linkClock, event, this.services.clock.now())
     this.updateState({ linkClock: clock, ...(!clock.connected && { catalogIsCurrent: false }) })
   }
 
-  /** The computer no longer knows this phone, which keeps nothing of it but the way back and the user's own words. */
+  /**
+   * Called when the computer has removed this phone. Deletes the computer's data. Keeps what the user has written, and
+   * the computer's record for pairing again.
+   */
   clearRemovedPairing(pairing: Pairing): void {
     if (this.pairingManager.current !== pairing) return
-    // What is kept belongs to the new pairing, which this window is about to take up.
+    // If another window has paired again, keep the stored data, because it belongs to the new pairing.
     if (this.pairingManager.isReplacedByOtherWindow(pairing)) {
       this.updateState({ removed: true })
       return
@@ -135,12 +140,12 @@ export class ComputerConnection implements ConnectionStore {
       this.pairingManager.savePairedComputer(pairing)
       this.services.pairingStore.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_WORKSPACE_CATALOG))
     } catch {
-      // The next start is told again.
+      // If this fails, the phone finds out again after the next start that it was removed.
     }
     if (isFirstReport) this.stopMonitoring = monitorConnection(this, pairing)
   }
 
-  /** Tells screens only when something changed. */
+  /** Notifies screens only if something changed. */
   private setState(state: ConnectionState): void {
     const before = this.state
     if (Object.entries(state).every(([field, value]) => Reflect.get(before, field) === value)) return
@@ -207,29 +212,30 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
       try {
         services.pairingStore.writeWorkspaceSelection(pairingManager.current.desktop.fingerprint, selection)
       } catch {
-        // The choice then holds until the app ends.
+        // If the selection can't be saved, it applies until the app is closed.
       }
       connection.updateState({ selection })
-      // Others take the place of the newest chats that are hidden now.
+      // Load other chats in place of those that are now hidden.
       void catalogLoader.refreshAfterChange()
     },
     rememberName(computerName) {
       const name = computerName.trim()
       const { current } = pairingManager
       if (!current || !name || name === current.desktop.name) return
-      // In place: a new pairing object would start everything afresh that belongs to the computer.
+      // Changes the record in place: a new pairing object would reset everything that belongs to the computer.
       current.desktop.name = name
       connection.updateState({ desktop: { ...current.desktop } })
       try {
         pairingManager.savePairedComputer(current)
       } catch {
-        // The computer tells its name again.
+        // If this fails, the computer will report its name again.
       }
     },
-    // The adapter hands on what the method of this very name gave.
+    // The cast is safe: `request` returns what the method called `name` returns.
     command: (async (name, params, commandId) => {
       const { era } = connection.value()
-      // The first frame asks before the credential was read. The answer to a question is never another computer's.
+      // In the first frame, wait until the credential has been loaded. If the pairing changes in the meantime, the
+      // request must not go to the other computer.
       const paired = pairingManager.current ?? (await pairingManager.whenRestored())
       if (!paired || connection.value().era !== era) throw new UserFacingError(NOT_PAIRED_TEXT)
       return services.adapters.adapterFor(paired).request(name, params as object, commandId)

@@ -1,4 +1,4 @@
-// What screens see of the connection, and how each step of pairing and signing out changes it.
+// The connection's state as screens see it, and how each event of pairing and signing out changes it.
 
 import { t } from '@/i18n'
 import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/failurePatterns'
@@ -25,7 +25,7 @@ export interface ConnectionState
     | 'removed'
     | 'pairingOpen'
   > {
-  /** The computer to show before its credential has been read. */
+  /** The paired computer. Known before its credential has been loaded. */
   desktop: Desktop | null
   linkClock: LinkClock
 }
@@ -45,7 +45,7 @@ const unpairedState = () => ({
   pairingOpen: false,
 })
 
-/** The first frame already shows the computer and its lists. */
+/** Includes the stored computer and its lists, so that the first frame can show them. */
 export function initialConnectionState(bootSnapshot: BootSnapshot): ConnectionState {
   const { desktop, catalog, selection, fence, mayHavePairing } = bootSnapshot
   return {
@@ -77,7 +77,8 @@ export function nextConnectionState(state: ConnectionState, event: PairingEvent)
       return {
         ...state,
         ...unpairedState(),
-        // The new link's states move it on; starting anew would forget that the phone was ever connected.
+        // Keep `linkClock`: a new one would say that the phone has never been connected. Events of the new link update
+        // it.
         linkClock: state.linkClock,
         desktop: event.pairing.desktop,
         pairing: event.pairing,

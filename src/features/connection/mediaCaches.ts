@@ -1,5 +1,5 @@
-// What the phone has fetched of the computer's pictures and files, for as long as the app runs. The credential is
-// no part of any key: keys name the pairing.
+// Caches for the computer's pictures and files, kept while the app runs. Their keys identify the pairing, but never
+// contain its credential.
 
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
@@ -15,20 +15,20 @@ export const MEDIA_SOURCE_CACHE_LIMIT = 120
 export const DISK_MEDIA_CACHE_LIMIT = 80
 
 export interface DisposableMediaSource extends UriSource {
-  /** Frees what lies behind the address. */
+  /** Deletes the file behind `uri`. */
   readonly dispose?: Stop
 }
 
-/** Where files lie on the computer. */
+/** URLs of files on the computer. */
 export const remoteMediaUrlCache = new ResponseCache<DisposableMediaSource>(MEDIA_SOURCE_CACHE_LIMIT)
 
-/** Pictures on the phone itself. */
+/** Copies of the computer's files that are stored on the phone. */
 export const downloadedMediaCache = new ResponseCache<DisposableMediaSource>(
   DISK_MEDIA_CACHE_LIMIT,
   ({ dispose }) => dispose?.(),
 )
 
-// Nothing of the computer shall lie on the phone any longer.
+// After the pairing has ended, no files of the computer may remain on the phone.
 pairingEndListeners.subscribe(() => {
   remoteMediaUrlCache.clear()
   downloadedMediaCache.clear()
@@ -44,7 +44,10 @@ export function mediaUriCacheKey(pairingKey: string, uri: string): string {
 
 let copyCount = 0
 
-/** The source as a view can show it: a file on the phone, wherever it was. One that changed is another file. */
+/**
+ * Copies a remote file to the phone, so that views can display it. Each copy gets a new name, so that a changed picture
+ * isn't mistaken for the old one.
+ */
 export async function resolveDisplayMediaSource(
   source: UriSource,
   key: string,

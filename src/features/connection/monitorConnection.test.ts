@@ -28,7 +28,7 @@ beforeEach(async () => {
   await phone.start()
 })
 
-test('a burst of changes costs one reading, and only what changed is new', async () => {
+test('a burst of changes causes one refresh, and unchanged lists stay the same objects', async () => {
   const before = connection.value().catalog
   expect(before.sessions).toMatchObject([{ title: 'Lamp' }])
   const [readBefore, writtenBefore] = [reads, phone.writeCount]
@@ -47,14 +47,14 @@ test('a burst of changes costs one reading, and only what changed is new', async
   expect(phone.writeCount).toBe(writtenBefore + 1)
 })
 
-test('what was changed during a reading is in the next one, which everyone who asks shares', async () => {
+test('refreshes that are requested during a refresh share a single further one', async () => {
   const before = reads
   const { refresh } = connection.value()
   await Promise.all([refresh(), refresh(), refresh()])
   expect(reads).toBe(before + 2)
 })
 
-test('branches and names of models come as soon as they are known, and stay while they are read anew', async () => {
+test('branches and model names appear once they are loaded, and stay while they are loaded again', async () => {
   const { link } = computer
   const codex = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
   const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', readiness: { state: 'ready' } }
@@ -75,7 +75,7 @@ test('branches and names of models come as soon as they are known, and stay whil
   expect(shown()).toEqual(['main', 'main', 'Light', 'The latest'])
 })
 
-test('it looks now and then, more often while the computer is away, never behind the user', async () => {
+test('polls every 30 seconds, every 5 seconds while offline, and never in the background', async () => {
   const readsWithin = async (ms: number) => {
     const before = reads
     await computer.clock.advance(ms)
@@ -94,7 +94,7 @@ test('it looks now and then, more often while the computer is away, never behind
   expect(computer.link.wakes).toEqual(['long'])
 })
 
-test('an app that comes back at once reads nothing again', async () => {
+test("an app that returns within 2 seconds of the last refresh doesn't refresh again", async () => {
   await connection.value().refresh()
   const before = reads
   phone.setAppState('background')
@@ -107,8 +107,8 @@ test('an app that comes back at once reads nothing again', async () => {
   expect(reads).toBe(before + 1)
 })
 
-describe('what the link says', () => {
-  test('a phone that was removed knows nothing more and stops asking, until the computer takes it back', async () => {
+describe('link states', () => {
+  test('a phone that was removed clears its lists and stops polling, until the computer accepts it again', async () => {
     connection.value().rememberName('Studio')
     const { era } = connection.value()
     const late = connection.value().refresh()
@@ -128,7 +128,7 @@ describe('what the link says', () => {
     expect(connection.value()).toMatchObject({ removed: false, connected: true, lostAt: null })
   })
 
-  test('the moment of the loss stays, whatever fails after it', async () => {
+  test('the start of an outage stays the same, however many requests fail after it', async () => {
     computer.link.setState('offline')
     const lostAt = computer.clock.now()
     await computer.clock.advance(20_000)
@@ -136,7 +136,7 @@ describe('what the link says', () => {
   })
 })
 
-test('a computer that is too old says so, and the lists stay', async () => {
+test('a computer that is too old is reported, and the lists stay', async () => {
   const { catalog } = connection.value()
   computer.adapter.request = () => Promise.reject(new TarnRpcError('Too old', 'UPDATE'))
   await connection.value().refresh()
@@ -144,7 +144,7 @@ test('a computer that is too old says so, and the lists stay', async () => {
   expect(connection.value().error).toBeTruthy()
 })
 
-test('one that is already too old to connect to says so as well, until it is a newer one', () => {
+test('a computer that is too old to connect to is reported until it has been updated', () => {
   computer.link.isComputerOutdated = true
   computer.link.setState('offline')
   expect(connection.value()).toMatchObject({ incompatible: true, connected: false })
@@ -153,7 +153,7 @@ test('one that is already too old to connect to says so as well, until it is a n
   expect(connection.value()).toMatchObject({ incompatible: false, connected: true })
 })
 
-test('a computer that had nothing to tell before it went away takes no list with it', async () => {
+test("a computer that disconnects before it has sent its lists doesn't clear them", async () => {
   const { catalog } = connection.value()
   computer.link.setState('offline')
   computer.setLists([], [])
@@ -164,7 +164,7 @@ test('a computer that had nothing to tell before it went away takes no list with
   expect(connection.value().catalog.projects).toEqual([])
 })
 
-test('another name is stored and shown, and the pairing stays the same', () => {
+test('a new name is stored and shown, and the pairing stays the same object', () => {
   const before = connection.value()
   connection.value().rememberName(' Studio ')
   expect(connection.value()).toMatchObject({ computer: { name: 'Studio' }, computers: [{ name: 'Studio' }] })

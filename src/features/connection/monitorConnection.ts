@@ -1,5 +1,4 @@
-// Follows one paired computer for as long as it is the phone's: its link, what changes on it, and the app's
-// coming and going.
+// Keeps the connection's state up to date while the phone is paired with a computer.
 import type { Stop } from '@/tarn/clock'
 import type { LinkState } from '@/tarn/link/desktopLink'
 import type { Pairing } from '@/tarn/pairing/records'
@@ -8,9 +7,9 @@ import type { ComputerConnection } from './connection'
 
 const POLL_WHILE_OPEN_MS = 30_000
 const POLL_WHILE_OFFLINE_MS = 5000
-/** Lets a burst of changes cost one reading of the lists. */
+/** Delay between a change and the refresh of the lists, so that a burst of changes causes a single refresh. */
 const REFRESH_DELAY_MS = 150
-/** A reading this young needs no repetition when the app comes back. */
+/** Lists that were refreshed within this time aren't refreshed again when the app returns to the foreground. */
 const STALE_AFTER_MS = 2000
 
 export function monitorConnection(connection: ComputerConnection, pairing: Pairing): Stop {
@@ -23,7 +22,7 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
     connection.reportLinkEvent({ kind: 'link', state })
     connection.updateState({ incompatible: link.isComputerOutdated })
     if (state === 'unauthorized') {
-      // The link is still telling others.
+      // Wait until the link has notified its other listeners, because `clearRemovedPairing` disposes the link.
       queueMicrotask(() => stopped || connection.clearRemovedPairing(pairing))
     }
     if (state !== 'open') return
@@ -66,7 +65,8 @@ export function monitorConnection(connection: ComputerConnection, pairing: Pairi
     live.onShell(refreshSoon),
     listListeners.add(refreshSoon),
     app.onChange(onAppState),
-    // What is under way goes over the old network, except at the start: some phones then tell the one they have.
+    // Reconnect at once after a network change, because running requests still use the old network. Don't do this
+    // before the first connection, because some phones report such a change right after the start.
     onNetworkChange(() => link.wake(link.hasEverOpened ? 'long' : 'short')),
   ]
   onLinkState(link.currentState)

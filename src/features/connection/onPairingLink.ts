@@ -1,10 +1,13 @@
-// Hands over the pairing links that other apps open this one with.
+// Receives the pairing links with which other apps open this app.
 import { linkingApi } from '@/platform/platformLinks'
 import { isTarnPairUrl } from '@/tarn/pairing/pairingLink'
 
 let isLaunchLinkDelivered = false
 
-/** The link that started the app comes once, however often this is called; later ones as they are opened. */
+/**
+ * Calls `listener` for each pairing link. `isOpenedNow` is false for the link that started the app, which only the
+ * first caller receives.
+ */
 export function onPairingLink(listener: (url: string, isOpenedNow: boolean) => void): () => void {
   let active = true
   const deliver = (isOpenedNow: boolean) => (url: string | null) => {

@@ -1,9 +1,9 @@
-// What the phone has read of its computer, for as long as the app runs. All of it belongs to the pairing: when that
-// ends, here or at the computer, nothing finds it any more.
+// Caches for data from the computer, kept while the app runs. Each pairing has its own caches, which are lost when the
+// pairing ends.
 import { useSyncExternalStore } from 'react'
 import { type ConnectionValue, useConnectionStore } from './useConnection'
 
-/** Makes one for each pairing, when it is first asked for. */
+/** Returns a function that returns the cache of a pairing. `create` is called when a pairing first needs its cache. */
 export function cachePerPairing<Value extends object>(create: (connection: ConnectionValue) => Value) {
   const caches = new WeakMap<object, Value>()
   return (connection: ConnectionValue): Value => {
@@ -13,7 +13,7 @@ export function cachePerPairing<Value extends object>(create: (connection: Conne
   }
 }
 
-/** Draws again only when another pairing has begun. */
+/** Returns the cache of the current pairing. Rerenders only when the pairing ends or is replaced. */
 export function usePairingCache<Value>(cacheOf: (connection: ConnectionValue) => Value): Value {
   const { subscribe, value } = useConnectionStore()
   const read = () => cacheOf(value())

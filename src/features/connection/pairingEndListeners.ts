@@ -1,10 +1,11 @@
-// Tells when the phone has nothing more to do with its computer, or begins anew with it. For what holds on to files, and
-// for what one screen hands to the next beside its address; everything else is `cachePerPairing` and just gone.
+// Listeners that are called when the pairing ends or is replaced, for example to delete files of the old computer. For
+// cached data, use `cachePerPairing` instead, which needs no cleanup.
 import { dismissQuestions, isOpenedByApp } from '@/ui/dialogs/dialogQueue'
 import { dismissTextPrompt } from '@/ui/dialogs/textPromptState'
 import { createListeners } from '@/ui/listeners'
 
 export const pairingEndListeners = createListeners()
-// They were about something there, but for what a link asks.
+// Close dialogs about the previous computer, except those that the app opened by itself, such as the one for a pairing
+// link.
 pairingEndListeners.subscribe(() => dismissQuestions(dialog => !isOpenedByApp(dialog)))
 pairingEndListeners.subscribe(dismissTextPrompt)

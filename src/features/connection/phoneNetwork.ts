@@ -1,4 +1,4 @@
-// The phone's network as the core takes it.
+// The phone's network functions, in the form that `TarnLink` needs.
 import { appBuildInfo } from '@/platform/appBuildInfo'
 import { loadNativeFetch } from '@/platform/nativeFetch'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'

@@ -1,4 +1,4 @@
-// What this phone lends to its connection: network, time, stores and the user's word.
+// What the connection needs from the phone: network, clock, stores, and dialogs that ask the user.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { deviceName } from '@/platform/deviceName'
 import { onNetworkChange } from '@/platform/networkChange'
@@ -23,11 +23,11 @@ import { phoneNetwork } from './phoneNetwork'
 
 const { clock, http } = phoneNetwork
 
-// biome-ignore lint/suspicious/noConsole: there is no log file, and these lines hold nothing secret
+// biome-ignore lint/suspicious/noConsole: there is no log file, and these lines contain nothing secret
 const log = (line: string) => console.warn(line)
 setParseLossLogger(log)
 
-/** The last turns of recent chats, of every computer that the phone is paired with. */
+/** The last turns of recent chats, stored for each computer. */
 export const turnCache = new TurnCache(store, (label, work) => {
   const start = openProbeNow()
   const result = work()
@@ -35,7 +35,7 @@ export const turnCache = new TurnCache(store, (label, work) => {
   return result
 })
 
-/** What screens open with, of every computer that the phone is paired with. */
+/** Data of each computer that screens can show before the computer responds. */
 export const computerStores = new ComputerStores(store)
 
 export const phoneServices: ConnectionServices = {
@@ -72,8 +72,8 @@ export const phoneServices: ConnectionServices = {
   log,
 }
 
-/** For requests that a screen may repeat. */
+/** Creates the id of a request that a screen may send several times. The id lets the computer recognize repetitions. */
 export const makeCommandId = randomUuid
 
-/** For the few screens that follow something on the computer themselves. */
+/** For the few screens that subscribe to something on the computer themselves. */
 export const adapterFor = (pairing: Pairing) => phoneServices.adapters.adapterFor(pairing)

@@ -1,13 +1,12 @@
-// What a reading of the computer tells its screen: the same in whichever way it is read. README.md beside this file
-// says which way is for what.
+// The result of all hooks that read data from the computer. README.md in this folder explains which hook to use when.
 
 export interface QueryResult<Data> {
-  /** Null until it was read. It stays as it is when a later reading fails, or the computer is away. */
+  /** Null before the first response. Stays the same when a later request fails or the computer is offline. */
   data: Data | null
-  /** Why it is missing, or not fresh, in the user's words. Null while it may still come. */
+  /** Message for the user that says why the data is missing or out of date. Null while a response can still arrive. */
   error: string | null
-  /** Nothing is known yet, and it may still come. */
+  /** There is no data yet, but it can still arrive. */
   loading: boolean
-  /** Reads it anew. Never rejects; resolves when that is shown, or can't be. */
+  /** Requests the data again. Never rejects. Resolves when the new data is shown, or couldn't be loaded. */
   refresh: () => Promise<void>
 }

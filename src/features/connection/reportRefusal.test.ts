@@ -11,19 +11,16 @@ import { refreshIfRefusedAndRethrow, reportRefusal } from './reportRefusal'
 
 test.each([
   ['refused by the computer', invalidResponseError(), 1],
-  ['that got no answer in time', timeoutError(), 0],
-  ['whose link broke', connectionLostError(), 0],
-  ['without a link', unreachableError(), 0],
-])(
-  'what was shown is read again after a change %s, unless that would hold up the failure',
-  async (_, failure, readings) => {
-    const refresh = vi.fn(async () => {})
-    await expect(refreshIfRefusedAndRethrow(failure, refresh)).rejects.toBe(failure)
-    expect(refresh).toHaveBeenCalledTimes(readings)
-  },
-)
+  ['no response in time', timeoutError(), 0],
+  ['connection lost', connectionLostError(), 0],
+  ['computer unreachable', unreachableError(), 0],
+])('refreshes the data only if the change was refused: %s', async (_, failure, readings) => {
+  const refresh = vi.fn(async () => {})
+  await expect(refreshIfRefusedAndRethrow(failure, refresh)).rejects.toBe(failure)
+  expect(refresh).toHaveBeenCalledTimes(readings)
+})
 
-test('a refusal is put down to what changed at the computer, also when that was read before it came', async () => {
+test('explains a refusal with a change on the computer, even if the phone has already loaded that change', async () => {
   clearDialogs()
   await reportRefusal("Couldn't update item", invalidResponseError(), {
     before: 'as the prompt was opened',

@@ -1,18 +1,21 @@
-// What the computer refuses to change has often become another one there: it is read again, or every next try would be
-// refused as well.
+// Handles changes that the computer has refused, often because the item has changed there. Loads the item again,
+// because every retry would otherwise be refused, too.
 import { t } from '@/i18n'
 import { deliveryStatus } from '@/tarn/link/failures'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 
 interface DisplayedValue {
-  /** As it was when the user began. While a prompt was open, the phone may have read what has changed. */
+  /** The value when the user started. The phone may have loaded a newer one while a prompt was open. */
   before: unknown
-  /** The same as `before` as long as it says the same. */
+  /** Returns the current value. Identical to `before` unless the item has changed. */
   current: () => unknown
   refresh: () => Promise<unknown>
 }
 
-/** Fails as before. With the link lost, reading would only keep the failure from the user. */
+/**
+ * Refreshes if the computer has refused the change, then rethrows the failure. Without a connection, a refresh would
+ * only delay the error message.
+ */
 export async function refreshIfRefusedAndRethrow(
   failure: unknown,
   refresh: () => Promise<unknown>,

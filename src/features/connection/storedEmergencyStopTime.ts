@@ -1,4 +1,4 @@
-// What was written before an emergency stop goes on waiting for the user also when the app is opened again.
+// Stores the time of the last emergency stop. Messages written before it wait for the user, even after a restart.
 import { browserWindowSync } from '@/platform/otherBrowserWindows'
 import type { Stop } from '@/tarn/clock'
 import { number } from '@/tarn/shapes/shapes'
@@ -7,7 +7,7 @@ import { computerStores } from './phoneServices'
 
 const NAME = 'emergencyStop'
 
-/** The last one that was read or kept here: only one that was pressed since is news. */
+/** The time of the last emergency stop that the store already contains. Only a later stop has to be stored. */
 let lastKnownAt = 0
 
 export function saveEmergencyStopTime(computerId: string): void {
@@ -21,7 +21,7 @@ function restore(pressedAt: number): void {
   setLastEmergencyStopAt(pressedAt)
 }
 
-/** Comes before anything that waits can leave. One that is pressed in another window holds here, too. */
+/** Call this before queued messages can be sent. A stop that is pressed in another window applies here, too. */
 export function syncEmergencyStopTime(computerId: string): Stop {
   const readStored = () => computerStores.of(computerId).read(NAME, number) ?? 0
   restore(readStored())

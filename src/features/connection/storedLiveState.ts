@@ -1,10 +1,10 @@
-// What is followed of a computer, as it is kept for the next start without one.
+// Saves scheduled tasks and to-dos on the phone, so that the next start can show them before the computer is connected.
 import type { ComputerStore } from '@/tarn/computerStore'
 import { automationListResponseShape, todoListResponseShape } from '@/tarn/live/taskShapes'
 import type { TaskSnapshot } from '@/tarn/live/tasks'
 import type { LiveStateName } from './useLiveState'
 
-/** Years of them may lie on the computer. */
+/** Maximum number of task runs to store, because the computer may have runs from several years. */
 const MAX_STORED_RUNS = 100
 
 type Todos = ReturnType<typeof readTodos>

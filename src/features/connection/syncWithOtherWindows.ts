@@ -1,6 +1,5 @@
-// What another window of the browser did to the pairing holds in this one: who paired there is paired here, and who
-// signed out or moved to another computer there keeps nothing of it here. A window that begins anew holds nothing of what
-// it showed.
+// Browser windows share one pairing. If another window changes it, this window reloads, so that it shows nothing from
+// the old computer.
 import { browserWindowSync } from '@/platform/otherBrowserWindows'
 import type { Stop } from '@/tarn/clock'
 import { currentPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
@@ -13,13 +12,14 @@ export function syncWithOtherWindows(connection: ComputerConnection, stopConnect
     const { computer, working, needsSignOutRetry } = value()
     const stored = services.pairingStore.readDesktop()
     if (!computer) {
-      // What a sign-out has left is no new pairing.
+      // This window isn't paired, but a pairing is stored: another window has paired. A record that remains from a
+      // sign-out doesn't count.
       if (stored && !working && !needsSignOutRetry) browserWindowSync.resetWindow()
     } else if (stored && pairingScope(stored) === currentPairingScope()) {
       connection.reloadHiddenItems()
     } else {
       stopConnection()
-      // What it was about to store is refused from now on.
+      // Delete the data of the old computer, and reject data that this window was still about to store for it.
       if (stored?.fingerprint !== computer.id) services.forgetComputer(computer.id)
       browserWindowSync.resetWindow()
     }

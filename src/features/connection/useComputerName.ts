@@ -1,4 +1,5 @@
-// What the paired computer calls itself. An address is no name: until the computer has told one, there is none.
+// Returns the name that the paired computer reports for itself, or null until it has reported one. The computer's
+// address doesn't count as a name.
 import { useEffect } from 'react'
 import { computerTitle } from '@/tarn/pairing/connectionLine'
 import { useConnection } from './useConnection'

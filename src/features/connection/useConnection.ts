@@ -1,4 +1,4 @@
-// The phone's connection to its computer, as every screen reads it.
+// Gives screens access to the phone's connection to its computer.
 import { createContext, use, useSyncExternalStore } from 'react'
 import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
 import type { Stop } from '@/tarn/clock'
@@ -7,26 +7,32 @@ import type { PairedComputer } from '@/tarn/pairing/connectionLine'
 import type { PairingOutcome } from '@/tarn/pairing/incomingPairingLinks'
 import type { Pairing, Selection } from '@/tarn/pairing/records'
 
-/** Rebuilt only when one of its members changed; the operations stay the same for the life of the app. */
+/** The state of the connection and its operations. This object is replaced only when one of its members changes. */
 export interface ConnectionValue extends ConnectionOperations {
   /**
-   * What was read of the computer belongs to this object (`cachePerPairing`). Another one begins with each pairing, and when
-   * the computer has removed this phone.
+   * Identifies the pairing, and is replaced when the pairing changes or ends. Caches of the computer's data belong to
+   * this object, see `cachePerPairing`.
    */
   era: object
-  /** Whether there is a pairing is still being read: only where its record is missing. */
+  /**
+   * True while the app is finding out whether the phone is paired. This is only necessary if the stored pairing record
+   * is missing.
+   */
   restoring: boolean
-  /** The paired computer, or none. */
+  /** Contains the paired computer, or is empty. */
   computers: PairedComputer[]
   computer: PairedComputer | null
-  /** Tells one pairing from the next; "no-computer" without one. */
+  /** Identifies the pairing; "no-computer" if there is none. */
   deviceKey: string
-  /** Null while unpaired, and at start until the secure store was read. */
+  /** Null while unpaired, and after the start until the credential has been loaded. */
   pairing: Pairing | null
   catalog: Catalog
-  /** It was read since the link opened: only what changes from then on is news. */
+  /**
+   * True if the lists have been loaded since the link opened. Only later changes count as new, for example for
+   * notifications.
+   */
   catalogIsCurrent: boolean
-  /** Null when nothing is hidden. */
+  /** Null if nothing is hidden. */
   selection: Selection | null
   connected: boolean
   /** When the link was lost; null while connected. */
@@ -36,11 +42,11 @@ export interface ConnectionValue extends ConnectionOperations {
   incompatible: boolean
   /** A pairing or a sign-out is running. */
   working: boolean
-  /** Why the lists of the computer could not be read. */
+  /** Why the computer's lists couldn't be loaded. */
   error: string | null
-  /** Why the last pairing or sign-out has failed. */
+  /** Why the last pairing or sign-out failed. */
   pairingError: string | null
-  /** A sign-out did not finish; screens offer it again. */
+  /** A sign-out didn't finish. Screens offer to try it again. */
   needsSignOutRetry: boolean
   /** The computer no longer accepts this phone. */
   removed: boolean
@@ -50,35 +56,40 @@ export interface ConnectionValue extends ConnectionOperations {
 
 export interface ConnectionOperations {
   openPairing(): void
-  /** Gives up a pairing that is under way there. */
+  /** Also cancels a pairing attempt that was started on the pairing screen. */
   closePairing(): void
-  /** Ends the pairing that is under way, and forgets why the last one has failed. */
+  /** Cancels the current pairing attempt and clears `pairingError`. */
   cancelPairing(): void
   rememberName(name: string): void
-  /** Pairs through a scanned, pasted or opened text. Never rejects: failures are told in `pairingError`. */
+  /**
+   * Pairs the phone with the code that the user has scanned, pasted or opened. Never rejects: failures are reported in
+   * `pairingError`.
+   */
   pair(text: string): Promise<boolean>
   /**
-   * The same for a link that the user did not bring: he is asked before the phone leaves its computer. Throws at
-   * once when the text is no pairing link.
+   * Like `pair`, for a link from outside the app. The user is asked first, because any web page can open such a link.
+   * Throws at once if the text isn't a pairing link.
    */
   redeemIncomingPairing(text: string): Promise<PairingOutcome>
   signOut(): Promise<void>
-  /** Tries the link at once. Resolves when it is open, or the try has failed. */
+  /** Tries to connect at once. Resolves when the link is open or the attempt has failed. */
   reconnect(): Promise<void>
-  /** Reads the catalog again, with all that was changed until now. Never rejects. */
+  /** Loads the catalog again, with all changes that were made until now. Never rejects. */
   refresh(): Promise<void>
-  /** Lists this chat from now on also when it isn't among the newest, for as long as the computer has it. */
+  /** Keeps this chat in the lists even if it isn't among the newest, until it is deleted or archived. */
   keepChatListed(chat: SessionSummary): void
-  /** Changes what this phone hides, as it is now in whichever window that was chosen. */
+  /**
+   * Changes what this phone hides. `change` receives the latest selection, which may come from another browser window.
+   */
   select(change: (now: Selection) => Selection): Promise<void>
   /**
-   * One request of the phone's own vocabulary: `command('session.rename', { conversationId, title })`. What makes something
-   * is there once, however often it is asked for after a lost answer.
+   * Sends one request, for example `command('session.rename', { conversationId, title })`. A request that creates
+   * something can be repeated after a lost response, without creating it twice.
    */
   command: RunCommand
 }
 
-/** What the provider hands down. */
+/** Provided by `ConnectionProvider`. */
 export interface ConnectionStore {
   readonly subscribe: (listener: () => void) => Stop
   readonly value: () => ConnectionValue
@@ -97,35 +108,41 @@ export function useConnection(): ConnectionValue {
   return useSyncExternalStore(subscribe, value, value)
 }
 
-/** Null while unpaired, and where no connection is lent. */
+/** Null while unpaired, and outside a `ConnectionProvider`. */
 export function useComputerOrigin(): string | null {
   const source = use(ConnectionContext)
   const read = () => source?.value().pairing?.identity.origin.replace(/\/+$/, '') ?? null
   return useSyncExternalStore(source?.subscribe ?? (() => () => {}), read, read)
 }
 
-/** Whether the computer knows Tarnbots. */
+/** Whether the computer supports Tarnbots. */
 export function useTarnbotTools(): boolean {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().catalog.tarnbotTools === true
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** Which computer it is, for those who need not be drawn whenever one of its lists changes. */
+/**
+ * Returns the id of the paired computer. Unlike `useConnection`, doesn't rerender the component whenever one of the
+ * computer's lists changes.
+ */
 export function useComputerId(): string | undefined {
   const source = use(ConnectionContext)
   const read = () => source?.value().computer?.id
   return useSyncExternalStore(source?.subscribe ?? neverChanges, read, read)
 }
 
-/** For those whom nothing else of the connection concerns. */
+/** Use this instead of `useConnection` in components that need nothing else from the connection. */
 export function useIsComputerConnected(): boolean {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().connected
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** For rows that are also drawn where there is no connection, as in the gallery: there nothing is out of reach. */
+/**
+ * For rows that are also shown without a `ConnectionProvider`, as in the component gallery. Without a provider, this is
+ * always true.
+ */
 export function useIsComputerReachable(): boolean {
   const source = use(ConnectionContext)
   const read = () => source?.value().connected ?? true

@@ -46,7 +46,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a loss is told once it lasts, and then nothing ticks any more', () => {
+test('an outage is reported after 1.5 seconds, and the timer stops once the computer counts as unreachable', () => {
   render({ lostAt: 100_000 })
   advance(1400)
   expect(line).toBe('none')
@@ -59,7 +59,7 @@ test('a loss is told once it lasts, and then nothing ticks any more', () => {
   expect(line).toBe('none')
 })
 
-test('only a computer out of reach is offline, whether or not that made an error', () => {
+test('the phone is offline only if the computer is unreachable, whether or not that caused an error', () => {
   const pairing = {} as ConnectionValue['pairing']
   const lost = { pairing, lostAt: 100_000, error: null }
   render(lost)
@@ -75,7 +75,7 @@ test('only a computer out of reach is offline, whether or not that made an error
   expect(offline).toBe(false)
 })
 
-test('time behind another app counts when the user is back', () => {
+test('time in the background counts towards an outage once the user returns', () => {
   render({ lostAt: 100_000 })
   advance(5000)
   phone.active = false
@@ -87,6 +87,6 @@ test('time behind another app counts when the user is back', () => {
   expect(line).toBe('unreachable')
 })
 
-test('the band has room for two lines, however large they are', () => {
+test('the banner has room for two lines at any font size', () => {
   expect([0.85, 1, 1.3, 2].map(connectionBannerHeight)).toEqual([46, 46, 58, 58])
 })

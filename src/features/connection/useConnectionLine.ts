@@ -1,4 +1,4 @@
-// Whether there is something to say about the link, and what. A short loss heals before anyone hears of it.
+// Hooks that return what to tell the user about a problem with the connection. Short outages aren't mentioned.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
@@ -22,10 +22,10 @@ export function useConnectionLine(): ConnectionLineState {
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** The computer can't be reached. A short loss, or a link that is only being opened, does not count. */
+/** Whether the computer can't be reached. Short outages don't count, nor does a link that is just being opened. */
 export function useOffline(): boolean {
   const { subscribe, value } = useConnectionStore()
-  // With its lists kept on the phone, a computer that went away causes no error.
+  // `error` alone isn't enough: if the lists are saved on the phone, an unreachable computer causes no error.
   const line = useConnectionLine()
   const isUnreachable = line === 'unreachable' || line === 'incompatible'
   const read = () => {
@@ -35,7 +35,7 @@ export function useOffline(): boolean {
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** The computer is out of reach for longer than a moment: each page says so, and nothing comes any more. */
+/** The computer has been unavailable for more than a moment. Every page says so, and no new data arrives. */
 export function isComputerUnavailable(
   line: ConnectionLineState,
 ): line is Extract<ConnectionLineState, 'removed' | 'incompatible' | 'unreachable'> {
@@ -43,8 +43,8 @@ export function isComputerUnavailable(
 }
 
 /**
- * For what has nothing saved to show while the computer is out of reach, in place of its content. Null while something
- * may still come. Why it is out of reach stands under the header of every page.
+ * Returns a message for content that isn't saved on this phone while the computer is unavailable. Null while the
+ * content may still arrive.
  */
 export function useNotSavedOnPhoneReason(): string | null {
   const line = useConnectionLine()
@@ -54,8 +54,8 @@ export function useNotSavedOnPhoneReason(): string | null {
 }
 
 /**
- * Why something of the computer isn't shown, or isn't fresh: what the reading failed with, in the user's words. Whatever
- * is `hasData` stays as it is while the computer is away, and what isn't is never shown as empty. Null while it may come.
+ * Returns a message that says why data from the computer is missing or out of date. Null while the data may still
+ * arrive, and during an outage if `hasData` is true.
  */
 export function useMissingContentReason(hasData: boolean, failure: unknown): string | null {
   const connected = useIsComputerConnected()
@@ -64,10 +64,13 @@ export function useMissingContentReason(hasData: boolean, failure: unknown): str
   return failure === null || failure === undefined ? null : detailedFailure(failure)
 }
 
-/** Nothing depends on the moments in between. */
+/** Outage durations at which the message changes, longest first. */
 const THRESHOLDS_MS = [UNREACHABLE_AFTER_MS, CONNECTING_AFTER_MS, NETWORK_OUTAGE_HOLD_MS, 0]
 
-/** Stands still behind another app, and once nothing depends on it any more. */
+/**
+ * Time since the link was lost, rounded down to one of `THRESHOLDS_MS`. Not updated while the app is in the background, or
+ * once the computer counts as unreachable.
+ */
 function useOutageDuration(lostAt: number | null): number {
   const isActive = useAppActive()
   const [now, setNow] = useState(Date.now)

@@ -1,5 +1,5 @@
-// What the computer keeps telling, as screens read it: followed from the first screen on, and shown at once to the
-// next.
+// Data for which the computer sends every change, such as scheduled tasks and to-dos. The first screen that uses it
+// subscribes, and later screens show the last state at once.
 import { useMemo, useSyncExternalStore } from 'react'
 import type { LoadableState } from '@/tarn/live/liveState'
 import type { TarnLive } from '@/tarn/live/tarnLive'
@@ -16,7 +16,10 @@ export type LiveStateName = 'tasks' | 'todos'
 type SubscriptionMode = 'subscribe' | 'subscribeAfterLists' | 'listen'
 type SnapshotOf<Name extends LiveStateName> = ReturnType<TarnLive[Name]['snapshot']>
 
-/** What was told last, and what of it is kept for the next start. A new link begins with an empty picture. */
+/**
+ * `snapshots` are shown while a new link has no data yet. `storedStates` are the states that are already saved for the
+ * next start.
+ */
 const lastSnapshotsOf = cachePerPairing(() => ({
   snapshots: new Map<LiveStateName, LoadableState<unknown>>(),
   storedStates: new Map<LiveStateName, unknown>(),
@@ -26,14 +29,14 @@ type LastSnapshots = ReturnType<typeof lastSnapshotsOf>
 const EMPTY_SNAPSHOT: LoadableState<null> = { state: null, isLoaded: false, error: null }
 const neverChanges = () => () => {}
 
-/** The whole of it. It is told by itself: only who waits for it has a reason to ask. */
+/** Returns the complete state. Changes arrive by themselves: `refresh` is for users who don't want to wait for them. */
 export function useLiveState<Name extends LiveStateName>(name: Name): QueryResult<SnapshotOf<Name>['state']> {
   const { pairing } = useConnection()
   const data = useLiveStatePart(name, state => state)
   const failure = useLiveStatePart(name, (_, snapshot) => snapshot.error)
   const error = useMissingContentReason(data !== null, failure)
   const refresh = async () => {
-    // The failure is told beside what is known.
+    // Ignore the failure, because the hook already returns it as `error`.
     if (pairing)
       await liveOf(pairing)
         ?.[name].fetchState()
@@ -43,8 +46,8 @@ export function useLiveState<Name extends LiveStateName>(name: Name): QueryResul
 }
 
 /**
- * `select` gives the same as long as nothing changed in it. It gets null while nothing is known. Without a name nothing
- * is followed yet. `mode` is the way in which `LiveState` follows it: at once when left out.
+ * Returns the part of the state that `select` picks. `select` must return an identical value while nothing has changed.
+ * With the `mode` "listen", the state arrives only if another component requests it.
  */
 export function useLiveStatePart<Name extends LiveStateName, Value>(
   name: Name | null,
@@ -84,7 +87,7 @@ function liveStateWithFallback(
     saveLiveState(computerStore, name, state)
   }
   return {
-    /** It is kept when it is first told, and as it was when nobody looks any more. */
+    /** Saves the state when it first arrives, and again when a subscriber leaves. */
     subscribe(listener: () => void) {
       if (mode === 'listen') return liveState.subscribePassively(listener)
       let isSaved = liveState.snapshot().isLoaded
@@ -108,7 +111,7 @@ function liveStateWithFallback(
   }
 }
 
-/** Null when the phone has just left this computer. */
+/** Returns null if the phone has just been unpaired from this computer. */
 function liveOf(pairing: Pairing): TarnLive | null {
   try {
     return adapterFor(pairing).live

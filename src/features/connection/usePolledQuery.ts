@@ -1,5 +1,4 @@
-// What a page reads of the computer: anew whenever it is looked at, and every few seconds while it is. What changes
-// there, or on another phone, shows on an open page as it does in lists.
+// Loads data whenever a page becomes visible, and every few seconds while it stays visible.
 import type { Stop } from '@/tarn/clock'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { useWhileVisible } from '@/ui/activity/useWhileVisible'
@@ -14,7 +13,7 @@ const POLL_INTERVAL_MS = 10_000
 export type PolledQueryResult<Name extends ComputerCommandName> = QueryResult<CommandResult<Name>> &
   Pick<RemoteQueryResult<Name>, 'refresh' | 'set'>
 
-/** Without `params` it asks nothing. */
+/** Sends nothing if `params` is null. */
 export function usePolledQuery<Name extends ComputerCommandName>(
   method: Name,
   params: CommandParams<Name> | null,
@@ -24,7 +23,10 @@ export function usePolledQuery<Name extends ComputerCommandName>(
   return { ...useQueryResult(query), set: query.set }
 }
 
-/** For what a page reads in a way of its own. `load` ends with the answer, and never rejects. */
+/**
+ * Calls `load` every few seconds while the page is visible. Its promise should resolve after the response and never
+ * reject.
+ */
 export function usePolling(load: () => unknown): void {
   const latest = useStableCallback(load)
   useWhileVisible(() => startPolling(latest), useIsComputerConnected() || null)

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What screens read of the computer, while the link comes and goes.
+// How screens load data while the connection is lost and restored.
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -8,7 +8,7 @@ import { type PolledQueryResult, usePolledQuery } from './usePolledQuery'
 import { type RemoteQueryResult, useRemote } from './useRemote'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
-/** The page of all views, which is looked at unless a test says otherwise. */
+/** The page that contains all components of a test. Visible unless a test hides it. */
 const page = vi.hoisted(() => ({ isSeen: true, turned: new Set<() => void>() }))
 vi.mock('expo-router', async () => {
   const { useEffect, useSyncExternalStore } = await import('react')
@@ -83,7 +83,7 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.render(null)))
 
-test('two views ask once; a failure leaves what is shown, and a link that comes back asks again', async () => {
+test('two components share a request; a failure keeps the data, and a reconnect requests it again', async () => {
   await render(<Devices key="one" />, <Devices key="two" />)
   expect(remote).toMatchObject({ data: null, loading: true, error: null })
   expect(requests).toHaveLength(0)
@@ -105,7 +105,7 @@ test('two views ask once; a failure leaves what is shown, and a link that comes 
   expect(remote).toMatchObject({ data: { devices: [], pairingLinks: [] }, error: null })
 })
 
-test('an answer belongs to its question, and to the pairing in which it was asked', async () => {
+test('a response is shown only for its own parameters, and only within its pairing', async () => {
   await updateConnection({ pairing, connected: true })
   await render(<Search query="" />)
   expect(search).toMatchObject({ data: null, loading: false, error: null })
@@ -129,7 +129,7 @@ test('an answer belongs to its question, and to the pairing in which it was aske
   expect(search.data).toBe(null)
 })
 
-test('what failed is asked again with the network, and what is asked for after a change knows of it', async () => {
+test('a failed request is repeated when the phone is online again, and a refresh includes earlier changes', async () => {
   await updateConnection({ pairing, connected: true })
   await render(<Devices key="one" />)
   await act(async () => requests[0]?.fail(new Error('gone')))
@@ -147,7 +147,7 @@ test('what failed is asked again with the network, and what is asked for after a
   expect(requests).toHaveLength(3)
 })
 
-test('whoever comes back to a page is shown what has changed, without a sign of the reading, and what took long rests first', async () => {
+test('returning to a page reloads it without a loading indicator, and only after a pause if the last response was slow', async () => {
   vi.useFakeTimers()
   const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
   await updateConnection({ pairing, connected: true })
@@ -173,7 +173,7 @@ test('whoever comes back to a page is shown what has changed, without a sign of 
   vi.useRealTimers()
 })
 
-test('what is polled waits for pairing and link, is asked at once when the link is back and rarer when it is slow, and survives its screen', async () => {
+test('polling waits for the connection, resumes after a reconnect, slows down after slow responses, and keeps its data when the screen closes', async () => {
   vi.useFakeTimers()
   const pass = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
   await render(<Git key="one" />)

@@ -1,5 +1,5 @@
-// What a screen reads of the computer: the last answer at once, then a fresh one, and another whenever the computer is
-// back or the screen is looked at again. Who asks another question never sees the answer to the last.
+// Loads data from the computer for a screen. Returns the last response at once, and reloads after each reconnect or
+// return to the screen.
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { useWhileVisible } from '@/ui/activity/useWhileVisible'
@@ -10,7 +10,7 @@ import { useIsComputerConnected } from './useConnection'
 import { useMissingContentReason } from './useConnectionLine'
 import { useRetryWhenOnline } from './useRetryOnReconnect'
 
-/** What has to be said with a method, if anything. Null asks nothing. */
+/** The parameters can be left out if the method needs none. Null sends no request. */
 type Params<Name extends ComputerCommandName> =
   Record<never, never> extends CommandParams<Name>
     ? [params?: CommandParams<Name> | null]
@@ -18,11 +18,11 @@ type Params<Name extends ComputerCommandName> =
 
 export interface RemoteQueryResult<Name extends ComputerCommandName>
   extends QueryResult<CommandResult<Name>> {
-  /** Also while something known is read anew. */
+  /** Also true while known data is being reloaded. */
   loading: boolean
-  /** `more` is said besides, and its answer takes the place of the last one. */
+  /** `more` contains additional parameters. The response replaces the last one. */
   refresh: (more?: Partial<CommandParams<Name>>) => Promise<void>
-  /** Shows an answer that came another way. */
+  /** Shows data that came from elsewhere, such as the response to a change. */
   set: (data: CommandResult<Name>) => void
 }
 
@@ -38,7 +38,7 @@ export function useRemote<Name extends ComputerCommandName>(
   return { ...result, loading: result.loading || (isFetching && connected), set: query.set }
 }
 
-/** The same object for all who ask the same. */
+/** Returns the same object to all components that send the same request. */
 export function useCachedQuery<Name extends ComputerCommandName>(
   method: Name,
   ...[params = {} as CommandParams<Name>]: Params<Name>
@@ -47,8 +47,8 @@ export function useCachedQuery<Name extends ComputerCommandName>(
 }
 
 /**
- * Draws again only when the answer is another one. It is asked anew whenever `news` is another value, and not at all
- * while that is null.
+ * Rerenders only if the data changes. The request is repeated whenever `refreshKey` changes, and isn't sent at all
+ * while `refreshKey` is null.
  */
 export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: unknown): QueryResult<Reply> {
   const { subscribe, snapshot, load, refresh, isEnabled } = query
@@ -64,7 +64,8 @@ export function useQueryResult<Reply>(query: CachedQuery<Reply>, refreshKey?: un
     if (connected && refreshKey !== null) void (shouldRefresh ? refresh() : load())
   }, [connected, load, refresh, refreshKey])
   useRetryWhenOnline(failure !== null, load)
-  // The first sight has asked by now.
+  // Reload when the page becomes visible again, but not when the component mounts. The effect above already sends that
+  // request.
   const hasMounted = useRef(false)
   useWhileVisible(() => {
     const isWanted = hasMounted.current && connected && refreshKey !== null

@@ -1,11 +1,11 @@
-// What failed for want of the computer is asked again when it is back, and for want of a network when there is one: a
-// link may sleep through that loss, and then never comes back.
+// Repeats failed requests when the computer is connected again, or when the phone's network changes. The link may not
+// notice a short loss of the network, and then never reports a reconnect.
 import { useEffect, useRef } from 'react'
 import { onNetworkChange } from '@/platform/networkChange'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { useIsComputerReachable } from './useConnection'
 
-/** Once for each time that the computer was away, also where the failure comes only after its return. */
+/** Retries once for each lost connection, even if the failure is only reported after the reconnect. */
 export function useRetryOnReconnect(failed: boolean, retry: () => void): void {
   const connected = useIsComputerReachable()
   const wasDisconnected = useRef(false)

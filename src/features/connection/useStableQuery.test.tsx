@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-// What somebody reads, while it changes at the computer.
+// Content that changes on the computer while the user reads it.
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
@@ -47,7 +47,7 @@ const render = () =>
   )
 const shown = () => [result.data?.text, result.isOutdated]
 
-test('a text stays as it is read until the reader asks for the newer one, or comes back from another page', async () => {
+test('the text stays the same until the reader asks for the newer version or returns from another page', async () => {
   await render()
   expect([...shown(), reads]).toEqual(['first', false, 1])
   text = 'second'
@@ -70,7 +70,8 @@ test('a text stays as it is read until the reader asks for the newer one, or com
     page.isFocused = true
     await render()
   }
-  // What is new shows once the link is there. A later one, or one that comes late, only tells of it.
+  // The first response after the user returns to the page is shown directly, even if the phone has to reconnect for it.
+  // Later responses, or a first one after more than 10 seconds, only set `isOutdated`.
   vi.useFakeTimers()
   await comeBackWithoutLink()
   text = 'newest'

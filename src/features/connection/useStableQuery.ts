@@ -1,5 +1,5 @@
-// For what somebody reads. It stays as he has it before him, with his place and what he marked: what is newer is told, and
-// shown when he asks for it or comes back from another page.
+// Keeps content unchanged while the user is reading it. A newer version is shown only when the user asks for it or
+// returns from another page.
 import { useIsFocused } from 'expo-router'
 import { useEffect, useRef } from 'react'
 import { useFreezeKey, useFrozenValue } from '@/ui/consent/useFrozenValue'
@@ -9,15 +9,15 @@ import type { QueryResult } from './queryResult'
 import { useIsComputerConnected } from './useConnection'
 import { useQueryResult } from './useRemote'
 
-/** Who has read on for so long keeps what he reads. */
+/** If the first response takes longer than this, it no longer replaces the text that the user is reading. */
 const MAX_AUTO_UPDATE_MS = 10_000
 
 export interface StableQueryResult<Data> extends QueryResult<Data> {
-  /** The last answer, whatever is shown. */
+  /** The last response, even if an older one is shown. */
   newest: Data | null
-  /** That is another one than `data`. */
+  /** Whether `newest` differs from the displayed `data`. */
   isOutdated: boolean
-  /** Shows what is known, and what a reading brings that is under way or begins now. */
+  /** Shows the newest data, including the response to a request that is running or starts now. */
   showNewest: () => Promise<void>
 }
 
@@ -27,8 +27,7 @@ export function useStableQuery<Data>(query: CachedQuery<Data>): StableQueryResul
   const connected = useIsComputerConnected()
   const { freezeKey, refreshFrozenValues } = useFreezeKey(isFocused, query.load)
   const data = useFrozenValue(newest, freezeKey)
-  // What was known before may be old: the first answer of each visit takes its place, also where the link comes only
-  // now, as on a phone that was just taken up.
+  // Saved data may be old, so replace it with the first response after the page was opened or the phone has connected.
   const showFirstResponse = useStableCallback(() => void refreshFrozenValues())
   const isFrozen = useRef(false)
   useEffect(() => {

@@ -1,5 +1,5 @@
-// Keeps the lists of the computer fresh. What did not change stays the same object, row by row and list by list,
-// so that a quiet computer redraws nothing and writes nothing.
+// Keeps the computer's lists up to date. Reuses the objects of unchanged rows and lists, so that they aren't rendered
+// or saved again.
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { fillMissingCatalogDetails, loadMissingCatalogDetails } from '@/tarn/adapter/catalog'
 import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
@@ -12,9 +12,9 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import type { ComputerConnection } from './connection'
 
 export class WorkspaceCatalogLoader {
-  /** When the last good one ended. */
+  /** When the last successful refresh ended. */
   lastSuccessAt = 0
-  /** Chats that are listed however old they are. */
+  /** Ids of chats that stay listed even if they aren't among the newest. */
   private readonly alwaysListedChatIds = new Set<string>()
   private isLoadingDetails = false
   private currentRefresh: { of: Pairing; done: Promise<void> } | null = null
@@ -24,7 +24,7 @@ export class WorkspaceCatalogLoader {
     this.connection = connection
   }
 
-  /** One at a time: whoever asks during a read waits for that one. */
+  /** Refreshes the lists, or waits for a refresh that is already running. */
   refresh(): Promise<void> {
     const pairing = this.connection.pairingManager.current
     if (!pairing || this.connection.value().removed) return Promise.resolve()
@@ -37,7 +37,7 @@ export class WorkspaceCatalogLoader {
     return this.currentRefresh.done
   }
 
-  /** `chat` is its row until the computer is read again. */
+  /** Keeps a chat in the list from now on. Until the next refresh, its row shows the data in `chat`. */
   keepChatListed(chat: SessionSummary): void {
     this.alwaysListedChatIds.add(chat.id)
     const { catalog } = this.connection.value()
@@ -45,7 +45,10 @@ export class WorkspaceCatalogLoader {
     this.connection.updateState({ catalog: { ...catalog, sessions: [...catalog.sessions, chat] } })
   }
 
-  /** For after a change: a read that is under way may have looked before it. */
+  /**
+   * Call this after a change. A refresh that is already running may have read the lists before the change, so another
+   * one follows.
+   */
   refreshAfterChange(): Promise<void> {
     return this.currentRefresh ? this.currentRefresh.done.then(() => this.refresh()) : this.refresh()
   }
@@ -68,7 +71,7 @@ export class WorkspaceCatalogLoader {
       const linkOpen = isOpen()
       const ok = linkOpen || !isEmpty(fresh) || isEmpty(connection.value().catalog)
       connection.reportLinkEvent({ kind: 'read', ok, linkOpen })
-      // A computer that went away while it started had nothing to tell yet.
+      // The connection was lost before the computer had sent its lists, so keep the current ones.
       if (!ok) return
       const missingDetails = loadMissingCatalogDetails(adapter)
       this.publishCatalog(
@@ -77,7 +80,8 @@ export class WorkspaceCatalogLoader {
       )
       if (missingDetails) this.refreshAfterDetailsLoad(missingDetails)
       this.lastSuccessAt = clock.now()
-      // Lists that were current stay so while another connection takes over.
+      // Never set `catalogIsCurrent` to false here. `hasSyncedLists` is false while a new connection replaces the old
+      // one, although the lists are still current.
       const isCurrent = live.hasSyncedLists && { catalogIsCurrent: true }
       if (linkOpen) connection.updateState({ error: null, incompatible: false, ...isCurrent })
     } catch (failure) {
@@ -88,7 +92,7 @@ export class WorkspaceCatalogLoader {
     }
   }
 
-  /** As they are now. One that was deleted or archived is in no list. */
+  /** Adds the chats in `alwaysListedChatIds`, in their current state. Deleted and archived chats are left out. */
   private addAlwaysListedChats(newest: Catalog, adapter: TarnAdapter): Catalog {
     if (this.alwaysListedChatIds.size === 0) return newest
     const listed = new Set(newest.sessions.map(({ id }) => id))
@@ -99,7 +103,10 @@ export class WorkspaceCatalogLoader {
     return { ...newest, sessions: [...newest.sessions, ...alwaysListed] }
   }
 
-  /** Once: what the computer can't tell then either is left to the next reading. */
+  /**
+   * Refreshes once more when branches and model names have been loaded. Details that are still missing after that wait
+   * for the next regular refresh.
+   */
   private async refreshAfterDetailsLoad(whenDetailsLoaded: Promise<boolean>): Promise<void> {
     const hasNewDetails = whenDetailsLoaded.catch(() => false)
     if (this.isLoadingDetails) return
@@ -116,7 +123,8 @@ export class WorkspaceCatalogLoader {
     try {
       this.connection.services.pairingStore.writeCatalog(desktop.fingerprint, JSON.stringify(catalog))
     } catch {
-      // A full store costs the next start its lists, not this one.
+      // Ignore the error. If the phone's storage is full, the only effect is that the next start begins with older
+      // lists.
     }
   }
 }

@@ -24,7 +24,7 @@ async function renderCode(rows: readonly CodeRow[]) {
   return { host, color, unmount: () => act(async () => root.unmount()) }
 }
 
-test('lines that get their colours are drawn again, and no other is looked at', async () => {
+test('redraws only the lines whose colors have arrived', async () => {
   let textReads = 0
   const rows = Array.from({ length: 5000 }, (_, index) => ({
     number: index + 1,
@@ -46,7 +46,7 @@ test('lines that get their colours are drawn again, and no other is looked at', 
   await unmount()
 })
 
-test('lines that end as on Windows are lines like any other', async () => {
+test("doesn't show the carriage return at the end of a line", async () => {
   const { host, color, unmount } = await renderCode([
     { number: 1, text: 'lamp\r' },
     { number: 2, text: '\r' },

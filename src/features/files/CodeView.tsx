@@ -1,5 +1,5 @@
-// Numbered lines of code: of a file, or of what was changed in one. Long lines wrap, or the code is panned beside
-// numbers that stay.
+// Shows numbered lines of code, from a file or a diff. Long lines either wrap, or the code scrolls sideways while the
+// line numbers stay in place.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { memo, type ReactElement, use, useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import {
@@ -29,13 +29,12 @@ import { MAX_FONT_SCALE, themedStyles, useScheme } from '@/ui/theme/theme'
 import { countTextColumns, countWrappedLines } from './countTextColumns'
 
 export interface CodeRow {
-  /** Null on a line that has none. */
+  /** Null for hunk headers. */
   number: number | null
   text: string
-  /** Of a changed file: a line that came, went or stayed. */
+  /** In a diff: whether the line was added, removed or not changed. */
   sign?: '+' | '−' | ' '
   tone?: RowTone
-  /** The head of a changed stretch. */
   isHunkHeader?: boolean
 }
 
@@ -43,10 +42,10 @@ type LineRuns = readonly CodeRun[] | undefined
 
 interface CodeViewProps {
   rows: readonly CodeRow[]
-  /** The colours of each row. They come bit by bit, and only the rows that get theirs are drawn again. */
+  /** The colored pieces of each row. They arrive in batches, and only rows whose pieces have arrived are redrawn. */
   runs: readonly LineRuns[]
   wrap: boolean
-  /** Another file begins at its left edge. */
+  /** When this changes, the horizontal scroll position is reset. */
   resetKey: string
   focusLine?: number
   footer?: ReactElement
@@ -59,11 +58,14 @@ const SIGN_WIDTH = 20
 const CODE_PADDING_LEFT = 4
 const CODE_PADDING_RIGHT = 20
 const CHAR_WIDTH = 7.23
-/** A longer line is cut, or it would make the page as wide as itself. */
+/**
+ * Lines that don't wrap are cut off after this many characters. Otherwise a single long line could make the page
+ * extremely wide.
+ */
 const MAX_LINE_CHARS = 1000
-/** Four lines, of which wrapped code may take all for one. */
+/** Space above the line that the view scrolls to, so that the four lines before it stay visible. */
 const SPACE_ABOVE_FOCUS = 4 * LINE_HEIGHT
-/** Where the header's fade ends. */
+/** The header fades out over this height, so the first line starts below it. */
 const HEADER_FADE_HEIGHT = 16
 const BOTTOM_PADDING = 40
 
@@ -126,8 +128,8 @@ function rowHeight(row: CodeRow | undefined, scale: number): number {
 const NO_HEIGHTS: ReadonlyMap<number, number> = new Map()
 
 /**
- * Where each row begins, and where the last one ends. Wrapped lines are as high as they need: counted from their text,
- * so that a far one can be reached at once, and corrected where the count proves wrong.
+ * Computes where each row begins and where the last one ends. The heights of wrapped rows are estimated until they are
+ * measured, so that the list can jump to a distant row at once.
  */
 function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolean) {
   const scale = useFontScale()
@@ -141,7 +143,8 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
     (index: number, height: number) => {
       newHeights.current.push([index, height])
       if (newHeights.current.length > 1) return
-      // Rows that come together are told one by one, and each answer would reckon with all of them anew.
+      // Rows that appear together report their heights one by one. Apply them in one batch, because each update
+      // computes all offsets again.
       requestAnimationFrame(() => {
         const batch = newHeights.current
         newHeights.current = []
@@ -154,7 +157,8 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
     [room],
   )
   const heights = measured.room === room ? measured.heights : NO_HEIGHTS
-  // Apart from the sums, which are made anew while one scrolls: a long file isn't counted again for them.
+  // Memoized separately from the offsets below, which change while the user scrolls. Estimating a long file again each
+  // time would be slow.
   const estimatedHeights = useMemo(
     () =>
       rows.map(
@@ -171,14 +175,17 @@ function useRowOffsets(rows: readonly CodeRow[], wrap: boolean, hasSigns: boolea
   return { offsets, measure }
 }
 
-/** Opens the list there, and keeps it there while wrapped lines prove higher than they were counted. */
+/**
+ * Scrolls the list to `focusOffset`. Scrolls again if measured rows change that position, unless the user has scrolled
+ * away.
+ */
 function useScrollToFocus(focusOffset: number | null, wrap: boolean) {
   const list = useRef<ListHandle<CodeRow>>(null)
   const lastJump = useRef({ wrap, to: null as number | null })
   const scrollOffset = useRef(0)
   useEffect(() => {
     if (focusOffset === null) return
-    // Another way of wrapping is another list, which begins at its top.
+    // Switching between wrapping and not wrapping creates a new list, which starts at the top.
     if (lastJump.current.wrap !== wrap) lastJump.current = { wrap, to: null }
     const { to } = lastJump.current
     if (to !== null && Math.abs(scrollOffset.current - to) > 1) return
@@ -223,7 +230,7 @@ interface CodeLineProps {
   wrap: boolean
   hasSigns: boolean
   pan: SharedValue<number>
-  /** The height that the list reckons with, and whom to tell of another one. */
+  /** The height that the list assumes. If the row's real height differs, the row passes it to `measure`. */
   estimatedHeight: number
   measure: (index: number, height: number) => void
 }
@@ -231,7 +238,7 @@ interface CodeLineProps {
 const CodeLine = memo(function CodeLine(props: CodeLineProps) {
   const { row, runs, index, wrap, hasSigns, pan, estimatedHeight, measure } = props
   const styles = useStyles()
-  // The numbers stay where they are while the code beside them is panned.
+  // Keeps the line number in place while the code scrolls sideways.
   const pinnedStyle = useAnimatedStyle(() => ({ transform: [{ translateX: wrap ? 0 : pan.value }] }))
   const { number, sign, tone, isHunkHeader, text } = row
   const scale = useFontScale()
@@ -276,7 +283,7 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
       <Text
         selectable={canSelectCodeLine(text)}
         maxFontSizeMultiplier={MAX_FONT_SCALE}
-        // A long word would go to a next line, which nobody sees.
+        // A long word would otherwise move to a second line, which is hidden.
         numberOfLines={isTruncated ? 1 : undefined}
         style={[styles.code, wrap && styles.wrapped, isTruncated && PRESERVE_SPACES]}
       >
@@ -286,20 +293,20 @@ const CodeLine = memo(function CodeLine(props: CodeLineProps) {
   )
 })
 
-/** Windows ends its lines with one more character. An iPhone would begin another line there. */
+/** Lines from Windows files end with a carriage return. On iOS, it would start another line. */
 const removeCarriageReturn = (text: string) => (text.endsWith('\r') ? text.slice(0, -1) : text)
 
 function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns }) {
   const isLight = useScheme() === 'light'
   const text = removeCarriageReturn(rawText)
-  // An empty line keeps its height.
+  // The space gives an empty line its height.
   if (!text) return ' '
   if (!runs || runs.length === 0) return <CodeWithInvisibleCharacters text={text} />
   return runs.map((run, index) => {
     const dark: string | undefined = CODE_PALETTE[run.color]
     const color = isLight && dark ? (LIGHT_TWIN.get(dark) ?? dark) : dark
     return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: a run has no other name than its place
+      // biome-ignore lint/suspicious/noArrayIndexKey: runs have no ids
       <Text key={index} style={{ color }}>
         <CodeWithInvisibleCharacters
           text={index === runs.length - 1 ? removeCarriageReturn(run.text) : run.text}
@@ -311,7 +318,7 @@ function HighlightedText({ text: rawText, runs }: { text: string; runs: LineRuns
 
 const gutterWidth = (hasSigns: boolean) => NUMBER_WIDTH + (hasSigns ? SIGN_WIDTH : 0)
 
-/** The rest of a line that is cut anyway isn't looked at. */
+/** Characters after `MAX_LINE_CHARS` are cut off, so they don't need to be measured. */
 const visibleColumns = (text: string) => countTextColumns(text.slice(0, MAX_LINE_CHARS))
 
 function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
@@ -327,14 +334,14 @@ function codeWidth(rows: readonly CodeRow[], hasSigns: boolean): number {
   )
 }
 
-/** A browser would draw the blanks of a single line as one. */
+/** Browsers would otherwise collapse repeated spaces in a line with `numberOfLines={1}`. */
 const PRESERVE_SPACES = { whiteSpace: 'pre' } as TextStyle
 
 const MONO_STYLE = { fontFamily: MONO_FONT, lineHeight: LINE_HEIGHT } as const
 
 const useStyles = themedStyles(colors => ({
   line: { flexDirection: 'row', minHeight: LINE_HEIGHT },
-  // Wide enough for its text; a line that is cut ends here, not on the next one.
+  // Clips lines that are longer than `MAX_LINE_CHARS`. All others fit.
   single: { overflow: 'hidden' },
   gutter: { zIndex: 1, backgroundColor: colors.sheet },
   cells: { flex: 1, flexDirection: 'row' },

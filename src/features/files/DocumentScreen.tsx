@@ -1,4 +1,4 @@
-// A note or a file that a Tarnbot keeps, as it reads.
+// Shows a note or file from a Tarnbot's documents as formatted Markdown.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
@@ -24,9 +24,9 @@ export function DocumentRoute() {
 
 interface DocumentScreenProps {
   documentId: string
-  /** Shown until the document brings its own. */
+  /** Shown until the document has loaded, and if the document has no title. */
   title?: string
-  /** It stands in a stack that has its own way back. Default false. */
+  /** The surrounding navigator already shows a back button. Default false. */
   stacked?: boolean
 }
 

@@ -1,4 +1,4 @@
-// A page, given as text or by its address on the computer, in the room below a header.
+// Shows a web page below a header. The page is either HTML text or a URL on the computer.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -9,7 +9,7 @@ import { FilePreviewNotice } from './previews/FilePreviewNotice'
 interface DocumentViewProps {
   page: WebFrameContent
   title: string
-  /** The header's height. Default 0. */
+  /** Height of the header. Default 0. */
   top?: number
   /** Default false. */
   enableScripts?: boolean
@@ -22,7 +22,7 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
   if (failed)
     return <FilePreviewNotice message={t("Couldn't load preview.")} onRetry={() => setFailed(false)} />
   return (
-    // A header's fade would lie over the page as a shadow.
+    // `zIndex` puts the page above the header's fade, which would look like a shadow on the page.
     <View style={{ flex: 1, paddingTop: top, zIndex: 1, pointerEvents: 'box-none' }}>
       <WebFrame
         page={page}
@@ -37,12 +37,11 @@ export function DocumentView({ page, title, top = 0, enableScripts = false }: Do
   )
 }
 
-/** Not in the way of what is there already. */
 export const PageLoadingSpinner = ({ top = 0 }: { top?: number }) => (
   <ActivityIndicator
-    // Between the colours of pages, which are mostly white, and of the app.
+    // A gray that is visible both on web pages, which are mostly white, and on the app's background.
     color="#8a8a86"
-    // A page may be in use long before its last picture or font has come.
+    // Lets touches through, because a page can be usable long before its last image or font has loaded.
     style={{ position: 'absolute', top: top + 24, alignSelf: 'center', pointerEvents: 'none' }}
   />
 )

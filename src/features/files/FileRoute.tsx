@@ -1,4 +1,4 @@
-// The address of a file: named by its path in a project, or handed over whole.
+// The route "/file". Its parameters contain either the path of a file or a complete `MediaFile`.
 import { Stack } from 'expo-router'
 import { chatPlace } from '@/features/sessions/chatPlace'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -16,7 +16,7 @@ import { FilePreviewNotice } from './previews/FilePreviewNotice'
 export function FileRoute() {
   const params = useRouteParams<Partial<Record<keyof FileRouteParams | 'media', string>>>()
   const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
-  // An address may name the project by its folder.
+  // The URL may contain the project's folder instead of its id.
   const projectId = chatPlace(projects, params.projectId ?? '')?.id ?? params.projectId
   const line = Number(params.line)
   const file = fileFromParams({ ...params, projectId })
@@ -35,7 +35,7 @@ function MissingFileNotice() {
 
 function fileFromParams(params: Record<string, string | undefined>) {
   const { media, path = '', named, projectId, worktreePath, threadId } = params
-  // An address that was cut short, or made up, names no file.
+  // Null if `media` is missing or isn't valid, for example because the URL was cut off.
   const file = readJson(mediaFileShape, media ?? null, '/file?media')
   if (file) return file
   const ref = {

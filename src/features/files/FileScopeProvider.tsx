@@ -1,12 +1,11 @@
-// What a text has around it that belongs somewhere on the computer: its pictures lie there, and its links lead to
-// the files there.
+// Wraps a text from the computer. Its images and links then refer to files in the text's project, folder or chat.
 import type { ReactNode } from 'react'
 import { FileOpener, MarkdownFileScope, type RelativePathScope } from '@/features/markdown/markdownContexts'
 import { resolvePath } from '@/tarn/files/paths'
 import { openWorkingFile } from './browser/openWorkingFile'
 
 interface FileScopeProviderProps {
-  /** Null for a text that belongs nowhere. */
+  /** Null for a text that doesn't come from a project, folder or chat. */
   scope: RelativePathScope | null
   children: ReactNode
 }

@@ -1,4 +1,4 @@
-// One file of the computer: its text with line numbers, or how it looks.
+// Shows a file from the computer, either as text with line numbers or as a preview.
 
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -36,11 +36,11 @@ import { useHighlightedLines } from './useHighlightedLines'
 
 interface FileScreenProps {
   file: MediaFile
-  /** Opens there, on the source. */
+  /** The line to scroll to. The file then opens as source text instead of a preview. */
   line?: number
 }
 
-/** The last choice holds for every file opened after it, until the app ends. */
+/** The user's last choice applies to all files that are opened until the app closes. */
 let prefersPreview = true
 
 type PreviewableTextKind = 'html' | 'csv' | 'markdown'
@@ -63,12 +63,12 @@ export function FileScreen({ file, line }: FileScreenProps) {
   const [preview, setPreview] = useState(prefersPreview && !line)
   const { open, opening } = useOpenInSystem(file)
   const path = content?.path ?? ('path' in file.ref ? (file.ref.named ?? file.ref.path) : file.name)
-  // Only the computer can tell that a file is no text, whatever its name says.
+  // The name may suggest a text file, but only the computer knows whether the content is text.
   const kind = content?.kind === 'file' ? 'file' : kindByName
   const previewKind = isTextKind(kind) ? textPreviewKind(kind, path) : undefined
   const isPreviewing = previewKind !== undefined && preview
   const version = useContentVersion(content)
-  // A newer text takes the place of the last one under the reader's eyes.
+  // Show all lines of a newer version at once, because the user may be reading further down.
   const { lines, isWhole } = useTextLines(content?.text, line !== undefined || version > 0)
   const { name, dir } = splitPath(path)
   const lineCountText =
@@ -88,7 +88,7 @@ export function FileScreen({ file, line }: FileScreenProps) {
           headerLeft: () => <BackOrCloseButton onPress={leaveScreen} />,
           headerRight: () => (
             <HeaderButtons>
-              {/* How a text reads can only be shown once it is there. */}
+              {/* A Markdown preview needs the text, so its button appears once the text has loaded. */}
               {previewKind && (content || previewKind !== 'markdown') && (
                 <HeaderButton
                   icon={isPreviewing ? 'source' : 'preview'}
@@ -131,12 +131,14 @@ export function FileScreen({ file, line }: FileScreenProps) {
   )
 }
 
-/** As many as a phone has room for: each further line would hold up the first. */
+/** As many lines as fit on a phone's screen. More would delay the first render. */
 const INITIAL_LINES = 40
-/** Lines may be long. */
+/** Limits the first render as well, because a single line can be very long. */
 const INITIAL_CHARS = 8000
 
-/** The first lines at once; the rest, which may be tens of thousands, when those are on the display. */
+/**
+ * Returns the first lines immediately. The rest can be tens of thousands of lines, so it follows after the first paint.
+ */
 function useTextLines(text: string | undefined, needsAll: boolean) {
   const [fullyShownText, setFullyShownText] = useState<string>()
   const isWhole = needsAll || text === undefined || text.length <= INITIAL_CHARS || fullyShownText === text
@@ -156,7 +158,7 @@ interface TextPreviewProps {
   file: MediaFile
   kind: PreviewableTextKind
   content: FileContent | null
-  /** What the computer makes of the file is made anew with each. */
+  /** Changes whenever the file's content changes. Previews that the computer creates are then loaded again. */
   version: number
   error: string | null
   retry: () => void
@@ -196,7 +198,7 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
   )
 }
 
-/** 0 until there is another content than the first. */
+/** Counts how often the content has changed since it first loaded. */
 function useContentVersion(content: FileContent | null): number {
   const [shown, setShown] = useState({ content, version: 0 })
   if (content !== shown.content)
@@ -229,7 +231,8 @@ function SourceView({ content, lines, wrap, path, line }: SourceViewProps) {
       runs={runs}
       wrap={wrap}
       resetKey={path}
-      // A line that is too far down to be here is looked for where the text ends, and says so.
+      // A line in the part that is cut off can't be shown. Scroll to the last line instead, where a notice explains
+      // what is missing.
       focusLine={line && content.truncated ? Math.min(line, lines.length) : line}
       footer={
         content.truncated ? (
@@ -242,7 +245,7 @@ function SourceView({ content, lines, wrap, path, line }: SourceViewProps) {
   )
 }
 
-/** Without it, the part that is there would be taken for the whole. */
+/** Without this notice, users would take the visible part for the complete file. */
 function TruncatedNotice() {
   return (
     <AppText tone="muted" style={{ paddingTop: space.lg }}>

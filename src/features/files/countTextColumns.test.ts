@@ -12,7 +12,7 @@ test.each([
   ['', 1],
   ['the lamp', 1],
   ['the lamp turns', 2],
-  // Blanks hang over the edge, and a word that fits nowhere is cut.
+  // Trailing spaces don't wrap, and a word that is longer than a line is broken.
   ['the lamps      ', 1],
   ['a keeperwatchman', 3],
   ['x keeper-watchman', 2],

@@ -1,6 +1,6 @@
-// How much room a line of code takes, in characters of a typewriter face.
+// Measures code in columns, which are as wide as a character of a monospace font.
 
-/** As browsers and phones set it at most. */
+/** The largest tab width that browsers and phones use. */
 const TAB_WIDTH = 8
 
 export function countTextColumns(text: string): number {
@@ -9,18 +9,21 @@ export function countTextColumns(text: string): number {
   return columns
 }
 
-/** How many lines it takes when it wraps: exact for most code, nearly so for what has a face of its own. */
+/**
+ * Returns how many lines the text takes when it wraps. Exact for most code, and nearly exact for characters that come
+ * from another font.
+ */
 export function countWrappedLines(text: string, maxColumns: number): number {
   if (text.length <= maxColumns && !TAB_OR_WIDE_CHAR.test(text)) return 1
   let lines = 1
   let columns = 0
-  /** Where the word began that goes to the next line as a whole. */
+  /** The column at which the current word starts. If the word doesn't fit, all of it moves to the next line. */
   let wordStart = 0
   for (const character of text) {
     const width = character >= FIRST_WIDE_CHAR ? SQUARE_CHAR_WIDTH : charWidth(columns, character)
     const end = columns + width
     const isBlank = character === ' ' || character === '\t'
-    // Blanks hang over the edge.
+    // A space that doesn't fit at the end of a line doesn't start a new line.
     if (end > maxColumns && !isBlank) {
       lines++
       columns = width + (wordStart > 0 ? columns - wordStart : 0)
@@ -32,7 +35,10 @@ export function countWrappedLines(text: string, maxColumns: number): number {
 }
 
 const FIRST_WIDE_CHAR = '\u1100'
-/** As wide as the letters are high, for which a page has to reckon with two. */
+/**
+ * Actual width of square characters, such as Chinese ones, in columns. `charWidth` returns 2 for them instead, so that
+ * a page is never too narrow for its code.
+ */
 const SQUARE_CHAR_WIDTH = 1.66
 const TAB_OR_WIDE_CHAR = /[\t\u1100-\uffff]/
 

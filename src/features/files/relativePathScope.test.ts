@@ -6,7 +6,7 @@ test.each([
   ['README.md', 'img/a.png'],
   ['docs/guide.md', 'docs/img/a.png'],
   ['/home/mia/notes/trip.md', '/home/mia/notes/img/a.png'],
-])('the pictures of %s lie beside it, also outside of the project', (path, picture) => {
+])('pictures in %s are loaded relative to its folder, even outside of the project', (path, picture) => {
   const ref = { path, projectId: 'p', threadId: 't' }
   expect(pictureSource('img/a.png', relativePathScopeOf(ref))).toMatchObject({
     ref: { ...ref, path: picture },

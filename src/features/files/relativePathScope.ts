@@ -2,7 +2,10 @@ import type { RelativePathScope } from '@/features/markdown/markdownContexts'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import { splitPath } from './splitPath'
 
-/** The pictures of a text lie beside it. What the computer calls a file of no project doesn't tell where that is. */
+/**
+ * Returns the folder of a text file, because the paths of its pictures are relative to it. Null for files without a
+ * path, such as attachments.
+ */
 export function relativePathScopeOf(fileRef: MediaRef): RelativePathScope | null {
   if (!('path' in fileRef)) return null
   const { path, named: _, ...scope } = fileRef

@@ -1,13 +1,16 @@
-// The colours of a whole file, which fill in while it can be read already.
+// Highlights the code of a file in steps, so that the user can read it in the meantime.
 import { useEffect, useState } from 'react'
 import { type CodeRun, HighlightJob, languageFor } from '@/features/code/codeHighlight'
 import { afterPaint } from '@/ui/activity/afterPaint'
 
-/** Between the steps of a long file, so that it can be scrolled meanwhile. */
+/** The pause between two steps, in which the user can scroll. */
 const PAUSE_MS = 40
-/** After so long no other block is begun. */
+/** Approximate duration of a step. After this time, a step doesn't start another block of lines. */
 const MAX_STEP_MS = 12
-/** Hundreds of rows around the reader are gone through for new colours, which takes longer than to find some. */
+/**
+ * Minimum time between two updates of the view. Each update checks hundreds of rows for new colors, which takes longer
+ * than highlighting more code.
+ */
 const UPDATE_INTERVAL_MS = 500
 
 export function useHighlightedLines(text: string | undefined, path: string): readonly (readonly CodeRun[])[] {
@@ -28,7 +31,7 @@ export function useHighlightedLines(text: string | undefined, path: string): rea
       }
       if (hasMore) timer = setTimeout(step, PAUSE_MS)
     }
-    // The first frame is the text's own.
+    // Show the plain text first.
     const stop = afterPaint(step)
     return () => {
       stop()

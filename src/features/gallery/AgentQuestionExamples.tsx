@@ -1,4 +1,4 @@
-// What an agent may wait for, from one short command to three prompts at once.
+// Examples of prompts that agents show: approvals, questions, and several prompts at once.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
@@ -130,7 +130,7 @@ function QuestionExample({ name, prompt }: { name: string; prompt: QuestionPromp
   )
 }
 
-/** Cards of the composer keep their distance from the screen's edge themselves. */
+/** Composer cards have their own horizontal margin, so this removes the margin of the gallery. */
 function ComposerCardFrame({ children }: { children: ReactNode }) {
   return (
     <ComposerSeamsProvider inboxKey={CONVERSATION_ID}>

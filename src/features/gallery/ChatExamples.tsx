@@ -1,4 +1,5 @@
-// What surrounds a transcript: the state of the link, other chats, the search, the home, the menu and its sheets.
+// Examples of everything around a transcript: connection banners, other chats, search, the empty home screen, menus and
+// sheets.
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { ChatFileGroups } from '@/features/chat/files/ChatFilesSheet'
@@ -150,7 +151,7 @@ function PageFrame({ height, children }: { height: number; children: ReactNode }
   )
 }
 
-/** The ground that its content has in a sheet. */
+/** Shows an example on a sheet's background color. */
 function SheetExample({ name, children }: { name: string; children: ReactNode }) {
   const { sheet } = useColors()
   return (

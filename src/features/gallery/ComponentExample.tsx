@@ -1,4 +1,4 @@
-// One control in one state, with its name.
+// Shows a control in one state, with a caption.
 import type { ReactNode } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
@@ -23,7 +23,7 @@ export function ComponentExample({
   )
 }
 
-/** Specimens side by side, in as many lines as they need. */
+/** Shows controls next to each other and wraps them if necessary. */
 export function ComponentExampleRow({ children }: { children: ReactNode }) {
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.lg }}>

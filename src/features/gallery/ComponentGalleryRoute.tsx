@@ -1,4 +1,4 @@
-// The address of the gallery. A release build leaves the gallery out and answers like any unknown address.
+// Route of the component gallery. Release builds don't include the gallery and show the "not found" screen instead.
 import type { ComponentType } from 'react'
 import { NotFoundScreen } from '@/features/shell/NotFoundScreen'
 

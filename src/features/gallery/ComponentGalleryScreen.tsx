@@ -1,4 +1,5 @@
-// Every control in every state. The address chooses what is shown, so that a script can take the pictures:
+// Component gallery: shows every control in all of its states. Route parameters select the section, theme, language and
+// text size, so that a script can take screenshots:
 // /gallery?section=icons&scheme=dark&theme=grove&accent=red&language=zh&scale=1.3
 import { useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'

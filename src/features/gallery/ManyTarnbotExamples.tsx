@@ -1,10 +1,10 @@
-// Thirty faces at work and thirty at rest. `bench/faces.browser.ts` measures what they cost.
+// Shows 30 animated and 30 still Tarnbot faces. `bench/faces.browser.ts` measures how expensive they are to render.
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { isKidFace, TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 import { ComponentExample, ComponentExampleRow } from './ComponentExample'
 
-/** Nothing has more to draw. */
+/** These faces are the most expensive ones to render. */
 const KID_FACES = TARNBOT_FACES.filter(({ key }) => isKidFace(key))
 
 export function ManyTarnbotExamples() {

@@ -1,4 +1,4 @@
-// What agents write: one of everything, and the same as it arrives.
+// Renders every Markdown element that agents use, first as a complete text and then as a simulated stream.
 import { type ReactNode, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -37,7 +37,7 @@ export function MarkdownExamples() {
   )
 }
 
-/** About what a fast agent writes. */
+/** Together with `CHARS_PER_UPDATE`, this simulates the speed of a fast agent. */
 const UPDATE_INTERVAL_MS = 60
 const CHARS_PER_UPDATE = 14
 
@@ -77,7 +77,7 @@ const checkFile: FilePathResolver = Object.assign(async (path: string) => absolu
 const loadSampleVisual = async (_thread: string, id: string) => SAMPLE_VISUAL_SOURCES[id] ?? null
 const noop = () => {}
 
-/** Lends the text what an open chat would. */
+/** Provides the contexts that Markdown gets in an open chat. */
 function MarkdownContexts({ children }: { children: ReactNode }) {
   return (
     <FileOpener value={noop}>

@@ -1,4 +1,4 @@
-// What is said in a chat, by the user and by the agent.
+// Examples of messages in a chat, from the user and from the agent.
 import { type ReactNode, useState } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { OutboxCancel } from '@/features/sessions/outgoing'
@@ -31,7 +31,7 @@ const noop = () => {}
 const ATTACHMENT_PREVIEWS = new Map([['outbox:photo', [createSampleImageAttachment('beach')]]])
 const IMAGE_FILES = ['a.png', 'b.png', 'c.png', 'd.png', 'e.png'].map(createSampleFileEntry)
 
-/** Lends the rows what an open chat would. */
+/** Provides the contexts that transcript rows get in an open chat. */
 export function SampleChatProviders({ children }: { children: ReactNode }) {
   return (
     <TranscriptActionsContext value={SAMPLE_TRANSCRIPT_ACTIONS}>

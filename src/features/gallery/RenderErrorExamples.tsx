@@ -1,4 +1,5 @@
-// Things that throw while they are drawn: a row of a list, a sheet, the whole page.
+// Examples that throw while rendering: a list row, a sheet and a complete page. Their error boundaries should catch the
+// errors.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'

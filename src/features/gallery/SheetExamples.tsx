@@ -65,7 +65,7 @@ function UndismissableSheetExample() {
   )
 }
 
-/** Screens open this one by their address; here it stands in a window of its own. */
+/** In the app, this kind of sheet is opened through a route. The gallery shows it in a modal window instead. */
 function ModalSheetExample() {
   const [open, setOpen] = useState(false)
   const close = () => setOpen(false)

@@ -1,4 +1,4 @@
-// A transcript longer than any chat is likely to get, to scroll in, to leave and to come back to.
+// A transcript that is longer than any realistic chat, for testing scrolling and reopening.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Transcript } from '@/features/transcript/list/Transcript'

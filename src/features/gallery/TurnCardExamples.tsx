@@ -1,4 +1,4 @@
-// The cards of a turn, and how turns end.
+// Examples of the cards in a turn, and of the notices at the end of stopped and failed turns.
 import { useState } from 'react'
 import { TarnThreadCreationCard, WorkerMonitorNoticePill } from '@/features/transcript/cards/coordinatorCards'
 import { DocumentCard } from '@/features/transcript/cards/DocumentCard'

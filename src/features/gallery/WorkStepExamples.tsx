@@ -1,4 +1,4 @@
-// An agent's work in a transcript: while it runs, once it is done, and step by step.
+// Examples of an agent's work in a transcript: running, finished, and as single steps.
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { FileOpener } from '@/features/markdown/markdownContexts'
@@ -15,7 +15,7 @@ import { createSampleLiveTurnHeader, SAMPLE_WORK_ENTRIES, SAMPLE_WORK_STEPS } fr
 
 const noop = () => {}
 
-/** Rows keep the screen's margin themselves. */
+/** Transcript rows have their own screen padding, so this removes the padding of the gallery. */
 export function FullWidthTranscriptRows({ children }: { children: ReactNode }) {
   return <View style={{ marginHorizontal: -sizes.screenPadding, gap: space.md }}>{children}</View>
 }

@@ -1,4 +1,4 @@
-// What surrounds a chat, as its parts get it.
+// Sample data for the components around a transcript.
 import type { NeedsYouCard } from '@/features/chat/home/needsYou'
 import type { GuestShare } from '@/features/chat/share/guestShare'
 import { noProject } from '@/features/sessions/chatPlace'

@@ -1,4 +1,4 @@
-// Everything the gallery shows: one file a family, one line here.
+// All sections of the gallery. Each one shows a family of components and has its own file.
 import type { ComponentType } from 'react'
 import { AgentQuestionExamples } from './AgentQuestionExamples'
 import { ArtworkExamples } from './ArtworkExamples'
@@ -25,7 +25,7 @@ import { UsageExamples } from './UsageExamples'
 import { WorkStepExamples } from './WorkStepExamples'
 
 export interface ComponentGallerySection {
-  /** Its part of the address: /gallery?section=icons */
+  /** Value of the route parameter `section`, for example "icons" in /gallery?section=icons. */
   id: string
   title: string
   Section: ComponentType

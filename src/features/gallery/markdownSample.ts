@@ -1,4 +1,4 @@
-// A reply that holds one of everything an agent can write.
+// A sample reply with every Markdown element that agents use.
 
 export const MARKDOWN_SAMPLE = `# Why the session list was slow
 
@@ -78,7 +78,7 @@ The [rest of the day](tarn:visual:charts) looks the same.
 中文也一样清楚：列表现在只请求一次，**速度快了四倍**。
 `
 
-/** Visuals by id, as the computer would send them. */
+/** Sample visuals by id, in the format that the computer sends. */
 export const SAMPLE_VISUAL_SOURCES: Readonly<Record<string, string>> = {
   week: JSON.stringify({
     title: 'Opening times this week',

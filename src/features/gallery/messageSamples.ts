@@ -1,4 +1,4 @@
-// Messages, cards and endings of turns, as the transcript gets them.
+// Sample data for messages, cards and the ends of turns.
 import type { ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
 import type {
   FileEntry,
@@ -55,7 +55,7 @@ export const SAMPLE_CHAT_TURN: Turn = {
   ],
 }
 
-/** A picture of the phone's own, so that a tile has something to show. */
+/** A small image as a data URI, so that thumbnails have something to show without a computer. */
 const SAMPLE_IMAGE_URI =
   "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 10 10'%3E%3Crect width='10' height='10' fill='%23577689'/%3E%3Ccircle cx='5' cy='6' r='3' fill='%23f0b429'/%3E%3C/svg%3E"
 

@@ -1,4 +1,4 @@
-// What the rows of a chat ask for, in a gallery that has no computer: half a second, then a yes or a no.
+// Fake transcript actions for the gallery, which has no computer. Each one succeeds or fails after half a second.
 import type { TranscriptActions } from '@/features/transcript/transcriptActions'
 
 const RESPONSE_DELAY_MS = 500

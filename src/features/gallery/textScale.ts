@@ -1,4 +1,4 @@
-// On a phone the system's own text size is the thing to try.
+// Not needed on phones, where the system setting changes the text size.
 export const canScaleText = false
 
 export function setTextScale(_scale: number): void {}

@@ -1,4 +1,4 @@
-// Browsers have no system text size, so the gallery multiplies every text's size and line height itself.
+// Simulates the system's text size, which browsers don't have, by scaling the font size and line height of every text.
 const SIZE_DECLARATION = /(font-size|line-height):\s*([\d.]+)px/g
 const scaleDeclarations = (css: string) =>
   css.replace(SIZE_DECLARATION, '$1: calc($2px * var(--text-scale, 1))')
@@ -40,7 +40,7 @@ let isScaling = false
 export const canScaleText = true
 
 export function setTextScale(scale: number): void {
-  // Not before it is needed: it makes everything that appears slower, and the benches open the gallery too.
+  // Start scaling only if it is needed, because it slows down every new element. The benchmarks use the gallery, too.
   if (scale !== 1 && !isScaling) {
     isScaling = true
     startScaling()

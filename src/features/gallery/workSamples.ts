@@ -1,4 +1,4 @@
-// An agent's work as the transcript shows it: every kind of step, running, done and failed.
+// Sample data for an agent's work: every kind of step, running, done and failed.
 import type { LiveTurnHeaderItem, ToolCallPhase, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 
 const DIFF = `diff --git a/src/live/list.ts b/src/live/list.ts

@@ -1,4 +1,4 @@
-// The small still picture that says how a chat of a hub stands.
+// Icon for the state of a chat in a hub, a project whose coordinator directs other agents.
 import type { ReactNode } from 'react'
 import { Circle, Path, Svg } from '@/platform/svg'
 import type { HubThreadState } from '@/tarn/hubs/hubs'
@@ -6,7 +6,6 @@ import { type Palette, useColors } from '@/ui/theme/theme'
 
 interface ProjectStatusIconProps {
   state: HubThreadState
-  /** Default 15. */
   size?: number
 }
 

@@ -1,8 +1,9 @@
-// What is known of a hub outlives its screens, so that the next one opens with it. It goes with the pairing.
+// Caches the data of hubs, so that a screen can start with what an earlier screen has loaded. A hub is a project whose
+// coordinator directs other agents.
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
 import type { RunCommand } from '@/tarn/methods/command'
 
-/** Makes one for each hub of each computer, when it is first asked for. */
+/** Returns a function that looks up the cached value of a hub. `create` is called once for each hub and computer. */
 export function cachePerHub<Value>(
   create: (adapter: TarnAdapter, command: RunCommand, hubId: string) => Value,
 ) {

@@ -17,7 +17,7 @@ const fullOverview = {
   libraryRoot: '/library',
 } as unknown as HubOverview
 
-test('what an answer lacks is as it was last known, and a failure says why beside it', async () => {
+test('parts that are missing in a response keep their last known values, and errors are reported', async () => {
   let answer: () => HubOverview = () => fullOverview
   const reader = new HubOverviewLoader({
     clock: systemClock,
@@ -50,7 +50,7 @@ test('what an answer lacks is as it was last known, and a failure says why besid
   })
 })
 
-test('how a hub is set that could not be read is no fact, and is asked again until it is known', async () => {
+test('settings stay unavailable until a retry has read the hub’s configuration', async () => {
   const clock = new ManualClock()
   const overviewWithoutConfig = { ...fullOverview, config: null, fault: 'Busy' } as unknown as HubOverview
   let answer = overviewWithoutConfig

@@ -1,4 +1,5 @@
-// One hub of the paired computer, read whole again whenever the computer says that something in it changed.
+// Loads a hub, and reloads it whenever the computer reports a change. A hub is a project whose coordinator directs
+// other agents.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
@@ -9,21 +10,21 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { replaceUnavailableParts } from '@/tarn/unavailableParts'
 
 export interface HubOverviewState {
-  /** Null until it was read; a failure leaves what is known. */
+  /** Null until the hub has loaded once. If a later request fails, the last overview stays. */
   overview: HubOverview | null
-  /** Why the last reading failed, in plain words. */
+  /** Why the last request failed or returned incomplete data, as a text for the user. */
   error: string | null
-  /** It was deleted. */
+  /** The hub was deleted. */
   isGone: boolean
 }
 
-/** After a reading that failed: nothing else may tell that the computer is well again. */
+/** Delay before a failed request is repeated. The computer doesn't report when the request would succeed again. */
 const RETRY_MS = 3000
 
 interface HubReaderOptions {
   clock: Clock
   read: () => Promise<HubOverview>
-  /** The computer's news of this hub. */
+  /** Subscribes to the changes of this hub that the computer reports. */
   subscribeToChanges: (onChange: () => void) => Stop
 }
 
@@ -42,10 +43,13 @@ export class HubOverviewLoader {
 
   readonly snapshot = (): HubOverviewState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  /** For what else a screen reads of the hub whenever something in it changed. */
+  /** Subscribes to changes in the hub. For screens that load other data of the hub as well. */
   readonly onHubChange = (listener: () => void): Stop => this.changeListeners.add(listener)
 
-  /** While anybody follows, and the computer is within reach, the hub is read again by itself. */
+  /**
+   * Loads the hub now and after each change, until the returned function is called. Call this only while the computer
+   * is connected.
+   */
   loadAndWatchChanges(): Stop {
     void this.refresh()
     if (this.watcherCount++ === 0) {
@@ -61,7 +65,10 @@ export class HubOverviewLoader {
     }
   }
 
-  /** Settles when all that had happened until now is known. Never rejects. */
+  /**
+   * Loads the hub again, even if a request is already running, so that the result includes all changes up to this call.
+   * Never rejects.
+   */
   readonly refresh = coalesceCalls(async () => {
     const { overview: known } = this.state
     const next = await this.options.read().then(
@@ -89,7 +96,7 @@ export class HubOverviewLoader {
   })
 }
 
-/** An answer is put together from several. What one of them lacks now is as it was last known. */
+/** Returns the new overview. Parts whose request has failed are taken from the last known one. */
 function fillMissingParts(response: HubOverview, known: HubOverview | null): HubOverview {
   if (!known) return response
   const { config, workers, linkedProjects, contextUsage, libraryRoot } = known

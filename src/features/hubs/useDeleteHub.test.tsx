@@ -16,7 +16,7 @@ function Screen() {
   return null
 }
 
-test('what was written to a coordinator goes with its hub, and what was written elsewhere stays', async () => {
+test('deleting a hub deletes the draft for its coordinator, but no other draft', async () => {
   const phone = { command: async () => ({}) }
   const connection = { subscribe: () => () => {}, value: () => phone }
   const root = createRoot(document.createElement('div'))
@@ -30,7 +30,7 @@ test('what was written to a coordinator goes with its hub, and what was written 
   const { drafts } = outgoingContent
   const chats = ['coordinator', 'worker', null]
   for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
-  // One that never got a chat.
+  // The second hub never got a chat.
   for (const coordinatorThreadId of ['coordinator', ''])
     await deleteHub({ id: 'hub', coordinatorThreadId }, 'Hub', async () => {})
   expect(chats.map(id => drafts.readDraft(draftKey(null, id)))).toEqual([

@@ -1,4 +1,5 @@
-// Deletes a hub with its coordinator's chat, and what was written there. Its workers' chats stay in their repositories.
+// Deletes a hub with its coordinator's chat, including the draft and unsent messages there. The chats of its workers
+// stay in their repositories.
 import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { outgoingContent } from '@/features/sessions/outgoing'
@@ -9,7 +10,7 @@ export function useDeleteHub() {
   return async (
     hub: Pick<Hub, 'id' | 'coordinatorThreadId' | 'saidAt'>,
     confirmName: string,
-    /** Shows it as it is now. */
+    /** Reloads the hub. Called if the computer refuses the request, because the hub may have changed there. */
     refresh: () => Promise<unknown>,
   ) => {
     const { id: hubId, coordinatorThreadId } = hub

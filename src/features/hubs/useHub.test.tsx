@@ -13,7 +13,7 @@ vi.mock('@/features/connection/phoneServices', () => ({ adapterFor: () => comput
 
 const HubName = () => useHub('hub').overview?.name
 
-test('a name that the lists tell later than the news of it shows all the same', async () => {
+test('shows a new name even if it arrives with the lists after the hub has reported the change', async () => {
   const lists = new Listeners()
   const project = { title: 'Season' }
   let reportChange = () => {}
@@ -41,7 +41,7 @@ test('a name that the lists tell later than the news of it shows all the same', 
   project.title = 'Winter'
   await act(async () => lists.notify())
   expect(page.textContent).toBe('Winter')
-  // Lists tell something with every step of an agent.
+  // The lists change with every step of an agent. That alone must not reload the hub.
   const readCount = command.mock.calls.length
   await act(async () => lists.notify())
   expect(command).toHaveBeenCalledTimes(readCount)

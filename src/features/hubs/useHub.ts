@@ -1,4 +1,5 @@
-// One hub as its chat, its overview and its settings show it: what was last known at once, then whatever changes.
+// Returns a hub, a project whose coordinator directs other agents. Starts with the last known state, then follows all
+// changes.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -7,7 +8,7 @@ import { record } from '@/tarn/shapes/shapes'
 import { cachePerHub } from './cachePerHub'
 import { HubOverviewLoader, type HubOverviewState } from './hubOverviewLoader'
 
-/** All screens of one hub share its reader. */
+/** Returns the `HubOverviewLoader` of a hub. All screens of the hub share it. */
 const hubReaderOf = cachePerHub(
   (adapter, command, hubId) =>
     new HubOverviewLoader({
@@ -17,9 +18,10 @@ const hubReaderOf = cachePerHub(
         const listedName = () => adapter.live.projects.get(hubId)?.title
         let name = listedName()
         const stops = [
-          // That something was told is all that counts.
+          // The content of these events isn't needed. Each one just means that something has changed.
           adapter.openStream('projectAgent.subscribe', { projectId: hubId }, record({}), onChange),
-          // Another name comes with the lists, perhaps later than the news of it. The first lists are awaited anyway.
+          // Also reload the hub when its name changes in the project list, because the list may arrive after the event.
+          // The first list doesn't count as a change.
           adapter.live.onShell(() => {
             const before = name
             name = listedName()
@@ -34,9 +36,12 @@ const hubReaderOf = cachePerHub(
 )
 
 export interface UseHubResult extends HubOverviewState {
-  /** Settles when all that had happened until now is shown. Never rejects. */
+  /**
+   * Loads the hub again, even if a request is already running, so that the result includes all changes up to this call.
+   * Never rejects.
+   */
   refresh: () => Promise<void>
-  /** For what else a screen reads of the hub whenever something in it changed. */
+  /** Subscribes to changes in the hub. For screens that load other data of the hub as well. */
   onHubChange: (listener: () => void) => () => void
 }
 
@@ -49,7 +54,10 @@ const NO_READER = {
 }
 
 interface UseHubOptions {
-  /** Reads it again at every change of the computer's projects and chats too. Default false: it costs more. */
+  /**
+   * Also reload the hub whenever any project or chat of the computer changes. Off by default, because it causes many
+   * requests.
+   */
   refreshOnListChanges?: boolean
 }
 

@@ -1,4 +1,4 @@
-// What every menu of a hub offers: its pin, its name, and how much it may ask for attention.
+// Items that all menus of a hub share: pin, rename, and when to notify the user.
 
 import { useConnection } from '@/features/connection/useConnection'
 import {

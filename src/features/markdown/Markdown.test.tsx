@@ -34,7 +34,9 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** Draws, waits for what loads on first use, and answers how to draw again. */
+/**
+ * Renders the node and waits for components that load lazily. The returned `draw` renders another node in its place.
+ */
 async function renderSettled(node: ReactNode) {
   const host = document.createElement('div')
   const root = createRoot(host)
@@ -58,13 +60,13 @@ const elementsByRole = (host: HTMLElement, role: string) => [
   ...host.querySelectorAll<HTMLElement>(`[role=${role}]`),
 ]
 
-test('lists number, tick and dot their items', async () => {
+test('list items have a number, a checkbox or a bullet', async () => {
   const { host } = await renderSettled(<Markdown text={'3. a\n4. b\n\n\n- [x] c\n- [ ] d\n- e'} />)
   expect(host.textContent).toBe('3.a4.bcd•e')
   expect(testIds(host)).toEqual(['markdown-checkbox-checked', 'markdown-checkbox-unchecked'])
 })
 
-test('a reply with more drawings than a chat can hold ends in a button, and goes on when asked or searched', async () => {
+test('a reply with too many visuals ends in "Show more", and shows the rest if the user presses it or searches', async () => {
   const text = '```openui\n```\n'.repeat(70)
   const drawings = () => testIds(host).length
   const { host, draw } = await renderSettled(<Markdown text={text} />)
@@ -95,11 +97,11 @@ test.each([
   ['```openui\n```', ['markdown-code-block']],
   ['```tarn-visual\n\n```', ['markdown-code-block']],
   ['[a](thread:b)', ['transcript-thread-chip']],
-])('%j is drawn as %j', async (text, drawn) => {
+])('%j is rendered as %j', async (text, drawn) => {
   expect(testIds((await renderSettled(<Markdown text={text} />)).host)).toEqual(drawn)
 })
 
-test('links and file names open by what they lead to', async () => {
+test('pressing a link or file name opens the file or preview that it refers to', async () => {
   const openFile = vi.fn()
   const openPreview = vi.fn()
   const text = '[a](b.py#L3) `/tmp/c.py:7` http://localhost:3000 [d](#e)'
@@ -123,7 +125,7 @@ test('links and file names open by what they lead to', async () => {
   expect(openFile).toHaveBeenCalledTimes(2)
 })
 
-test('a relative name becomes a file once the computer knows it', async () => {
+test('a relative path becomes a link once the computer has found the file', async () => {
   const known = new Map<string, string | null>([
     ['known.ts', '/p/known.ts'],
     ['made-since.ts', null],
@@ -151,7 +153,7 @@ function Media({ mediaRef }: { mediaRef: unknown }) {
   return <i>{JSON.stringify(mediaRef)}</i>
 }
 
-test('pictures alone in a paragraph are drawn, others are words', async () => {
+test('pictures that stand alone in a paragraph are displayed, others are shown as their name', async () => {
   const text = '![](a.png) ![b](/attachments/x)\n\nsee ![](c/d.png)\n\n![e](/api/auth/logout)'
   const { host, draw } = await renderSettled(
     <MarkdownMediaImage value={Media}>
@@ -169,7 +171,7 @@ test('pictures alone in a paragraph are drawn, others are words', async () => {
   expect(host.textContent).toBe('a.pngbsee d.pnge')
 })
 
-test('half a word waits a moment, and is not taken back', async () => {
+test('an incomplete word appears after a short wait, and then stays visible', async () => {
   const { host, draw } = await renderSettled(<Markdown streaming text="" />)
   await draw(<Markdown streaming text="Hello wor" />)
   expect(host.textContent).toBe('Hello')
@@ -197,8 +199,8 @@ test('new words fade in, unless motion is reduced', async () => {
 test.each([
   ['item', '- `a.ts`\n- `b.ts`'],
   ['row', 'first|second\n-|-\n`a.ts`|1\n`b.ts`|2'],
-])('a word more draws only its own %s again', async (_, text) => {
-  // Each drawing of such a name looks it up.
+])('a new word rerenders only the %s that contains it', async (_, text) => {
+  // Each render of a file name calls `peek`.
   const check = Object.assign(async () => null, { peek: vi.fn((_path: string) => null) })
   const reply = (written: string) => (
     <MarkdownFileCheck value={check}>
@@ -214,7 +216,7 @@ test.each([
   expect(new Set(check.peek.mock.calls.flat())).toEqual(new Set(['b.ts']))
 })
 
-test('code in a list is coloured in strides while it is written', async () => {
+test('code in a list is highlighted in growing steps while it streams', async () => {
   const colored = vi.spyOn(codeFence, 'codeFenceColours')
   const line = "  const a = 'b'\n"
   const { host, draw } = await renderSettled(<Markdown streaming text={'- a\n  ```ts\n'} />)
@@ -229,7 +231,7 @@ test('code in a list is coloured in strides while it is written', async () => {
   expect(spans()).toBe(60)
 })
 
-test('what a search finds in code is marked across its colours, plain or still being written', async () => {
+test('search matches in code are highlighted across syntax colours, in plain code and while it streams', async () => {
   const code = "const a   = 'b'\nconst A\n  = 'c' // CONST a = 1"
   const drawn = async (query: string | null, language: string, streaming: boolean) => {
     const { host } = await renderSettled(
@@ -263,7 +265,7 @@ test('what a search finds in code is marked across its colours, plain or still b
   ).toBeGreaterThan(2)
 })
 
-test('while a chat opens, code and formulas wait, and then come one a frame', async () => {
+test('while a chat opens, code and formulas wait, and then one of them is rendered per frame', async () => {
   clearHighlightCache()
   const gate = createTransitionGate()
   const long = `let a = ${'1 + '.repeat(400)}1`
@@ -289,7 +291,7 @@ test('while a chat opens, code and formulas wait, and then come one a frame', as
   expect(steps).toEqual([0, 1, 2, 3])
 })
 
-test('copied is said only of the text that was copied', async () => {
+test('the copy button says "Copied" only for the text that was copied', async () => {
   const written: string[] = []
   vi.stubGlobal('navigator', {
     ...navigator,
@@ -307,7 +309,7 @@ test('copied is said only of the text that was copied', async () => {
   vi.unstubAllGlobals()
 })
 
-test('a visual is fetched once, and says when it cannot be shown', async () => {
+test("a visual is loaded once, and a message appears if it isn't available", async () => {
   const load = vi.fn(
     async (_: string, id: string): Promise<string | null> => (id === 'a' ? "Text('hello')" : null),
   )
@@ -333,7 +335,7 @@ test('a visual is fetched once, and says when it cannot be shown', async () => {
   expect(testIds(host)).toEqual(['inline-visual-fallback'])
 })
 
-test('a visual that failed for want of the computer comes once that is back', async () => {
+test('a visual that failed to load without a connection is loaded after reconnecting', async () => {
   let answer = () => {}
   const load = vi.fn(() => new Promise<string>((_, refuse) => (answer = () => refuse(new Error('away')))))
   const listeners = new Listeners()
@@ -349,12 +351,12 @@ test('a visual that failed for want of the computer comes once that is back', as
   connected = true
   await act(async () => listeners.notify())
   load.mockResolvedValue("Text('hello')")
-  // The computer is back before the question to the old way has failed.
+  // The connection is restored before the request on the old connection fails.
   await act(async () => answer())
   expect(host.textContent).toBe('hello')
 })
 
-test('a short word of capitals stays whole in its cell', async () => {
+test('a short word in capitals is never broken in a table cell', async () => {
   const { host } = await renderSettled(<Markdown text={'| Test | Result |\n|---|---|\n| tides | PASSED |'} />)
   document.body.append(host)
   const cell = [...host.querySelectorAll('div')].findLast(each => each.textContent === 'PASSED')
@@ -362,6 +364,6 @@ test('a short word of capitals stays whole in its cell', async () => {
     Number.parseFloat(getComputedStyle(cell!)[name]),
   )
   host.remove()
-  // So wide is the word in Arial, and a little wider in the phones' own fonts.
+  // The width of the word in Arial. In the phones' own fonts it is slightly wider.
   expect(width! - left! - right!).toBeGreaterThan(55)
 })

@@ -1,4 +1,4 @@
-// The one view through which the app shows what agents write, finished or still streaming.
+// Renders the text that agents write, complete or still streaming. All screens use this component.
 import { memo, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -25,22 +25,25 @@ import { VisualSheetHost } from './visuals/VisualSheet'
 
 interface MarkdownProps {
   text: string
-  /** Quieter, as for what an agent thinks. */
+  /** Makes the text less prominent, as for the thoughts of an agent. */
   muted?: boolean
-  /** A reply that is still growing. */
+  /** Whether the reply is still being written. */
   streaming?: boolean
-  /** Words fade in when they first appear. */
+  /** Whether words fade in when they first appear. */
   animate?: boolean
   /** Default true. */
   selectable?: boolean
 }
 
-/** A search looks through so much of a long text, which is drawn at once for it. */
+/**
+ * Number of portions of a long text to render at once if it contains the current search match. A match further down
+ * stays hidden until the user presses "Show more".
+ */
 const PORTIONS_WITH_MATCH = 4
 
 const cachedMarkdown = createMemo<ParsedMarkdown>(128)
 
-/** What can't be drawn can still be read as it was written. */
+/** If the text can't be rendered as Markdown, it is shown as it was written. */
 export const Markdown = memo(function Markdown(props: MarkdownProps) {
   return (
     <ErrorBoundary fallback={() => <AppText variant="reply">{props.text}</AppText>}>
@@ -60,7 +63,7 @@ function FormattedMarkdown({
   const visibleText = useStreamedText(text, streaming)
   const { pages: allPages, count } = useParsedMarkdown(visibleText, streaming)
   const [portions, setPortions] = useState(1)
-  // What was found may stand in the part that is folded away.
+  // Show more of the text if it contains the search match, which may be hidden behind "Show more".
   const isFound = useHasCurrentSearchMatch()
   const [growingPortion] = useState(() => new StreamedRenderCostLimiter())
   const pages = growingPortion.limitPages(
@@ -76,7 +79,7 @@ function FormattedMarkdown({
           <View style={{ gap: space.lg }}>
             {pages.map((page, i) => (
               <PageBlocks
-                // biome-ignore lint/suspicious/noArrayIndexKey: a page has no other name than its place
+                // biome-ignore lint/suspicious/noArrayIndexKey: pages have no id
                 key={i}
                 page={page}
                 fade={fade && endsAfterWord(page, fade.from) ? fade : null}
@@ -97,7 +100,7 @@ function ShowMoreButton({ onPress }: { onPress: () => void }) {
 }
 
 function useParsedMarkdown(text: string, streaming: boolean): ParsedMarkdown {
-  // Lives as long as the reply streams, so that a finished text doesn't keep what was read of it.
+  // Exists only while the reply streams, so that a complete text doesn't keep the parser's state in memory.
   const [stream, setStream] = useState<StreamedMarkdownParser | null>(null)
   if (streaming !== (stream !== null)) setStream(streaming ? new StreamedMarkdownParser() : null)
   return parseWithTiming(text, stream)
@@ -115,7 +118,7 @@ function endsAfterWord(page: MarkdownPage, word: number): boolean {
   return (page.ranges.at(-1)?.[1] ?? 0) > word
 }
 
-/** Some blocks in a row, which are skipped together while nothing in them changes. */
+/** A group of blocks. React skips all of them while none of them changes. */
 const PageBlocks = memo(function PageBlocks({
   page: { blocks, ranges },
   fade,
@@ -127,7 +130,7 @@ const PageBlocks = memo(function PageBlocks({
 }) {
   return blocks.map((block, i) => (
     <BlockView
-      // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+      // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
       key={i}
       block={block}
       fade={fade && (ranges[i]?.[1] ?? 0) > fade.from ? fade : null}

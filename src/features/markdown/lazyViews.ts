@@ -1,4 +1,4 @@
-// Views that few texts need. Each is loaded when the first text does.
+// Components that few texts need. Each of them is loaded when it is first rendered.
 import { lazyComponent } from '@/ui/lazyComponent'
 
 export const InlineVisualCard = lazyComponent(

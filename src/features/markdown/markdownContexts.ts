@@ -1,29 +1,31 @@
-// What the screen around a text lends it: only the screen knows how to open a file, a preview or a picture.
-// Where a screen lends nothing, the matching part of the text still shows and stays quiet when pressed.
+// Contexts through which a screen lets its Markdown open files, previews and pictures. Without them, pressing a file
+// name does nothing.
 import { type ComponentType, createContext, use } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
 import type { FileScope } from '@/tarn/conversation/types'
 import type { MediaRef } from '@/tarn/files/mediaRef'
 import type { WordClock } from './reveal/wordClock'
 
-/** `displayName`: as the text has it, where that is short. Default the path. */
+/** `displayName` is the file name as written in the text, if that is short. Default: the path. */
 type OpenFile = (path: string, line?: number, displayName?: string) => void
 export const FileOpener = createContext<OpenFile | undefined>(undefined)
 
 type OpenLocalPreview = (url: string) => void
 export const LocalPreviewOpener = createContext<OpenLocalPreview | undefined>(undefined)
 
-/** Asks the computer whether a relative name is a file. Null: it is none. */
+/**
+ * Asks the computer whether a relative path is a file. Resolves to the full path, or to null if the file doesn't exist.
+ */
 export interface FilePathResolver {
   (path: string): Promise<string | null>
-  /** The answer as far as it is known; undefined when the path was never asked for. */
+  /** Returns the cached result, or undefined if the path was never checked. */
   peek(path: string): string | null | undefined
 }
 export const MarkdownFileCheck = createContext<FilePathResolver | null>(null)
 
-/** Where the files that a text names belong. */
+/** The project and folder that the files mentioned in a text belong to. */
 export interface RelativePathScope extends FileScope {
-  /** Where its relative names begin. Default the project's folder. */
+  /** The folder that relative paths start from. Default: the project's folder. */
   folder?: string
 }
 export const MarkdownFileScope = createContext<RelativePathScope | null>(null)
@@ -35,26 +37,29 @@ interface MediaImageProps {
   resizeMode: 'cover' | 'contain'
   onSize(width: number, height: number): void
 }
-/** Draws a picture that lies on the computer. */
+/** Displays a picture that is stored on the computer. */
 export const MarkdownMediaImage = createContext<ComponentType<MediaImageProps> | null>(null)
 
-/** Where the paired computer is found, "http://192.168.1.20:4310": its pictures load without being asked for. */
+/**
+ * Origin of the paired computer, such as "http://192.168.1.20:4310". Pictures from this address are loaded without
+ * asking the user.
+ */
 export const ComputerOriginContext = createContext<string | null>(null)
 
-/** Private to the markdown views. */
+/** The following contexts are used only by the Markdown components themselves. */
 export const MarkdownSelectable = createContext(true)
 export const MarkdownMuted = createContext(false)
-/** The block is the last one of a reply that still streams. */
+/** Whether the block is the last one of a reply that is still streaming. */
 export const IsMarkdownBlockGrowingContext = createContext(false)
 
 export const useFileOpener = () => use(FileOpener)
 export const useLocalPreviewOpener = () => use(LocalPreviewOpener)
 
-/** Which words of a text are still fading in. Made anew each time the text is drawn. */
+/** The words of a text that are still fading in. A new object is created each time the text is rendered. */
 export interface WordFadeState {
   clock: WordClock
   now: number
   ms: number
-  /** The first word that still fades; those before it are fully there. */
+  /** Index of the first word that is still fading in. All words before it are fully visible. */
   from: number
 }

@@ -1,10 +1,10 @@
-// The looks of text within text.
+// Text styles for links, code, emphasis and file names.
 import { Platform } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { textColor } from '@/ui/text/textColor'
 import { radii, themedStyles, typography, weights, withAlpha } from '@/ui/theme/theme'
 
-/** Many fonts of browsers know no medium weight and would draw it like any other text. */
+/** Many browser fonts have no medium weight, and browsers would show normal text instead. */
 export const EMPHASIS_FONT_WEIGHT = Platform.OS === 'web' ? weights.title : weights.medium
 
 const code = { fontFamily: MONO_FONT, fontSize: typography.code.fontSize }
@@ -21,7 +21,7 @@ export const useMarkdownTextStyles = themedStyles(colors => ({
   code,
   tintedCode: { ...code, backgroundColor: colors.bubbleUser, borderRadius: radii.inline },
   file: { ...file, color: colors.ink, backgroundColor: colors.fillSecondary },
-  /** A file that a tap opens. */
+  /** A file name that opens the file when it is pressed. */
   openFile: { ...file, color: textColor(colors, 'fileRef'), backgroundColor: colors.fillSecondary },
   strong: { fontWeight: EMPHASIS_FONT_WEIGHT },
   em: { fontStyle: 'italic' },

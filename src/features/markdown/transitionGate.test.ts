@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createTransitionGate } from './transitionGate'
 
-test('work waits for the gate once, in its order, unless it was taken back', () => {
+test('callbacks run once and in order when the gate settles, unless they were removed', () => {
   const gate = createTransitionGate()
   const done: string[] = []
   const first = () => {

@@ -1,9 +1,13 @@
-// Holds slow work back while a chat opens: a latch that the transcript opens once its first rows are drawn.
+// Delays slow work while a chat opens. Such work waits until the transcript has rendered its first rows and calls
+// `markSettled`.
 import { createContext } from 'react'
 
 interface TransitionGate {
   isSettled(): boolean
-  /** Calls back once it is settled, at once when it is. Answers how to take that back. */
+  /**
+   * Calls back when the gate settles, or immediately if it is already settled. Returns a function that removes the
+   * callback.
+   */
   onSettled(callback: () => void): () => void
   markSettled(): void
 }
@@ -29,5 +33,5 @@ export function createTransitionGate(): TransitionGate {
   }
 }
 
-/** Where there is none, nothing has to wait. */
+/** Null if there is nothing to wait for. */
 export const TranscriptTransitionGate = createContext<TransitionGate | null>(null)

@@ -8,14 +8,14 @@ import { useDeferredWork } from './useDeferredWork'
 
 const done: string[] = []
 
-/** `top` is where the display has it, which has no height here. */
+/** `top` is the position relative to the screen. In this test the screen has no height. */
 function Piece({ name, top }: { name: string; top: number }) {
   const place = { current: { getBoundingClientRect: () => new DOMRect(0, top, 100, 20) } }
   useDeferredWork(name, undefined, () => done.push(name), place)
   return null
 }
 
-test('what the reader sees is worked on first, then what lies next to it', async () => {
+test('work for the visible part of the screen comes first, then work for what is next to it', async () => {
   vi.useFakeTimers()
   const root = createRoot(document.createElement('div'))
   await act(() =>

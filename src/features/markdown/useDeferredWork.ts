@@ -1,10 +1,10 @@
-// Work that would hold up a screen: at once where nothing waits, else after a chat's first rows, one piece a frame. What
-// the reader sees comes first.
+// Runs slow work for rendering, one job per frame, so that the app stays responsive. Jobs for the visible part of the
+// screen come first.
 import { type RefObject, use, useEffect, useState } from 'react'
 import { Dimensions } from 'react-native'
 import { TranscriptTransitionGate } from './transitionGate'
 
-/** Where the result will stand. */
+/** Ref of the view that will show the result. */
 export type MeasurableRef = RefObject<{ getBoundingClientRect(): DOMRect } | null>
 
 interface DeferredJob {
@@ -25,28 +25,31 @@ function schedule(): void {
 function runNearestJob(): void {
   scheduled = false
   const distances = jobs.map(({ place }) => distanceToViewport(place))
-  // Of those as far away, the last one came last, as what the reader scrolls to does.
+  // If several jobs are equally close, start with the latest, because the user has just scrolled to it.
   const [job] = jobs.splice(distances.lastIndexOf(Math.min(...distances)), 1)
   job?.run()
   schedule()
 }
 
-/** How far a place lies above or below the display. Phones don't know it of a formula within a text. */
+/**
+ * Distance between a view and the visible part of the screen. Phones can't measure formulas within text, which
+ * therefore count as visible.
+ */
 function distanceToViewport({ current: place }: MeasurableRef): number {
   const { top, bottom } = place?.getBoundingClientRect() ?? { top: 0, bottom: 0 }
   return Math.max(0, -bottom, top - Dimensions.get('window').height)
 }
 
-/** Whether slow work has to wait at this place. */
+/** Whether slow work has to wait because the chat is still opening. */
 export function useIsChatStillOpening(): boolean {
-  'use no memo' // The gate settles without telling: it has to be asked each time.
+  'use no memo' // The gate doesn't cause a render when it settles, so it has to be checked in every render.
   const gate = use(TranscriptTransitionGate)
   return gate !== null && !gate.isSettled()
 }
 
 /**
- * Does the work once the gate has settled, when `ready` is undefined. Results belong to their key: one that
- * comes late for an older key is dropped.
+ * Returns `ready` if it is defined. Otherwise runs `work` once the chat has opened, and returns undefined until the
+ * result is available.
  */
 export function useDeferredWork<Result>(
   key: string,
@@ -57,7 +60,7 @@ export function useDeferredWork<Result>(
   const gate = use(TranscriptTransitionGate)
   const [finished, setFinished] = useState<{ key: string; result: Result } | null>(null)
   const isPending = ready === undefined
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key stands for the work
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` identifies the work
   useEffect(() => {
     if (!isPending) return
     const job = { place: viewRef, run: () => setFinished({ key, result: work() }) }

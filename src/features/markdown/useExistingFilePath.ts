@@ -1,8 +1,10 @@
-// Where a file lies that an agent named by a relative path: only the computer knows.
+// Asks the computer for the location of a file that an agent mentioned by its relative path.
 import { use, useEffect, useState } from 'react'
 import { type FilePathResolver, MarkdownFileCheck } from './markdownContexts'
 
-/** Null until the computer has found it, and where there is none. An empty path asks for nothing. */
+/**
+ * Returns null until the computer has found the file, and if the file doesn't exist. An empty path causes no request.
+ */
 export function useExistingFilePath(path: string): string | null {
   const check = use(MarkdownFileCheck)
   const [result, setResult] = useState<{ path: string; check: FilePathResolver; found: string } | null>(null)
@@ -20,6 +22,6 @@ export function useExistingFilePath(path: string): string | null {
     }
   }, [path, check])
   if (result?.path === path && result.check === check) return result.found
-  // A name that was asked for before shows in its final form at once.
+  // Use the cached result, so that a known file is shown as a link from the first render.
   return (path && check?.peek(path)) || null
 }

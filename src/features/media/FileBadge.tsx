@@ -1,4 +1,4 @@
-// The coloured square that says what kind of file stands beside it.
+// A colored square that shows the type of a file.
 import { memo } from 'react'
 import { View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
@@ -10,7 +10,7 @@ type GlyphName = Extract<FileKindBadge, { glyph: string }>['glyph']
 
 const PAGE_OUTLINE = 'M7 4h10a1 1 0 0 1 1 1v14a1 1 0 0 1-1 1H7a1 1 0 0 1-1-1V5a1 1 0 0 1 1-1Z'
 
-/** In a square of 24; a shape within a shape is cut out. */
+/** SVG paths for a view box of 24 × 24. A shape inside another shape is cut out. */
 export const FILE_BADGE_GLYPHS: Readonly<Record<GlyphName, string>> = {
   note: 'M7.5 6.6 16.5 4V13.5A2.5 2.5 0 1 1 15 11.2V7.45L9 9.2V17.5A2.5 2.5 0 1 1 7.5 15.2Z',
   play: 'M9 6.6a.6.6 0 0 1 .92-.5l8.4 5.4a.6.6 0 0 1 0 1l-8.4 5.4a.6.6 0 0 1-.92-.5Z',

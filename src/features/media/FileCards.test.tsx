@@ -55,7 +55,7 @@ const file = (name: string, size?: number): FileEntry => ({
   ref: { path: name, threadId: 'chat' },
 })
 
-test('pictures are tiles: the last one stands for those that have no room, and all of them open', async () => {
+test('shows images as tiles, with the number of hidden ones on the last tile, and opens all of them in the viewer', async () => {
   await renderCards(['1.png', '2.png', '3.png', '4.png', '5.png', '6.png'].map(name => file(name)))
   expect(host.textContent).toBe('+3')
   await press('3.png')
@@ -64,7 +64,7 @@ test('pictures are tiles: the last one stands for those that have no room, and a
   expect(getViewerVersions()[0]).toEqual({ fileId: '1.png', threadId: 'chat', conversationId: 'chat' })
 })
 
-test('four other files are shown, and the rest on request', async () => {
+test('shows four other files, and the rest on request', async () => {
   await renderCards(['a.pdf', 'b.ts', 'c', 'd.zip', 'e.csv'].map(name => file(name, 1536)))
   expect(host.textContent).toContain('a.pdfPDF · 1.50 KBb.tsTS · 1.50 KBcCode · 1.50 KB')
   expect(host.textContent).not.toContain('e.csv')
@@ -75,14 +75,14 @@ test('four other files are shown, and the rest on request', async () => {
   expect(command).not.toHaveBeenCalledWith('media.info', expect.anything())
 })
 
-test('a file that is gone from the computer has no card, unless it is a text', async () => {
+test('a file that no longer exists on the computer has no card, unless it is a text file', async () => {
   await renderCards([file('gone.pdf')])
   expect(host.textContent).toBe('')
   await renderCards([file('gone.md')])
   expect(host.textContent).toBe('gone.mdMarkdown')
 })
 
-test('what a chat shows before there is a way to the computer is asked again once there is one', async () => {
+test('requests the details of files again when the computer connects after the chat was shown', async () => {
   command.mockRejectedValueOnce(new Error('Not paired'))
   currentConnection = { ...connection, connected: false }
   await renderCards([file('early.pdf')])

@@ -1,4 +1,4 @@
-// The files that a message brought: its pictures as tiles, its videos to be played, the others as cards.
+// Shows the files of a message: images as tiles, videos with a play button, and all others as cards.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -36,7 +36,7 @@ const MAX_ROWS = 4
 
 interface FileCardsProps {
   files: readonly FileEntry[]
-  /** Of the user's own message, on its side of the chat. Default false. */
+  /** The files belong to a message from the user, so they are aligned with it. Default false. */
   own?: boolean
 }
 
@@ -128,7 +128,7 @@ function FileGroup({ files, onPress }: FilePressProps & { files: readonly FileEn
 
 interface FileCardProps extends FilePressProps {
   file: FileEntry
-  /** A row of a card that it shares with others. Default false. */
+  /** The card is a row in a group of files. Default false. */
   grouped?: boolean
 }
 

@@ -1,4 +1,4 @@
-// A video among a message's files. Nothing of it is fetched, nor its player loaded, before it is started.
+// A video in a message. Neither the video nor its player is loaded before the user starts it.
 import { useState } from 'react'
 import { ActivityIndicator, Platform, Pressable, View } from 'react-native'
 import { useIsComputerReachable } from '@/features/connection/useConnection'
@@ -29,7 +29,7 @@ import { useMediaSource } from './useMediaSource'
 interface InlineVideoCardProps {
   file: FileEntry
   own: boolean
-  /** Opens it on a screen of its own. */
+  /** Opens the video on its own screen. */
   onPress: () => void
 }
 
@@ -92,13 +92,16 @@ interface RemotePlayerProps {
   file: Pick<MediaFile, 'ref'>
   /** Default false. */
   audio?: boolean
-  /** Default false. Whoever waited for the computer to come back plays it himself. */
+  /**
+   * Starts playing without a tap. Default false. Ignored if the computer was unreachable at first, because the user may
+   * no longer be watching.
+   */
   autoPlay?: boolean
-  /** Offered when it can't be played here. */
+  /** Called when the media can't be played here and the user wants to open it in another app. */
   onOpenInSystem: () => void
 }
 
-/** Plays a video or sound of the computer. */
+/** Plays a video or audio file from the computer. */
 export function RemoteMediaPlayer({
   file,
   audio = false,
@@ -106,7 +109,7 @@ export function RemoteMediaPlayer({
   onOpenInSystem,
 }: RemotePlayerProps) {
   const { inkSecondary } = useColors()
-  // A browser's player can't send the credential, so there the video comes whole before it plays.
+  // Players in browsers can't send the credential, so on the web the complete file is downloaded first.
   const [attempt, setAttempt] = useState(0)
   const { source, error } = useMediaSource(file.ref, attempt, Platform.OS === 'web')
   const isUnreachable = !useIsComputerReachable()

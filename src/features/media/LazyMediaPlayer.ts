@@ -1,4 +1,4 @@
-// Few videos are started: until the first one is, nothing of their player is loaded.
+// Loads the code of the player only when the user starts the first video, because most videos are never started.
 import { lazyComponent } from '@/ui/lazyComponent'
 
 export const MediaPlayer = lazyComponent(async () => (await import('./MediaPlayer')).MediaPlayer)

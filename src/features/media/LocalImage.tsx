@@ -1,4 +1,4 @@
-// A picture that lies on the phone already: it is there with the first frame.
+// Shows an image that is already on the phone. It is visible from the first frame on.
 import { Image, type ImageProps } from 'expo-image'
 import { Platform } from 'react-native'
 
@@ -8,7 +8,8 @@ interface LocalImageProps extends Pick<ImageProps, 'style' | 'contentFit' | 'onL
 }
 
 export function LocalImage({ uri, label, contentFit = 'cover', ...rest }: LocalImageProps) {
-  // Browsers draw a new source a moment later, and its stand-in at once. Being the same, it becomes the picture.
+  // Browsers show a new image after a short delay, but its placeholder immediately. Use the same image for both, so
+  // that there is no gap.
   const webPlaceholder = Platform.OS === 'web' && { placeholder: { uri }, placeholderContentFit: contentFit }
   return (
     <Image

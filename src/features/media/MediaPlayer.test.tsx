@@ -50,7 +50,7 @@ const changeStatus = (status: VideoPlayerStatus, ms = 0) =>
     await vi.advanceTimersByTimeAsync(ms)
   })
 
-test('a short wait is not worth a word, a longer one is', async () => {
+test('shows "Buffering…" only during longer waits', async () => {
   await renderPlayer()
   await changeStatus('loading', 399)
   await changeStatus('readyToPlay', 1000)
@@ -59,7 +59,7 @@ test('a short wait is not worth a word, a longer one is', async () => {
   expect(host.textContent).toBe('Buffering…')
 })
 
-test('a failure offers what can be done, and another try starts from the beginning', async () => {
+test('after a failure, the user can open another app or try again, which starts from the beginning', async () => {
   const onOpenInSystem = vi.fn()
   await renderPlayer({ onOpenInSystem })
   await changeStatus('loading', 100)
@@ -73,7 +73,7 @@ test('a failure offers what can be done, and another try starts from the beginni
   expect(player.play).toHaveBeenCalledOnce()
 })
 
-test('the credential goes along only where there is one, and playing starts once', async () => {
+test('sends the credential only to a source that needs it, and starts playing only once', async () => {
   const headers = { Authorization: 'Bearer secret' }
   await renderPlayer({ autoPlay: true, source: { uri: 'b.mp4', headers } })
   expect(platform.sources.at(-1)).toEqual({ uri: 'b.mp4', headers })
@@ -84,7 +84,7 @@ test('the credential goes along only where there is one, and playing starts once
   expect(platform.sources.at(-1)).toBe('a.mp4')
 })
 
-test('a video that is ready after its user has gone does not begin by itself', async () => {
+test("a video doesn't start if the user has left the app before it was ready", async () => {
   await renderPlayer({ autoPlay: true })
   const visibilityState = vi.spyOn(document, 'visibilityState', 'get')
   const setVisibility = (state: DocumentVisibilityState) => {

@@ -1,4 +1,4 @@
-// Plays one video or sound of the computer, with the platform's own controls.
+// Plays a video or audio file from the computer, with the platform's own controls.
 import { useVideoPlayer, type VideoPlayer, type VideoPlayerStatus, VideoView } from 'expo-video'
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -11,7 +11,7 @@ import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { FileBadge } from './FileBadge'
 import { MEDIA_OVERLAY_COLOR, PlaybackErrorBanner } from './PlaybackErrorBanner'
 
-/** A shorter wait is none. */
+/** Waits that are shorter than this don't show "Buffering…". */
 const BUFFERING_DELAY_MS = 400
 
 interface MediaPlayerProps {
@@ -19,11 +19,11 @@ interface MediaPlayerProps {
   audio: boolean
   /** Default false. */
   autoPlay?: boolean
-  /** Offered when the media can't be played here. */
+  /** Called when the media can't be played here and the user wants to open it in another app. */
   onOpenInSystem?: () => void
 }
 
-/** Another try begins with a player of its own: one that failed may never say so again. */
+/** Creates a new player for each attempt, because a player that has failed may not report the next failure. */
 export function MediaPlayer({ autoPlay = false, ...props }: MediaPlayerProps) {
   const [{ tries, plays }, setTry] = useState({ tries: 0, plays: autoPlay })
   const retry = (plays: boolean) => setTry({ tries: tries + 1, plays })
@@ -45,7 +45,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
   const view = useRef<VideoView>(null)
   const state = usePlayerState(player, view, autoPlay)
   usePauseInBackground(player)
-  // Who waited for the computer may have put the phone away: nothing begins to sound by itself.
+  // Don't start playing after a reconnect, because the user may have put the phone away in the meantime.
   useRetryOnReconnect(state === 'failed', () => onRetry(false))
   return (
     <View style={[styles.whole, audio && styles.audio]}>
@@ -68,7 +68,7 @@ function Player({ source, audio, autoPlay, onRetry, onOpenInSystem }: PlayerProp
 
 type PlayerState = 'fine' | 'buffering' | 'failed'
 
-/** A browser can have given up before the player began to listen to it. */
+/** Returns whether the media element already has an error. Browsers may report it before the player listens. */
 function hasElementError(view: VideoView | null): boolean {
   const element = view?.nativeRef.current as { error?: unknown } | null | undefined
   return Boolean(element?.error)
@@ -85,7 +85,7 @@ function usePlayerState(
     let shouldStart = autoPlay
     const onStatus = (status: VideoPlayerStatus) => {
       clearTimeout(timer)
-      // Browsers call it a fault to play what isn't there yet.
+      // Browsers report an error if `play` is called before the media is ready.
       if (shouldStart && status === 'readyToPlay') {
         shouldStart = false
         if (isAppActive()) player.play()
@@ -103,7 +103,7 @@ function usePlayerState(
   return state
 }
 
-/** Nothing plays on behind another app, or goes on by itself afterwards. */
+/** Pauses when the user leaves the app. Playback doesn't resume automatically. */
 function usePauseInBackground(player: VideoPlayer): void {
   useEffect(
     () =>
@@ -111,7 +111,7 @@ function usePauseInBackground(player: VideoPlayer): void {
         try {
           player.pause()
         } catch {
-          // The platform has let go of it already.
+          // The platform has already released the player.
         }
       }),
     [player],
@@ -136,7 +136,7 @@ function BufferingNotice() {
 const useStyles = themedStyles(() => ({
   whole: { flex: 1, alignSelf: 'stretch' },
   audio: { alignItems: 'center', justifyContent: 'center', gap: space.xl },
-  // A browser's picture is never lower than the video unless it may be.
+  // Without `minHeight: 0`, browsers never make the player smaller than the height of the video.
   video: { flex: 1, minHeight: 0 },
   strip: { alignSelf: 'stretch', height: 64, marginHorizontal: 16 },
   over: {

@@ -1,10 +1,10 @@
-// Says that a video or sound can't be played, and what can be done about it.
+// Says that a video or audio file can't be played, and offers to try again or to open it in another app.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space } from '@/ui/theme/theme'
 
-/** Over moving pictures, whatever the theme. */
+/** Background for texts on top of a video, in every theme. */
 export const MEDIA_OVERLAY_COLOR = 'rgba(0, 0, 0, 0.72)'
 
 interface PlaybackErrorBannerProps {

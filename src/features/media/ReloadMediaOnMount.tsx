@@ -1,4 +1,4 @@
-// Whatever is opened is looked at again: the file may have changed since a chat showed it.
+// Reloads the files in `children` whenever this component is mounted, because they may have changed on the computer.
 import { type ReactNode, useState } from 'react'
 import { FileMentionIdContext } from './useMediaSource'
 

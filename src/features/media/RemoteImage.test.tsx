@@ -43,7 +43,7 @@ const setConnected = (connected: boolean) =>
     listeners.notify()
   })
 
-test('tiles of one picture ask once, and the credential is no part of what is remembered', async () => {
+test('several tiles of one image send one request, and no cache key contains the credential', async () => {
   const viewSpy = vi.spyOn(downloadedMediaCache, 'loadWhileViewed')
   const ref = { attachmentId: 'shared' }
   await renderImages(<RemoteImage key="1" mediaRef={ref} />, <RemoteImage key="2" mediaRef={{ ...ref }} />)
@@ -53,7 +53,7 @@ test('tiles of one picture ask once, and the credential is no part of what is re
   expect(JSON.stringify(viewSpy.mock.calls)).not.toContain('secret')
 })
 
-test('30 tiles of 10 pictures are 10 downloads', async () => {
+test('30 tiles of 10 images cause 10 downloads', async () => {
   const tile = (_: unknown, at: number) => (
     <RemoteImage
       key={at}
@@ -65,7 +65,7 @@ test('30 tiles of 10 pictures are 10 downloads', async () => {
   expect(copy).toHaveBeenCalledTimes(10)
 })
 
-test('a picture that failed comes when the computer is back, or when the viewer is told to try again', async () => {
+test('an image that failed to load is loaded when the computer is back, or when the user taps "Retry" in the viewer', async () => {
   copy.mockRejectedValue(new Error('no way'))
   await renderImages(<RemoteImage key="1" mediaRef={{ attachmentId: 'late' }} label="Lamp" />)
   expect(host.querySelector('[role=img]')?.getAttribute('aria-label')).toBe('Lamp')
@@ -85,7 +85,7 @@ test('a picture that failed comes when the computer is back, or when the viewer 
 })
 
 test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
-  'a file that may have changed is fetched anew when it is opened, and once the computer is back: %j',
+  'reloads a file that may have changed when it is opened, or else when the computer is back: %j',
   async mediaRef => {
     const imageInMention = (opening: string) => (
       <FileMentionIdContext key={opening} value={opening}>
@@ -104,7 +104,7 @@ test.each([{ path: 'lamp.png', projectId: 'p' }, { libraryId: 'lamp' }])(
   },
 )
 
-test('a direct source is shown without asking for another', async () => {
+test('shows a direct source without requesting another one', async () => {
   const direct = { uri: 'data:image/png;base64,AA', headers: {} }
   await renderImages(<RemoteImage key="1" directSource={direct} mediaRef={{ attachmentId: 'x' }} />)
   expect(imageUrls()).toEqual([direct.uri])

@@ -1,4 +1,4 @@
-// A picture that lies on the computer, or at an address that the caller knows.
+// Shows an image from the computer, or from a URL that the caller provides.
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
@@ -16,15 +16,15 @@ import { useMediaSource, useResolvedUriSource } from './useMediaSource'
 
 export interface RemoteImageProps {
   mediaRef?: MediaRef
-  /** Shown in place of `mediaRef`. */
+  /** Used instead of `mediaRef`. */
   directSource?: UriSource
   label?: string
   style?: StyleProp<ViewStyle>
   /** Default "cover". */
   resizeMode?: 'cover' | 'contain'
-  /** Default "card". The viewer is dark in every theme, and lets the user try again. */
+  /** Default "card". The variant "viewer" is dark in every theme and has a button to try again. */
   variant?: 'card' | 'viewer'
-  /** The picture's own size in pixels, each time it was loaded. */
+  /** Called with the size of the image in pixels, each time that the image has loaded. */
   onSize?: (width: number, height: number) => void
 }
 
@@ -34,7 +34,7 @@ export function RemoteImage(props: RemoteImageProps) {
   const [reloadCount, setReloadCount] = useState(0)
   const [brokenUri, setBrokenUri] = useState('')
   const box = useRef<ObservedView>(null)
-  // A reply may hold hundreds: the computer is asked for those that the reader comes to.
+  // A reply may contain hundreds of images. Each is requested only when the reader comes near it.
   const [isNear, setNear] = useState(variant === 'viewer')
   useEffect(() => {
     if (!isNear && box.current) return whenNearViewport(box.current, () => setNear(true))
@@ -52,7 +52,7 @@ export function RemoteImage(props: RemoteImageProps) {
   const isDisconnected = !useIsComputerConnected()
 
   if (failed && variant === 'viewer') return <ViewerErrorNotice style={style} onRetry={retry} />
-  // What is no copy lies on another host, and this page may not load it.
+  // If the source is still a URL, the image is on another host. Browsers don't let the app load such images directly.
   const isExternal = source !== null && /^https?:/i.test(source.uri)
   const fallbackProps = (failed || !source || isExternal) && { role: 'img' as const, 'aria-label': label }
   return (

@@ -1,8 +1,8 @@
-// The servers of the computer that the user opened a page of in this window. To show one, the computer asks it: that
-// can have its effect, and a link on any site may name the address.
+// Pages of local servers that the user has allowed in this window. Without permission, a link on any website could make
+// the computer send requests that have side effects.
 const allowedUrls = new Set<string>()
 
-/** With a tap on something that names the server, or with a yes. */
+/** Called when the user taps a link that shows the server's URL, or agrees in a dialog. */
 export function allowLocalPreview(url: string): void {
   allowedUrls.add(url.trim())
 }

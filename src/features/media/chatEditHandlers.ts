@@ -1,14 +1,15 @@
-// The chats that take edits of pictures: an open chat asks its agent for what the media service has no part in.
+// Connects the image viewer with open chats. If an image doesn't belong to the media service, the viewer sends its
+// edits to the agent of a chat.
 import type { Stop } from '@/tarn/clock'
 import type { ImageEditRequest } from '@/tarn/media/imageEditRequest'
 
-/** Resolves once the message has gone out or waits for its turn. */
+/** Resolves once the message has been sent or queued. */
 type ChatEditHandler = (request: ImageEditRequest) => Promise<void>
 
 const handlers = new Map<string, ChatEditHandler>()
 let latestConversationId = ''
 
-/** Until the stop is called. */
+/** The handler is removed when the returned function is called. */
 export function setChatEditHandler(conversationId: string, handler: ChatEditHandler): Stop {
   handlers.set(conversationId, handler)
   latestConversationId = conversationId
@@ -17,7 +18,7 @@ export function setChatEditHandler(conversationId: string, handler: ChatEditHand
   }
 }
 
-/** That of the picture's own chat, or else of the one that was opened last. */
+/** Returns the handler of the image's own chat, or else of the chat that was opened last. */
 export function getChatEditHandler(conversationId = ''): ChatEditHandler | undefined {
   return handlers.get(conversationId) ?? handlers.get(latestConversationId)
 }

@@ -1,11 +1,11 @@
-// Opens one of the pictures that a message brought, with the others beside it. An edit of one is asked for in the
-// chat that it came from.
+// Opens one of a message's images in the viewer, where the user can swipe to the others. Edits are sent to the chat
+// that contains the image.
 import type { FileEntry } from '@/tarn/conversation/types'
 import { openImages } from './openFile'
 import { setViewerMeta, type ViewerMeta } from './viewerMeta'
 
 interface OpenChatImagesOptions {
-  /** They are takes of one picture, among which the viewer can go back and forth. Default false. */
+  /** Shows the images as versions of one picture, with a strip to switch between them. Default false. */
   asVersions?: boolean
 }
 

@@ -13,7 +13,7 @@ const file = (name: string, mimeType?: string): MediaFile => ({
   ref: { path: name },
 })
 
-test('an image opens among the images beside it, or alone', () => {
+test('an image opens together with the other images shown next to it, or alone', () => {
   const [a, b, c] = [file('a.png'), file('b.pdf'), file('c', 'image/png')]
   openFile(c, [a, b, c])
   expect(viewedImages()).toEqual({ files: [a, c], index: 1 })
@@ -26,7 +26,7 @@ test('an image opens among the images beside it, or alone', () => {
   expect(push.mock.calls.every(([to]) => to === '/viewer')).toBe(true)
 })
 
-test('any other file and a preview open on a screen of their own', () => {
+test('any other file opens on its own screen, and so does a preview', () => {
   openFile(file('film.mp4'), [file('a.png')])
   openLocalPreview({ url: 'http://localhost:1', title: '', threadId: 't' })
   expect(push.mock.calls).toEqual([

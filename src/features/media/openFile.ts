@@ -1,4 +1,5 @@
-// The one way in which files open: images in the viewer, side by side with their neighbours, others on their own.
+// Opens files. Images open in the viewer, together with the images shown next to them. All others open on their own
+// screen.
 
 import { router } from 'expo-router'
 import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
@@ -21,7 +22,7 @@ interface ViewedImages {
   index: number
 }
 
-/** The viewer's address has no room for a list: it reads this one when it opens. */
+/** The images for the viewer. They are too long for its URL, so it reads them from here when it opens. */
 let currentImages: ViewedImages = { files: [], index: 0 }
 pairingEndListeners.subscribe(() => {
   currentImages = { files: [], index: 0 }
@@ -36,7 +37,9 @@ export function openImages(files: readonly MediaFile[], index: number): void {
   router.push('/viewer')
 }
 
-/** `shownFiles` are the files shown with it, among which the user can swipe on from an image. */
+/**
+ * `shownFiles` are all files that are shown together with this one. From an image, the user can swipe to the other images.
+ */
 export function openFile(file: MediaFile, shownFiles: readonly MediaFile[] = [file]): void {
   if (!isImage(file)) {
     router.push({ pathname: '/file', params: { media: JSON.stringify(file) } })

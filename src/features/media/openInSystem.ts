@@ -1,4 +1,4 @@
-// Hands a file of the computer to another app of the phone, or lets the user save it.
+// Opens a file from the computer in another app on the phone, or lets the user save it.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { mediaFileDownloader } from '@/platform/mediaFiles'
@@ -10,7 +10,7 @@ import type { RunCommand } from '@/tarn/methods/command'
 
 export type SharedFile = Pick<MediaFile, 'ref' | 'name' | 'mimeType'>
 
-/** False when the user closed the share sheet without choosing an app, as far as the phone tells. */
+/** Returns false if the user closed the share sheet without choosing an app. Not all phones report this. */
 export async function openInSystem(
   command: RunCommand,
   file: SharedFile,

@@ -1,4 +1,4 @@
-// The edits of pictures that are under way, for the viewer, where they begin, and the gallery, where their results join.
+// All edits of images that are in progress. The viewer starts them, and the gallery adds their results.
 import { ImageEditRunner } from '@/tarn/media/edits/imageEditRunner'
 
 export const imageEditRunner = new ImageEditRunner()

@@ -14,7 +14,7 @@ beforeEach(() => {
   requestCount = 0
 })
 
-test('what was asked ahead is given once, and to its own pairing only', async () => {
+test('a prefetched response is used only once, and only for the same pairing', async () => {
   prefetch(phone, 'media.localPreviewSession', { url })
   prefetch(phone, 'media.localPreviewSession', { url })
   expect(requestCount).toBe(1)
@@ -23,7 +23,7 @@ test('what was asked ahead is given once, and to its own pairing only', async ()
   expect(await requestPreview()).toEqual({ token: '3' })
 })
 
-test('an answer that nobody came for grows old', async () => {
+test('a prefetched response expires if no screen requests it', async () => {
   prefetch(phone, 'media.localPreviewSession', { url })
   vi.advanceTimersByTime(60_000)
   expect(await requestPreview()).toEqual({ token: '2' })

@@ -1,7 +1,7 @@
-// What a screen will ask is on its way while the screen is still being built.
+// Sends the first request of a screen while the screen is still being rendered.
 import type { CommandParams, CommandResult, ComputerCommandName, RunCommand } from '@/tarn/methods/command'
 
-/** An answer that nobody came for in this time is none that a screen would want: it may have run out. */
+/** Unused responses are dropped after this time, because their content may have expired. */
 const MAX_AGE_MS = 10_000
 
 interface Requester {
@@ -13,7 +13,7 @@ const prefetched = new Map<string, Promise<unknown>>()
 
 const requestKey = (...parts: readonly unknown[]) => JSON.stringify(parts)
 
-/** For what a tap or an address has just opened. What is under way already is not asked again. */
+/** Called when the user opens something. Does nothing if the same request has already been sent. */
 export function prefetch<Name extends ComputerCommandName>(
   requester: Requester,
   name: Name,
@@ -22,13 +22,16 @@ export function prefetch<Name extends ComputerCommandName>(
   const key = requestKey(requester.deviceKey, name, params)
   if (prefetched.has(key)) return
   const response = requester.command(name, params)
-  // Whoever comes for it hears of the failure.
+  // `queryWithPrefetch` returns the same promise, so its caller handles the error.
   response.catch(() => {})
   prefetched.set(key, response)
   setTimeout(() => prefetched.get(key) === response && prefetched.delete(key), MAX_AGE_MS)
 }
 
-/** What was asked ahead is given once: whoever asks again wants news. */
+/**
+ * Returns the prefetched response if there is one. Each response is used only once, because a caller that asks again
+ * wants current data.
+ */
 export function queryWithPrefetch<Name extends ComputerCommandName>(
   { command, deviceKey }: Requester,
   name: Name,

@@ -1,4 +1,4 @@
-// The way to the paired computer's media service.
+// Provides access to the media service of the paired computer.
 import { useMemo, useSyncExternalStore } from 'react'
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { useConnectionStore } from '@/features/connection/useConnection'
@@ -7,7 +7,7 @@ import { type MediaClient, mediaClientFromPairing } from '@/tarn/media/mediaClie
 
 const { clock, http } = phoneNetwork
 
-/** The same object as long as the phone is paired with the same computer; null without one. */
+/** Returns the same object as long as the pairing is the same. Null without a pairing. */
 export function useMediaClient(): MediaClient | null {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().pairing

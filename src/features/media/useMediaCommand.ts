@@ -1,5 +1,5 @@
-// What a view asks for itself, as long as it is shown. The address of a preview stays the same until it is asked for again,
-// or the preview would begin anew. Of a text that somebody reads, newer words are told.
+// Hooks that request data for a single view. `useMediaCommand` keeps the first response, because a new URL would
+// restart a preview. `useFileText` only announces a newer text, because the user may be reading the old one.
 import { useMemo, useState } from 'react'
 import { CachedQuery } from '@/features/connection/cachedQuery'
 import type { QueryResult } from '@/features/connection/queryResult'
@@ -12,25 +12,25 @@ import { prefetch, queryWithPrefetch } from './prefetch'
 import { useMediaConnection } from './useMediaSource'
 
 export interface MediaCommandState<Reply> extends Omit<QueryResult<Reply>, 'refresh'> {
-  /** Asks again. */
+  /** Sends the request again. */
   retry: () => void
 }
 
-/** Without parameters nothing is asked. */
+/** Sends no request if `params` is null. */
 export function useMediaCommand<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
 ): MediaCommandState<CommandResult<Name>> {
-  // Each attempt begins with nothing.
+  // Each attempt creates a new query, which starts without data.
   const [attempt, setAttempt] = useState(0)
   const { data, error, loading } = useQueryResult(useViewQuery(name, params, attempt))
   return { data, error, loading, retry: () => setAttempt(attempt + 1) }
 }
 
-/** A longer text is read again only when somebody comes back to it. */
+/** Texts longer than this aren't polled. They are loaded again only when the user returns to them. */
 const MAX_POLLED_CHARS = 50_000
 
-/** `getText` gives the text of an answer. */
+/** `getText` returns the text that a response contains. */
 export function useFileText<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
@@ -44,7 +44,7 @@ export function useFileText<Name extends ComputerCommandName>(
   return useStableQuery(query)
 }
 
-/** Without an `attempt` it is asked again and again. */
+/** With an `attempt`, the data is loaded only once. Without it, each load sends a new request. */
 function useViewQuery<Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name> | null,
@@ -52,7 +52,7 @@ function useViewQuery<Name extends ComputerCommandName>(
 ): CachedQuery<CommandResult<Name>> {
   const { command, deviceKey } = useMediaConnection()
   const connected = useIsComputerConnected()
-  // The first drawing of a view takes longer than many an answer.
+  // Rendering a view for the first time often takes longer than a response, so send the request now.
   useState(() => params && connected && prefetch({ command, deviceKey }, name, params))
   const paramsJson = params && JSON.stringify(params)
   return useMemo(() => {
@@ -61,7 +61,7 @@ function useViewQuery<Name extends ComputerCommandName>(
     const query: CachedQuery<CommandResult<Name>> = new CachedQuery(async () => {
       const { data } = query.snapshot()
       if (data && attempt !== undefined) return data
-      // Only the first takes what was asked ahead.
+      // Only the first request may use the prefetched response.
       return data || attempt
         ? command(name, currentParams)
         : queryWithPrefetch({ command, deviceKey }, name, currentParams)

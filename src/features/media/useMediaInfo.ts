@@ -1,4 +1,4 @@
-// The size and type of a file on the computer, where they are not known already.
+// Requests the size and type of files on the computer if they aren't known yet.
 import { use, useEffect, useSyncExternalStore } from 'react'
 import { mediaCacheKey } from '@/features/connection/mediaCaches'
 import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
@@ -12,7 +12,7 @@ import { FileMentionIdContext, mentionIdForChangeableFile, useMediaConnection } 
 const infoCache = new ResponseCache<MediaInfo>(1000)
 pairingEndListeners.subscribe(() => infoCache.clear())
 
-/** Null until the computer has told, and when it can't. */
+/** Null until the computer has responded, and if the request has failed. */
 export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'name'>): MediaInfo | null {
   const isKnown = size !== undefined
   const resultFor = useMediaInfos(isKnown ? [] : [ref])
@@ -22,7 +22,10 @@ export function useMediaInfo({ ref, size, mimeType }: Omit<MediaFile, 'id' | 'na
   return result && 'value' in result ? result.value : null
 }
 
-/** Without those that are no longer on the computer: agents name files that they delete again. Of texts it doesn't tell. */
+/**
+ * Removes files that no longer exist on the computer. Text files always stay, because the computer doesn't report
+ * whether they exist.
+ */
 export function useExistingFiles<File extends MediaFile>(files: readonly File[]): readonly File[] {
   const resultFor = useMediaInfos(files.filter(mayBeMissing).map(({ ref }) => ref))
   const isMissing = ({ ref }: File) => {
@@ -42,7 +45,10 @@ function useMediaInfos(refs: readonly MediaRef[]) {
   return useCachedResults(infoCache, refs, ref => command('media.info', { ref }))
 }
 
-/** Asks for all of them, and gives what is known of each. Null, where there was nothing, is asked for again. */
+/**
+ * Requests a value for each reference, and returns a function that reads the cached results. Null means that nothing
+ * was found, so such values are requested again.
+ */
 export function useCachedResults<Ref extends MediaRef, Value>(
   cache: ResponseCache<Value>,
   refs: readonly Ref[],
@@ -52,7 +58,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
   const mentionId = use(FileMentionIdContext)
   const connected = useIsComputerConnected()
   const refLines = refs.map(ref => JSON.stringify(ref)).join('\n')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat is drawn before there is a way to the computer, and what failed for want of it is asked again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a chat may be rendered before the computer is connected, and what failed until then is requested again
   useEffect(() => {
     if (!refLines) return
     const stops = refLines.split('\n').map(text => {

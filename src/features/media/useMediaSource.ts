@@ -1,5 +1,5 @@
-// How views get at the files of the computer. What is known is there at once, so that a row that comes back into
-// view shows its pictures without a gap.
+// Hooks that load files from the computer. A cached file is available at the first render, so that images don't flicker
+// when a row scrolls back into view.
 import { createContext, use, useEffect, useSyncExternalStore } from 'react'
 import {
   type DisposableMediaSource,
@@ -16,24 +16,27 @@ import type { UriSource } from '@/tarn/media/computerUrls'
 import type { CachedResult, ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-/** What names the files that are shown: a turn of a chat, the opening of a viewer, or when a list says they changed. */
+/**
+ * Identifies the occasion on which a file is shown, such as a turn of a chat. A file is loaded again for each new id,
+ * because files on the computer may change.
+ */
 export const FileMentionIdContext = createContext('')
 
-/** Empty for what never changes. */
+/** Returns `mentionId` for files on the computer's disk, which may change, and an empty id for all others. */
 export const mentionIdForChangeableFile = (ref: MediaRef | null, mentionId: string) =>
   ref && isOnComputerDisk(ref) ? mentionId : ''
 
 export interface MediaSourceState {
-  /** Empty when nothing is asked for. */
+  /** Cache key of the file; empty if there is nothing to load. */
   key: string
-  /** Null until it is known, and after a failure. */
+  /** Null until the source has loaded, and after a failure. */
   source: UriSource | null
   error: string | null
 }
 
 /**
- * `reloadCount` asks the computer again each time it grows. With `asLocalCopy` the source is a copy on the phone, and without
- * it the computer's own address, for players and web views. Until it is wanted, only what is known is told.
+ * Returns the source of a file: a copy on the phone with `asLocalCopy`, otherwise its URL on the computer. An increased
+ * `reloadCount` requests it again. While `isWanted` is false, only a cached source is returned.
  */
 export function useMediaSource(
   ref: MediaRef | null,
@@ -45,7 +48,7 @@ export function useMediaSource(
   const key = ref ? mediaCacheKey(deviceKey, ref) : ''
   const requestSource = async () => command('media.source', { ref: ref as MediaRef })
   const requestLocalCopy = async () => {
-    // The address may hold a grant that has run out.
+    // Request a new URL, because the cached one may contain an access token that has expired.
     if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaUrlCache.delete(key)
     return resolveDisplayMediaSource(await remoteMediaUrlCache.getOrLoad(key, requestSource), key)
   }
@@ -60,7 +63,7 @@ export function useMediaSource(
   )
 }
 
-/** For an address that the caller has; a copy of it on the phone is shown. */
+/** Like `useMediaSource` with `asLocalCopy`, but for a URL that the caller already has. */
 export function useResolvedUriSource(
   source: UriSource | null,
   reloadCount = 0,
@@ -73,7 +76,10 @@ export function useResolvedUriSource(
   )
 }
 
-/** The pairing is all that matters here of a connection that changes with every catalog. */
+/**
+ * Returns the key of the pairing and the function that sends commands to the computer. Unlike `useConnection`, this
+ * hook doesn't rerender when the computer's lists change.
+ */
 export function useMediaConnection() {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().deviceKey
@@ -95,7 +101,7 @@ function useCachedSource(
   return { key, source: null, error: failure instanceof Error ? failure.message : String(failure) }
 }
 
-/** Null while it is not known. An empty key asks for nothing. */
+/** Returns null until a response has arrived. If `key` is empty, nothing is requested. */
 function useCachedResult<Value>(
   cache: ResponseCache<Value>,
   isWanted: boolean,
@@ -114,7 +120,7 @@ function useCachedResult<Value>(
   }, [cache, isWanted, key, reloadCount, latestLoad, mentionId])
   const failed = isWanted && result !== null && 'failure' in result
   useRetryOnReconnect(failed, () => cache.getOrLoad(key, latestLoad).catch(() => {}))
-  // The old one stays where a newer one couldn't be had for want of the computer: it is asked for once that is back.
+  // If the computer was offline, an old version may still be shown. Request the newer one when the computer is back.
   const connected = useIsComputerConnected()
   const mayBeOutdated = isWanted && mentionId !== '' && result !== null && 'value' in result
   useEffect(() => {

@@ -18,7 +18,7 @@ afterEach(unmount)
 
 type ResolveParams = { paths: string[]; guesses: string[] }
 
-test('a reply shows cards for the files that it names, not for what only reads like one', async () => {
+test('shows cards for the files that a reply mentions, but not for words that only look like file names', async () => {
   const requestedPaths: string[] = []
   const there = new Set(['rota.csv', '/shop/src/b.ts', '/shop/src/a.ts'])
   let respond = () => {}
@@ -37,7 +37,7 @@ test('a reply shows cards for the files that it names, not for what only reads l
   const knownAbsolutePaths = ['/shop/src', '/shop/src/a.ts', '/shop/src/gone.ts']
   const reply = 'Next.js runs without console.log: rota.csv, b.ts and a.ts. I deleted gone.ts.'
   await renderRows(<FileCards files={referencedFiles(reply, { projectId: 'shop', knownAbsolutePaths })} />)
-  // What the agent has touched is a file until the computer says otherwise.
+  // A file that the agent has worked on counts as existing until the computer reports otherwise.
   expect(['Next.js', 'rota.csv', 'a.ts'].map(name => findButton(name) !== undefined)).toEqual([
     false,
     false,
@@ -51,7 +51,7 @@ test('a reply shows cards for the files that it names, not for what only reads l
   expect(new Set(requestedPaths).size).toBe(requestedPaths.length)
 })
 
-test('a file that the agent makes a moment later gets its card when the reply is seen again', async () => {
+test("a file that didn't exist yet gets its card when the reply is shown again", async () => {
   const there = new Set<string>()
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: ResolveParams) =>
     paths ? { paths: paths.map(path => (there.has(path) ? path : null)) } : { size: 1 }) as never)
@@ -67,7 +67,7 @@ test('a file that the agent makes a moment later gets its card when the reply is
   expect(findButton('later.md')).toBeDefined()
 })
 
-test('after a new start the files are there before the computer answers, and no half sentence is', async () => {
+test('after a restart, cards are visible before the computer responds, and "client/server" still has none', async () => {
   const command = vi.spyOn(connection, 'command')
   const answer = async (_: string, { paths }: ResolveParams) =>
     paths ? { paths: paths.map(path => (path === 'sensor.ts' ? path : null)) } : { size: 1 }

@@ -1,4 +1,4 @@
-// Which of the files that replies name there are, and where they lie.
+// Checks whether the files mentioned in an agent's reply exist, and finds their paths.
 import { useSyncExternalStore } from 'react'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
 import { computerStores } from '@/features/connection/phoneServices'
@@ -14,7 +14,10 @@ import { useMediaConnection } from './useMediaSource'
 const STORE_NAME = 'files named'
 const MAX_STORED_PATHS = 200
 
-/** What was found last has its place at the next start too, before the computer answers. */
+/**
+ * Caches the real paths of files. The latest ones are also stored on the phone, so that file cards appear after a
+ * restart before the computer responds.
+ */
 const resolvedPathsCache = cachePerPairing(({ computer }) => {
   const computerStore = computerStores.of(computer?.id ?? '')
   const answers = new ResponseCache<string | null>(1000)
@@ -29,7 +32,10 @@ const resolvedPathsCache = cachePerPairing(({ computer }) => {
   return { answers, keep }
 })
 
-/** "Next.js" reads like a file: what is only a word of a reply counts as one once the computer has found it. */
+/**
+ * Returns the files that exist, with their real paths. The computer has to check this, because a mere word such as
+ * "Next.js" can look like a file name.
+ */
 export function useResolvedFiles(files: readonly FileEntry[]): readonly FileEntry[] {
   const { command } = useMediaConnection()
   const { answers, keep } = usePairingCache(resolvedPathsCache)
@@ -58,7 +64,10 @@ export function useResolvedFiles(files: readonly FileEntry[]): readonly FileEntr
   })
 }
 
-/** Of others than texts the computer tells by itself whether they are there. */
+/**
+ * Returns the reference if the computer has to look for the file: for guessed paths (`ref.named`), and for text files.
+ * For all others, "media.info" reports whether they exist.
+ */
 function refToResolve({ name, mimeType, size, ref }: FileEntry): FilePathRef | null {
   if (!('path' in ref) || size !== undefined) return null
   const isText = fileViewer(fileKind(name, mimeType)) === 'code'

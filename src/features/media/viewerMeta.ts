@@ -1,17 +1,20 @@
-// What the screen that opens the image viewer knows about its images, for the viewer to read when it opens.
+// Passes information about images, such as their prompts, from a screen to the image viewer that it opens.
 import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
 
 export interface ViewerMeta {
   fileId: string
-  /** Where the image can be shown from directly, without asking the computer. */
+  /** A URL from which the image can be shown directly, without a request to the computer. */
   previewUri?: string
-  /** The image's own making, and the one that it was made from. */
+  /**
+   * `jobId` is the job that made this image. `parentJobId` is the job that made the image from which this one was
+   * edited.
+   */
   jobId?: string
   parentJobId?: string | null
   prompt?: string
   modelId?: string
   aspectRatio?: number
-  /** Where an edit of the image is asked for. */
+  /** The chat to which edits of the image are sent. */
   conversationId?: string
   threadId?: string
 }

@@ -1,4 +1,4 @@
-// How much an agent may do without asking, as rows to choose from.
+// Lets the user choose what an agent may do without asking.
 import { View } from 'react-native'
 import { type AccessMode, accessMode, accessModes } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
@@ -8,9 +8,9 @@ import { Icon } from '@/ui/icons/Icon'
 import { centeredSquareStyle, radii, sizes, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 
 interface PermissionListProps {
-  /** A runtime mode. While it isn't known, none is ticked. */
+  /** Runtime mode of the agent: what it may do without asking. Nothing is selected until the mode is known. */
   value?: string | null
-  /** Also called for the mode that is set. */
+  /** Also called if the user taps the current mode. */
   onChoose: (mode: AccessMode) => void
   testID?: string
 }

@@ -1,4 +1,4 @@
-// Changes how much a chat's agent may do without asking.
+// A sheet to change what a chat's agent may do without asking.
 import { useRef } from 'react'
 import type { AccessMode } from '@/features/sessions/choice/accessModes'
 import { useT } from '@/i18n'
@@ -10,9 +10,9 @@ import { PermissionList } from './PermissionList'
 interface PermissionSheetProps {
   open: boolean
   onClose: () => void
-  /** Absent while it isn't known. */
+  /** Missing until the current mode is known. */
   value?: RuntimeMode
-  /** Not called for the mode that is set. False when the user shrank back from it. */
+  /** Not called for the current mode. Resolves to false if the user cancels the warning about full access. */
   onSelect: (mode: RuntimeMode) => Promise<boolean>
 }
 

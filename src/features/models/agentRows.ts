@@ -1,16 +1,16 @@
-// The agents that a computer offers, as rows to choose from.
+// The agents of a computer, as rows to choose from.
 import { t } from '@/i18n'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 
 export interface AgentRow {
   harness: string
   name: string
-  /** How many models it offers, or why it can't be chosen. */
+  /** The number of models, or the reason why the agent can't be chosen. */
   line: string
   available: boolean
 }
 
-/** An agent that the computer knows and the catalog lacks. */
+/** An agent that the computer knows, but that isn't in the model catalog. */
 interface MissingAgent {
   harness: string
   name: string

@@ -27,11 +27,11 @@ test.each([
   [setting('depth', ['low', 'medium', 'high'], { label: 'Reasoning Effort' }), true],
   [setting('depth', ['low', 'high'], { label: 'Effort of the team' }), false],
   [setting('thinking', ['false', 'true'], { kind: 'toggle' }), false],
-])('%j as the effort setting: %s', (candidate, isEffort) => {
+])('recognizes %j as the effort setting: %s', (candidate, isEffort) => {
   expect(effortSetting(modelWith(candidate))).toBe(isEffort ? candidate : undefined)
 })
 
-test('a fast mode that cannot be switched both ways stays among the other settings', () => {
+test("a fast mode that can't be switched both on and off is listed with the other settings", () => {
   const tier = setting('serviceTier', ['default', 'priority'])
   expect(fastSetting(modelWith(tier))).toMatchObject({ on: 'priority', off: 'default' })
   expect(otherSettings(modelWith(tier))).toEqual([])
@@ -41,7 +41,7 @@ test('a fast mode that cannot be switched both ways stays among the other settin
   expect(otherSettings(modelWith(setting('effort', ['low', 'high']), odd, single))).toEqual([odd])
 })
 
-test('another model keeps the chosen values that it offers, and nothing else', () => {
+test('after a change of model, only the chosen values that the new model offers are kept', () => {
   const model = modelWith(
     setting('effort', ['low', 'medium', 'high'], { value: 'medium' }),
     setting('fast', ['false', 'true'], { kind: 'toggle' }),
@@ -63,7 +63,7 @@ test('another model keeps the chosen values that it offers, and nothing else', (
   ])
 })
 
-test('a form without a model of its own shows that of its task, else what the computer uses', () => {
+test("a form without its own model shows the model of its task, or else the computer's current model", () => {
   const task = {
     modelSelection: { provider: 'claudeAgent', model: 'claude-opus-5-5', options: { thinking: true } },
   }

@@ -1,4 +1,4 @@
-// A model's settings and the values a user chose for them: what every place that chooses a model reads and changes.
+// Reads and changes the settings of a model, for every screen on which the user can choose a model.
 import type { ModelPick } from '@/features/sessions/choice/defaultModels'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { ModelSelection } from '@/tarn/live/records'
@@ -7,7 +7,7 @@ import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/model
 export type { ModelPick } from '@/features/sessions/choice/defaultModels'
 
 type ModelWithSettings = Pick<ModelEntry, 'settings'>
-/** Setting ids with their chosen values. */
+/** The chosen values, by setting id. */
 type SettingValues = Readonly<Record<string, string>>
 
 const EFFORT_IDS = new Set(['effort', 'reasoning', 'reasoningEffort', 'thinking', 'variant'])
@@ -26,12 +26,15 @@ export function effortSetting(model: ModelWithSettings | null | undefined): Mode
 
 interface FastSetting {
   setting: ModelSetting
-  /** The setting's own value for each position of the switch. */
+  /** The values of the setting that mean "on" and "off", for example "priority" and "default". */
   on: string
   off: string
 }
 
-/** Nothing unless the model's first such setting can be both on and off. */
+/**
+ * Returns the model's first fast-mode setting. Returns undefined if there is none, or if it can't be switched both on
+ * and off.
+ */
 export function fastSetting(model: ModelWithSettings | null | undefined): FastSetting | undefined {
   const setting = model?.settings.find(({ id, label }) => FAST_IDS.has(id) || FAST_LABEL.test(label))
   const on = setting?.options.find(({ value }) => FAST_ON.test(value))
@@ -39,7 +42,7 @@ export function fastSetting(model: ModelWithSettings | null | undefined): FastSe
   return setting && on && off && { setting, on: on.value, off: off.value }
 }
 
-/** What is left to choose beside effort and fast mode. */
+/** All settings that offer more than one value, except effort and fast mode. */
 export function otherSettings(model: ModelWithSettings | null | undefined): ModelSetting[] {
   const known = [effortSetting(model), fastSetting(model)?.setting]
   return (model?.settings ?? []).filter(setting => setting.options.length > 1 && !known.includes(setting))
@@ -48,7 +51,7 @@ export function otherSettings(model: ModelWithSettings | null | undefined): Mode
 const chosenValue = (values: SettingValues | undefined, id: string) =>
   values && Object.hasOwn(values, id) ? values[id] : undefined
 
-/** A value for every setting of the model; what it doesn't offer is dropped. */
+/** Returns a value for every setting of the model. Values that the model doesn't offer are replaced by its defaults. */
 export function settingsFor(
   { settings }: ModelWithSettings,
   values: SettingValues = {},
@@ -61,7 +64,7 @@ export function settingsFor(
   )
 }
 
-/** The pick with another model, which keeps the chosen values that the model offers too. */
+/** Changes the model. Settings that the new model also offers keep their chosen values. */
 export function withModel<Pick extends ModelPick>(pick: Pick, newModel: ModelEntry): Pick {
   const modelSettings = settingsFor(newModel, pick.modelSettings)
   return { ...pick, harness: newModel.harness, model: newModel.id, modelSettings }
@@ -81,17 +84,17 @@ export function effortLabel(
   return setting.options.find(option => option.value === value)?.label ?? value
 }
 
-/** A pick as forms hold it, with the model's name as people read it. */
+/** A chosen model with its display name, as forms store it. */
 export type NamedModel = ModelPick & { name: string }
 
-/** What is read of a saved automation or to-do. */
+/** The fields of a saved automation or to-do that describe its model. */
 interface TaskModel {
   harness?: string
   modelName?: string
   modelSelection: ModelSelection
 }
 
-/** The model of an automation or to-do that is being edited; null while none can be known. */
+/** The model of an automation or to-do that is being edited. Null if no model is known yet. */
 export function draftModel(
   draft: { model?: NamedModel | null },
   task: TaskModel | null | undefined,

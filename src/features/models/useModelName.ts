@@ -2,7 +2,7 @@ import type { ModelSelection } from '@/tarn/live/records'
 import { useLatestModelCatalog } from './catalog/useModelCatalog'
 import { modelNameOf } from './picker/modelRows'
 
-/** Of a model that something is set to. As long as the models aren't known, the computer's own word for it. */
+/** Returns the display name of a model. If the computer's models aren't known yet, returns the model's id. */
 export function useModelName(selection: ModelSelection | undefined): string {
   const catalog = useLatestModelCatalog()
   return selection ? modelNameOf(selection, catalog) : ''

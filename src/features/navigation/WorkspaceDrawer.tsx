@@ -1,4 +1,4 @@
-// The way to everything: the places, the projects with their chats, and every chat there ever was.
+// The workspace's side drawer. Leads to the app's main pages, to the projects with their chats, and to all other chats.
 import { usePathname } from 'expo-router'
 import { startTransition, useEffect, useState } from 'react'
 import { useDrawerOpen } from '@/features/shell/drawer/drawerActions'
@@ -10,9 +10,9 @@ import { useDrawerNavigation } from './drawer/useDrawerNavigation'
 const NO_PAGES: readonly DrawerSpacePage[] = []
 
 interface WorkspaceDrawerProps {
-  /** It stands beside the content, always open. */
+  /** The drawer is always open next to the content. */
   pinned?: boolean
-  /** Of the computer's space: the pinned ones are listed. */
+  /** Pages in Space, the computer's collection of pages, outputs and files. The drawer lists the pinned ones. */
   spacePages?: readonly DrawerSpacePage[]
 }
 
@@ -33,7 +33,10 @@ export function WorkspaceDrawer({ pinned = false, spacePages = NO_PAGES }: Works
   )
 }
 
-/** Until a chat has opened, nothing unseen is drawn. */
+/**
+ * Delay before a closed drawer is updated after a page change, so that the update doesn't slow down the opening of a
+ * chat.
+ */
 const CLOSED_UPDATE_DELAY_MS = 500
 
 function useDelayedValue<Value>(value: Value): Value {

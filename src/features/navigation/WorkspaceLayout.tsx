@@ -1,4 +1,4 @@
-// Lays the workspace out: on wide windows the drawer has a column of its own.
+// Layout of the workspace. On wide windows, the drawer has its own column next to the content.
 import { usePathname } from 'expo-router'
 import { type ReactNode, useMemo, useState } from 'react'
 import { Platform, View } from 'react-native'
@@ -10,7 +10,7 @@ import { themedStyles } from '@/ui/theme/theme'
 import { useClearPathsOfRemovedChats } from './tabs/removedChats'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
-/** From this width on, without the window's edges, the drawer stands beside the content. */
+/** Minimum window width, without the safe area at its sides, at which the drawer is pinned next to the content. */
 export const PINNED_DRAWER_MIN_WIDTH = 740
 const PINNED_DRAWER_WIDTH = 260
 
@@ -21,7 +21,8 @@ export function WorkspaceLayout({ children }: { children: ReactNode }) {
   const { left, right } = insets
   const [width, setWidth] = useState(0)
   const pinned = width - left - right >= PINNED_DRAWER_MIN_WIDTH
-  // Pages stand between the camera and the corners of a turned phone; a picture or a screen takes all of it.
+  // In landscape, pages stay clear of the camera and the rounded corners. Pictures and remote screens use the full
+  // window.
   const isFullWindow = isFullWindowRoute(usePathname()) && Platform.OS !== 'ios'
   const hasSidePadding = left + right > 0 && !isFullWindow
   const contentInsets = useMemo(

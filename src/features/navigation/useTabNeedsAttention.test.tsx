@@ -11,7 +11,7 @@ function Marks() {
   return JSON.stringify(marks)
 }
 
-test('a coordinated project that waits has its mark on the tab, not on the menu, whose drawer has no row of it', async () => {
+test("a coordinated project that waits for the user is marked on its tab, but not on the menu button, because the drawer doesn't list it", async () => {
   const waits = { id: 'chat', projectId: 'lighthouse', waiting: 'approval' }
   for (const [sessions, menu] of [
     [[], false],

@@ -1,4 +1,5 @@
-// The marks on the way to whoever waits for the user: on the tabs, in their menu, and on the button of the drawer.
+// Checks whether something needs the user, for the dots on the tabs, in the tab bar's menu, and on the button that
+// opens the drawer.
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
 import { useAnyUnreadTarnbot } from '@/features/roster/unread'
@@ -6,7 +7,7 @@ import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { TabId } from '@/features/shell/places/places'
 import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
 
-/** Whether something behind that tab needs the user. */
+/** Whether something in this tab needs the user. */
 export type TabNeedsAttention = (tab: TabId) => boolean
 
 export function useTabNeedsAttention(): TabNeedsAttention {
@@ -28,7 +29,7 @@ export function useTabNeedsAttention(): TabNeedsAttention {
   }
 }
 
-/** They may also have said something that the user has not seen. */
+/** Whether a Tarnbot or a room is waiting for the user or has unread messages. */
 function useTarnbotsNeedYou(): boolean {
   const waits = useWorkspaceSelector(({ tarnbots }) =>
     tarnbots.some(bot => tarnbotActivityStatus(bot) === 'waiting'),
@@ -37,7 +38,7 @@ function useTarnbotsNeedYou(): boolean {
   return useAnyRoomNeedsAttention() || waits || unread
 }
 
-/** Whether the drawer has a row that waits: coordinated projects have none there. */
+/** Whether a row of the drawer needs the user. Ignores hubs, because the drawer doesn't list them. */
 export function useDrawerNeedsAttention(): boolean {
   const needsYou = useTabNeedsAttention()
   return needsYou('home') || needsYou('tarnbots')

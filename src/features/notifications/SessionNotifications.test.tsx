@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-// What the phone tells of the chats, and where a tap on it leads, with the phone's own service played by the test.
+// Tests the notifications about chats, and which page a tap on them opens. The test replaces the phone's notification
+// service.
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -68,7 +69,7 @@ afterEach(async () => {
   for (const { id } of NOTIFICATION_CATEGORIES) setNotificationCategoryEnabled(id, true)
 })
 
-test('what happens behind another app is told once; what was seen in the app never is', async () => {
+test('notifies once about each change in the background, and never about changes seen in the app', async () => {
   await show(chats(chat({ busy: true })))
   expect(phone.permissionAsked).toBe(1)
   await show(chats(chat({ busy: false })))
@@ -90,7 +91,7 @@ test('what happens behind another app is told once; what was seen in the app nev
   ])
 })
 
-test('a hub that asks or has finished is told of, and its workers in listed projects once', async () => {
+test('notifies when a hub has a question or finishes, and only once about a worker that is also listed as a chat', async () => {
   const hub = { id: 'own', hubId: 'h1', name: 'Season', own: true, busy: true }
   const [own, worker, listed] = [
     { ...hub, waiting: 'question' },
@@ -106,7 +107,7 @@ test('a hub that asks or has finished is told of, and its workers in listed proj
   await seen({ busy: true, waiting: 'approval' }, own, worker, listed)
   await seen({ busy: true }, hub)
   await seen({ busy: true }, { ...hub, busy: false })
-  // Deleted at the computer.
+  // The hub is deleted on the computer.
   await seen({ busy: true }, hub)
   await seen({ busy: true })
   expect(phone.told.map(({ content: { title, body, data } }) => [title, body, data])).toEqual([
@@ -117,7 +118,7 @@ test('a hub that asks or has finished is told of, and its workers in listed proj
   ])
 })
 
-test('whoever wants no news is told none, and is not asked whether the phone may', async () => {
+test("with all categories disabled, doesn't notify and doesn't ask for permission", async () => {
   for (const { id } of NOTIFICATION_CATEGORIES) setNotificationCategoryEnabled(id, false)
   phone.appState = 'background'
   await show(chats(chat({ busy: true })))
@@ -125,7 +126,7 @@ test('whoever wants no news is told none, and is not asked whether the phone may
   expect([phone.permissionAsked, phone.told]).toEqual([0, []])
 })
 
-test('chats of a project that this phone hides tell nothing, also when it is shown again', async () => {
+test("doesn't notify about chats of a hidden project, not even when the project is shown again", async () => {
   phone.appState = 'background'
   await show({ ...chats(chat({ busy: true })), selection: { ...NOTHING_HIDDEN, hiddenProjectIds: ['lamp'] } })
   await show(chats(chat({ busy: true, waiting: 'approval' })))
@@ -138,7 +139,7 @@ test('chats of a project that this phone hides tell nothing, also when it is sho
 test.each([
   ['needs-you', ['Needs your approval']],
   ['muted', []],
-] as const)('a project that is set to %s is told of as %j', async (mode, bodies) => {
+] as const)('a project set to "%s" sends the notifications %j', async (mode, bodies) => {
   setProjectNotificationMode('lamp', mode)
   phone.appState = 'background'
   await show(chats(chat({ busy: true })))
@@ -156,8 +157,11 @@ test.each([
   ['tap', { roomId: 'r1' }, { roomId: 'r1' }],
   ['tap', { update: '2.0' }, null],
   ['snooze', { projectId: 'lamp', sessionId: 'c1' }, null],
-])('%s on a notification with %j', async (actionIdentifier, data, params) => {
-  phone.tapped = { actionIdentifier, notification: { request: { content: { data } } } }
-  await show()
-  expect(phone.walked).toEqual(params ? ['/', expect.objectContaining({ params })] : [])
-})
+])(
+  'opens the right page, if any, after a %s on a notification with %j',
+  async (actionIdentifier, data, params) => {
+    phone.tapped = { actionIdentifier, notification: { request: { content: { data } } } }
+    await show()
+    expect(phone.walked).toEqual(params ? ['/', expect.objectContaining({ params })] : [])
+  },
+)

@@ -1,4 +1,4 @@
-// Tells, while the app is not in front, that a chat waits for the user or has finished.
+// While the app is in the background, notifies the user when a chat is waiting for them or has finished.
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import {
@@ -40,7 +40,7 @@ export function useNotificationsAvailable(): boolean {
   return notifications.available
 }
 
-/** True when the user has refused notifications for good. */
+/** Returns true if the user has permanently denied notifications. */
 export function useNotificationsBlocked(): boolean {
   const active = useAppActive()
   const [answer, setAnswer] = useState<NotificationPermission | null>(null)
@@ -88,7 +88,7 @@ function useChannelAndPermission(): void {
       if (status !== 'granted' && canAskAgain) await notifications.requestPermissionsAsync()
     }
     prepare().catch(error => {
-      // biome-ignore lint/suspicious/noConsole: the only trace of a phone that refuses to notify
+      // biome-ignore lint/suspicious/noConsole: the only sign that notifications could not be enabled
       console.warn(t('Could not enable session notifications'), error)
     })
   }, [wanted, pairing])
@@ -99,7 +99,7 @@ function useNotifyAboutSessions(): void {
   const [detector] = useState(() => new SessionEventDetector())
   useEffect(() => {
     const events = detector.detectEvents({ catalog: selectedWorkspace(catalog, selection), catalogIsCurrent })
-    // Seen in the app is told: it does not come up again later.
+    // While the app is open, the user can see these changes there, so don't send notifications.
     if (isAppActive()) return
     for (const event of events) if (isWanted(event)) notify(event, catalog)
   }, [detector, catalog, selection, catalogIsCurrent])
@@ -128,7 +128,7 @@ function useOpenTappedNotification(): void {
   const response = notifications.useLastNotificationResponse()
   const openTarget = useEffectEvent(async (data: Record<string, unknown>) => {
     const { projectId, sessionId, hubId, threadId, tarnbotId, roomId, kind } = data
-    // That of a new version, which opens a sheet of its own.
+    // A notification with a `kind` is about a new app version. It opens its own sheet, so ignore it here.
     if (kind !== undefined) return
     notifications.clearLastNotificationResponseAsync().catch(() => {})
     dismissQuestions()

@@ -11,9 +11,9 @@ test.each([
   ['finishes', { busy: true }, {}, 'agentFinished'],
   ['asks for an approval', { busy: true }, { busy: true, waiting: 'approval' }, 'agentInput'],
   ['asks a question after the approval', { waiting: 'approval' }, { waiting: 'question' }, 'agentInput'],
-  ['still waits', { busy: true, waiting: 'approval' }, { waiting: 'approval' }, undefined],
-  ['goes on', { busy: true, waiting: 'approval' }, { busy: true }, undefined],
-] as const)('a chat that %s', (_, before, after, category) => {
+  ['is still waiting', { busy: true, waiting: 'approval' }, { waiting: 'approval' }, undefined],
+  ['continues working', { busy: true, waiting: 'approval' }, { busy: true }, undefined],
+] as const)('notifies only if necessary when a chat %s', (_, before, after, category) => {
   const watch = new SessionEventDetector()
   const update = (...sessions: SessionSummary[]) =>
     watch.detectEvents({ catalog: { sessions }, catalogIsCurrent: true })
@@ -22,7 +22,7 @@ test.each([
   expect(events.map(one => one.category)).toEqual(category ? [category] : [])
 })
 
-test('what happened while the computer was away is not told when it is back', async () => {
+test("doesn't notify about changes that happened while the computer was unreachable", async () => {
   const { computer, connection, start } = phoneWithChat()
   const watch = new SessionEventDetector()
   const reported: string[] = []
@@ -56,7 +56,7 @@ function phoneWithChat() {
 
 beforeEach(() => vi.resetModules())
 
-test('the list of unwanted notifications keeps only what the app knows', async () => {
+test('stores only disabled categories that the app knows', async () => {
   const { store } = await import('@/platform/store')
   store.set('notifications.disabled', '["gone","agentFinished","agentFinished"]')
   const preferences = await import('./preferences')

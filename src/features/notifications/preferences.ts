@@ -1,4 +1,4 @@
-// Which notifications the user wants: one list for the whole app.
+// The notification categories that the user has enabled, for all chats and computers.
 import { useMemo } from 'react'
 import { t } from '@/i18n'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
@@ -8,7 +8,7 @@ export type NotificationCategoryId = 'agentInput' | 'agentFinished' | 'tarnbotMe
 
 interface NotificationCategory {
   readonly id: NotificationCategoryId
-  /** In the language of the moment. */
+  /** In the current language. */
   readonly label: string
 }
 

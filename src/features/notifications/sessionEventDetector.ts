@@ -1,13 +1,13 @@
-// What changed among the chats that is worth telling somebody who looks elsewhere.
+// Finds the changes in the lists of chats that are worth a notification.
 import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapter/records'
 
 export interface NotifiableSessionEvent {
   category: 'agentInput' | 'agentFinished'
   title: string
-  /** Whose setting says whether it is told. */
+  /** The project whose notification setting applies. */
   projectId: string
   waiting?: UserRequest
-  /** The chat that a tap on it opens. */
+  /** The chat that a tap on the notification opens. */
   opens: { projectId: string; sessionId: string } | { hubId: string; threadId?: string }
 }
 
@@ -16,7 +16,10 @@ type Snapshot = ReadonlyMap<string, Pick<SessionSummary, 'busy' | 'waiting'>>
 export class SessionEventDetector {
   private lastLists: { sessions: Snapshot; hubs: ReadonlyMap<string, HubChat> } | null = null
 
-  /** Takes every state of the lists in turn. What changed while the computer was away is no news afterwards. */
+  /**
+   * Call this with every new state of the lists. Changes that happened while the computer was unreachable are not
+   * reported later.
+   */
   detectEvents({
     catalog: { sessions, hubChats = [] },
     catalogIsCurrent,
@@ -25,7 +28,7 @@ export class SessionEventDetector {
     this.lastLists = null
     if (!catalogIsCurrent) return []
     const listed = new Map(sessions.map(({ id, busy, waiting }) => [id, { busy, waiting }]))
-    // Workers in the user's own projects are chats like any other.
+    // Skip hub chats that are also in `sessions`, so that they aren't reported twice.
     const hubs = new Map(hubChats.filter(({ id }) => !listed.has(id)).map(chat => [chat.id, chat]))
     this.lastLists = { sessions: listed, hubs }
     return before ? [...sessionEvents(before.sessions, sessions), ...hubEvents(before.hubs, hubs)] : []
@@ -37,7 +40,10 @@ interface CatalogWithSyncState {
   catalogIsCurrent: boolean
 }
 
-/** Chats that were not there before tell nothing: they may be old ones that only came into view. */
+/**
+ * Finds chats that have begun to wait for the user or have finished. Skips chats that weren't in the previous lists,
+ * because they may be old.
+ */
 function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): NotifiableSessionEvent[] {
   return sessions.flatMap(({ id, projectId, title, busy, waiting }): NotifiableSessionEvent[] => {
     const was = before.get(id)
@@ -48,7 +54,10 @@ function sessionEvents(before: Snapshot, sessions: readonly SessionSummary[]): N
   })
 }
 
-/** Workers are known only while they wait: what they did, their hub tells. A hub that comes into view tells nothing. */
+/**
+ * Finds the same events in hubs, but skips hubs that weren't in the previous lists. A hub's workers (chats that work
+ * for it) are listed only while they wait for the user, so a worker that appears in the list is reported as waiting.
+ */
 function hubEvents(
   before: ReadonlyMap<string, HubChat>,
   now: ReadonlyMap<string, HubChat>,

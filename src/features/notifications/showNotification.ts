@@ -1,15 +1,15 @@
-// What the phone says of chats, Tarnbots and rooms while another app is in front.
+// Shows a notification about a chat, a Tarnbot or a room.
 import { shortenName } from '@/i18n/names'
 import { notifications } from '@/platform/notifications'
 
-/** One for all of them, which the user can silence in the phone's settings. */
+/** Notification channel for chats, Tarnbots and rooms. The user can silence it in the phone's settings. */
 export const NOTIFICATION_CHANNEL_ID = 'sessions'
 
 interface NotificationContent {
   title: string
   subtitle?: string
   body: string
-  /** Where a tap leads. */
+  /** Identifies the page that a tap opens. */
   data: Record<string, string>
 }
 

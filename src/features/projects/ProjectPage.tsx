@@ -1,4 +1,4 @@
-// One project: its chats, what lies in its folder and changed there, and the copies in which a chat can work apart.
+// Page of one project: its chats, its files and changes, and the separate working copies in which a new chat can start.
 
 import { router, Stack } from 'expo-router'
 import { useState } from 'react'
@@ -72,7 +72,7 @@ function ProjectChats({ projectId }: { projectId: string }) {
 
   const open = (chat: SessionSummary) => {
     setShowsAll(false)
-    // The lists may not know one that is this old.
+    // An old chat may be missing from the workspace lists, so add it.
     rememberSession(chat)
     drawer?.close()
     openConversationFromPage(chatHref(chat.projectId, chat.id))

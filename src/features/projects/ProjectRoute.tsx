@@ -1,4 +1,4 @@
-// The page of one project, named by its id or by its folder.
+// Route of a project page. The parameter is the project's id or its folder path.
 import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { projectForRoute } from '@/tarn/projects/projectForRoute'

@@ -1,4 +1,4 @@
-// The pages of the projects place.
+// Navigation stack of the project pages.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'

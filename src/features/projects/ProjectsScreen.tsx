@@ -1,4 +1,4 @@
-// The computer's projects: to look into one, or to choose where the next chat starts.
+// Lists the computer's projects. The user opens one, or picks the project for the next chat.
 import { Stack, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useState } from 'react'
@@ -27,7 +27,10 @@ import {
 import { AppText } from '@/ui/text/AppText'
 import { centeredSquareStyle, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-/** Why none is listed, and where there are some. */
+/**
+ * Texts for an empty list, each with an optional hint. `found`: no project matches the search. `shown`: all projects
+ * are hidden on this phone. `there`: the computer has no projects.
+ */
 const EMPTY_TEXTS: Readonly<Record<'found' | 'shown' | 'there', readonly [none: TextKey, where?: TextKey]>> =
   {
     found: ['No projects match.'],

@@ -11,7 +11,7 @@ async function startWith(saved: Record<string, string>) {
   return { store, ...(await import('./projectPreferences')) }
 }
 
-test('what was pinned last comes first, and both choices outlive the app', async () => {
+test('the last pinned project comes first, and pins and notification modes are stored', async () => {
   const prefs = await startWith({})
   expect([prefs.toggleProjectPinned('a'), prefs.toggleProjectPinned('b')]).toEqual([true, true])
   prefs.setProjectPinned('a', true)
@@ -25,7 +25,7 @@ test.each([
   ['[1, "", "a", "b"]', '{"a":"muted","b":"loud"}', true, 'muted'],
   ['{"a": true}', '["a"]', false, 'all'],
   ['[', 'muted', false, 'all'],
-])('%s and %s: only what makes sense is read', async (pinned, modes, isPinned, mode) => {
+])('with pins %s and modes %s, invalid entries are ignored', async (pinned, modes, isPinned, mode) => {
   const prefs = await startWith({ [PINNED]: pinned, [MODES]: modes })
   expect([prefs.isProjectPinned('a'), prefs.getProjectNotificationMode('a')]).toEqual([isPinned, mode])
   expect([prefs.isProjectPinned(''), prefs.getProjectNotificationMode('b')]).toEqual([false, 'all'])
@@ -36,13 +36,16 @@ test.each([
   ['all', [true, true], [true, true]],
   ['needs-you', [true, false], [true, false]],
   ['muted', [false, false], [false, false]],
-] as const)('%s lets through: waiting and finished %j, as badges %j', async (mode, told, badges) => {
-  const prefs = await startWith({})
-  expect(
-    (['waiting', 'finished'] as const).map(event => prefs.shouldNotifyForProjectMode(mode, event)),
-  ).toEqual(told)
-  expect([
-    prefs.shouldShowProjectUnreadBadge(mode, true, false),
-    prefs.shouldShowProjectUnreadBadge(mode, false, true),
-  ]).toEqual(badges)
-})
+] as const)(
+  'mode "%s" notifies about waiting and finished chats: %j, and shows their badges: %j',
+  async (mode, told, badges) => {
+    const prefs = await startWith({})
+    expect(
+      (['waiting', 'finished'] as const).map(event => prefs.shouldNotifyForProjectMode(mode, event)),
+    ).toEqual(told)
+    expect([
+      prefs.shouldShowProjectUnreadBadge(mode, true, false),
+      prefs.shouldShowProjectUnreadBadge(mode, false, true),
+    ]).toEqual(badges)
+  },
+)

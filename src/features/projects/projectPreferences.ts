@@ -1,16 +1,16 @@
-// What this phone keeps of projects: which are pinned, and how much each may ask for attention. One set serves every
-// computer that the phone is paired with.
+// Project preferences of this phone: which projects are pinned, and when each one may notify the user. They apply to
+// all computers that the phone is paired with.
 import { useMemo } from 'react'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 import { createValueReader, entries, id, list, oneOf } from '@/tarn/shapes/shapes'
 
-/** "needs-you" is told only of what can't go on without the user. */
+/** "needs-you" notifies only about chats that wait for the user. */
 export type ProjectNotificationMode = 'all' | 'needs-you' | 'muted'
 
 export interface ProjectPrefs {
-  /** The one that was pinned last comes first. */
+  /** The project that was pinned last comes first. */
   readonly pinnedIds: readonly string[]
-  /** By project id; without an entry it is "all". */
+  /** By project id. Projects without an entry use "all". */
   readonly notifications: Readonly<Record<string, ProjectNotificationMode>>
 }
 
@@ -36,7 +36,7 @@ export function setProjectPinned(projectId: string, shouldPin: boolean): void {
   pinnedPreference.set(shouldPin ? [projectId, ...others] : others)
 }
 
-/** Whether it is pinned now. */
+/** Pins or unpins the project. Returns whether it is pinned now. */
 export function toggleProjectPinned(projectId: string): boolean {
   setProjectPinned(projectId, !isProjectPinned(projectId))
   return isProjectPinned(projectId)

@@ -16,7 +16,7 @@ const page = (hasMore: boolean, ...ids: string[]): SessionListPage => {
   return { sessions: ids.map(id => chat(id)), hasMore }
 }
 
-/** Lets what was begun come to its end, and draws it. */
+/** Runs an action and waits until its effects have been rendered. */
 async function actAndSettle(begin: () => unknown): Promise<void> {
   await act(async () => void begin())
   await act(() => new Promise(resolve => setTimeout(resolve, 5)))
@@ -42,7 +42,7 @@ const phone = {
     }),
 }
 
-/** A project's page whose answers the test gives. */
+/** Opens a page with a project's chats. The test answers the page's requests. */
 function openPage(projectId: string) {
   asked = []
   let listed = [chat('a')]
@@ -75,7 +75,7 @@ function openPage(projectId: string) {
   }
 }
 
-test('a list is shown at once at the next visit, and read again as far as it went', async () => {
+test('shows the loaded chats at once on the next visit and reloads all of them', async () => {
   const newer = Array.from({ length: 30 }, (_, place) => `newer ${place}`)
   const first = openPage('visits')
   await first.draw()
@@ -95,7 +95,7 @@ test('a list is shown at once at the next visit, and read again as far as it wen
   expect(second.ids()).toEqual([...newer, 'old'])
 })
 
-test('the phone knows the chats while the computer is away', async () => {
+test("lists a project's chats while the computer is offline", async () => {
   phone.connected = false
   const { asked, draw, ids } = openPage('tunnel')
   await draw()
@@ -104,7 +104,7 @@ test('the phone knows the chats while the computer is away', async () => {
   phone.connected = true
 })
 
-test('a late older page leaves no gap behind a first page that is new', async () => {
+test('a late older page is dropped if the first page was reloaded meanwhile', async () => {
   const { asked, draw, ids, more, list } = openPage('gap')
   await draw()
   await asked[0]?.answer(page(true, 'a', 'b'))
@@ -119,7 +119,7 @@ test('a late older page leaves no gap behind a first page that is new', async ()
   expect(ids()).toEqual(['new', 'a', 'b', 'c'])
 })
 
-test('what the phone knows by now counts more than the page', () => {
+test('current data of a chat takes precedence over its data from the page', () => {
   const live = [chat('a', { title: 'Fresh', busy: true }), chat('c', { branch: 'fog' })]
   const edited = (row: SessionSummary) => (row.id === 'deleted' ? null : { ...row, pinned: true })
   const shown = visibleSessions(page(true, 'a', 'deleted', 'b'), live, '', edited)

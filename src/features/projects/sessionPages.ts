@@ -1,4 +1,4 @@
-// All chats of a project, page by page: at once as they were seen last, then fresh.
+// All chats of a project, loaded page by page. Shows the cached pages first, then reloads them.
 import { useEffect, useRef, useState } from 'react'
 import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
 import { usePairingCache } from '@/features/connection/pairingCache'
@@ -10,10 +10,10 @@ import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { SessionListPage, SessionSummary } from '@/tarn/adapter/records'
 import { useDebounced } from '@/ui/useDebounced'
 
-/** So long nothing is typed before the computer is asked. */
+/** Delay between the last keystroke and the search request. */
 const SEARCH_DEBOUNCE_MS = 250
 
-/** New chats may have pushed some of the next page's from the one before it. */
+/** Skips chats that are already loaded. When new chats arrive, older ones move to the next page and are sent again. */
 function appendPage(loaded: SessionListPage, next: SessionListPage): SessionListPage {
   const known = new Set(loaded.sessions.map(({ id }) => id))
   return {
@@ -27,31 +27,34 @@ export interface SessionPages extends SessionListPage {
   loadingMore: boolean
 }
 
-/** Null until something is known. A failure leaves what is shown. */
+/**
+ * Returns the chats of a project, or null until the first page is known. A failed request leaves the displayed chats as
+ * they are.
+ */
 export function useSessionPages(projectId: string, query = '', enabled = true): SessionPages | null {
   const debouncedQuery = useDebounced(query, SEARCH_DEBOUNCE_MS)
   const { command } = useConnectionStore().value()
   const readPage = (offset: number, limit = SESSION_PAGE) =>
     command('sessions.list', { projectId, query, offset, limit })
   const cachedPages = usePairingCache(queryCacheOf).getOrCreate(`chats\n${projectId}\n${query}`, () => {
-    // All that is shown is read again: any of them may have been renamed or deleted.
+    // Reload everything that is displayed: any of these chats may have been renamed or deleted.
     const pages: CachedQuery<SessionListPage> = new CachedQuery(() =>
       readPage(0, Math.max(SESSION_PAGE, pages.snapshot().data?.sessions.length ?? 0)),
     )
     return pages
   })
-  // A chat that came or went, here or at the computer.
+  // Changes when a chat is added or removed, here or at the computer. The pages are then reloaded.
   const listedChatIds = useWorkspaceSelector(({ sessions }) =>
     sessions.flatMap(chat => (chat.projectId === projectId ? chat.id : [])).join('\n'),
   )
   const shouldLoad = enabled && debouncedQuery === query
   const { data: loaded } = useQueryResult(cachedPages, shouldLoad ? listedChatIds : null)
-  // What the computer told last is known without it, too.
+  // Load also while the computer is offline: the phone can answer from its stored lists.
   useEffect(() => {
     if (shouldLoad) void cachedPages.load()
   }, [cachedPages, shouldLoad])
 
-  // The state is drawn too late for the second of two quick presses.
+  // A ref, because a second quick tap can come before the state `loadingMore` is updated.
   const loading = useRef(false)
   const [loadingMore, setLoadingMore] = useState(false)
   if (!loaded) return null
@@ -59,9 +62,10 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
     if (!loaded.hasMore || loading.current) return
     loading.current = true
     setLoadingMore(true)
-    // There are still more: they are asked for whenever somebody comes to the end.
+    // After a failure, `hasMore` is still true, so the user can try again.
     const next = await readPage(loaded.sessions.length).catch(() => null)
-    // After a new first page it would leave a gap.
+    // Drop this page if the displayed chats were reloaded meanwhile, because it may no longer follow directly after
+    // them.
     if (next && cachedPages.snapshot().data === loaded) cachedPages.set(appendPage(loaded, next))
     loading.current = false
     setLoadingMore(false)
@@ -69,7 +73,10 @@ export function useSessionPages(projectId: string, query = '', enabled = true): 
   return { ...loaded, loadMore, loadingMore }
 }
 
-/** What the phone knows of a chat by now counts more than its page. */
+/**
+ * Returns the chats in `pages`, with newer data from `live` where there is any. Without `pages`, returns the chats in
+ * `live` that match the query.
+ */
 export function visibleSessions(
   pages: SessionListPage | null,
   live: readonly SessionSummary[],

@@ -1,13 +1,13 @@
-// The working copies of a project beside its own folder.
+// Git worktrees of a project: working copies besides the project's own folder.
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import type { WorktreeRow } from '@/tarn/words/git'
 
 interface ProjectWorktrees {
   worktrees: readonly WorktreeRow[]
-  /** They are known, or the computer could not tell. */
+  /** True once the worktrees were loaded, or the request has failed. */
   loaded: boolean
-  /** These are all: the computer has just said so. */
+  /** True if the computer has just confirmed that this list is complete. */
   complete: boolean
 }
 

@@ -1,5 +1,5 @@
-// Stands in the place of the whole app when even what lies around its screens can't be drawn. It leans on nothing
-// that the app brings.
+// Error page that replaces the whole app if the layout around its screens can't be rendered. It must not depend on any
+// of the app's providers.
 import { useT } from '@/i18n'
 import { restartApp } from '@/platform/restartApp'
 import { PillButton } from '@/ui/forms/PillButton'

@@ -1,4 +1,5 @@
-// Every text of the app shows the pictures that lie on the computer. What a picture takes is loaded with the first one.
+// Lets all texts in the workspace show pictures that are stored on the computer. The code for pictures is only loaded
+// when the first one is rendered.
 import type { ComponentProps, ReactNode } from 'react'
 import { useComputerOrigin } from '@/features/connection/useConnection'
 import { ComputerOriginContext, MarkdownMediaImage } from '@/features/markdown/markdownContexts'

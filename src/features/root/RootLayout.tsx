@@ -1,4 +1,4 @@
-// The root of every screen: what is mounted here lives as long as the app.
+// The root of all screens. Everything that is mounted here stays mounted while the app runs.
 import './start/polyfills'
 
 import './start/warmUp'
@@ -28,7 +28,7 @@ import { LinkedWorkspace } from './LinkedWorkspace'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
 
-// Before anything is drawn: the first frame is already in the chosen colours.
+// Must run before the first render, so that the first frame has the chosen colors.
 applySavedAppearance()
 
 export function RootLayout() {
@@ -44,7 +44,7 @@ export function RootLayout() {
                 <SystemBars />
                 <ApplyBrowserStyles />
                 <ApplyReducedMotion />
-                {/* Texts are read as screens are built: another language builds them all anew. */}
+                {/* Texts are translated while screens render, so a new language remounts all screens. */}
                 <AppUpdateProvider>
                   <WorkspaceShell key={useTranslationsVersion()} />
                 </AppUpdateProvider>
@@ -59,20 +59,26 @@ export function RootLayout() {
   )
 }
 
-/** Stands before what hears of touches: the first of them may itself tell that the app came into sight. */
+/**
+ * Ignores quick touches right after a link or another app has opened this app. Must be mounted before
+ * `TouchInterceptor`, because some browsers report the switch only at the first touch.
+ */
 function TouchGuard() {
   useLayoutEffect(() => onAppBroughtToFront(markPageAsNotOpenedByUser), [])
   return null
 }
 
 /**
- * Another pairing gets a workspace of its own, and one that ended at the computer shows nothing of before. Each begins at
- * home, whichever page the user was on; only who is just pairing the phone anew stays where he waits.
+ * Creates a new workspace for each pairing, and when the computer has removed this phone. It opens at the home page,
+ * unless the user is just pairing the phone again.
  */
 function WorkspaceShell() {
   const { deviceKey, restoring, removed, working, cancelPairing } = useConnection()
   const workspace = removed ? `${deviceKey} removed` : deviceKey
-  /** Null until it is known whether there is a pairing: whose that is has been here before. */
+  /**
+   * The workspace whose pages are shown, or null until the app knows whether the phone is paired. When the first
+   * workspace is found, the current page stays open.
+   */
   const [shownWorkspace, setShownWorkspace] = useState(restoring ? null : workspace)
   const path = usePathname()
   const isPairing = path === '/pair'
@@ -82,7 +88,7 @@ function WorkspaceShell() {
     if (shownWorkspace === null || canStay) setShownWorkspace(workspace)
     else router.dismissTo('/')
   }, [restoring, workspace, shownWorkspace, canStay])
-  // Whoever leaves the page that waits for a pairing has given it up.
+  // Leaving the pairing page cancels the pairing.
   useEffect(() => {
     if (isPairing) return cancelPairing
   }, [isPairing, cancelPairing])

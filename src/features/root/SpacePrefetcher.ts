@@ -1,8 +1,9 @@
-// Reads the space of a computer that this phone knows nothing of yet: its first visit, and the quick jump, find it there.
+// Loads the items in the computer's Space if this phone doesn't have them yet, so that the quick-jump panel and the
+// first visit to Space can show them at once.
 import { useEffect } from 'react'
 import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
 
-/** The chats come first. */
+/** Delay that lets the chats load first. */
 const PREFETCH_DELAY_MS = 1200
 
 export function SpacePrefetcher(): null {
@@ -14,7 +15,7 @@ export function SpacePrefetcher(): null {
       const { spaceStoreOf } = await import('@/features/space/hub/useSpaceStore')
       await spaceStoreOf(value()).loadIfNeeded()
     }
-    // Without it, the space is read when it is opened.
+    // If this fails, the items are loaded when the user opens Space.
     const timer = setTimeout(() => prefetch().catch(() => {}), PREFETCH_DELAY_MS)
     return () => clearTimeout(timer)
   }, [connected, value])

@@ -1,4 +1,4 @@
-// Keeps the phone's own bars and window in step with the theme.
+// Adapts the phone's status bar, navigation bar and window background to the theme.
 import { useEffect } from 'react'
 import { StatusBar, setNavigationBarStyle, setWindowBackground } from '@/platform/systemBars'
 import { systemBarsFor } from '@/ui/theme/appearance'

@@ -1,5 +1,5 @@
-// A Tarnbot's face: it blinks while it works, sleeps, and has a dot that means something. Whatever stands around it
-// says in words what it shows.
+// A Tarnbot's face, with a dot for its status. The avatar is hidden from screen readers, so the component around it has
+// to say what it shows.
 import { memo } from 'react'
 import { View } from 'react-native'
 import { Svg } from '@/platform/svg'
@@ -11,22 +11,22 @@ import { type Palette, useColors } from '@/ui/theme/theme'
 import { drawTarnbotFace, type TarnbotFaceDrawing, type TarnbotFaceStyle } from './faces/drawTarnbotFace'
 
 interface TarnbotAvatarProps {
-  /** The key of its face. Default: the companion's. */
+  /** Key of the avatar's face, for example "tarnbot-fox". Default: the companion face. */
   icon?: string
-  /** The name of a tone, or a colour. */
+  /** The name of a tone, or a CSS color. */
   color?: string
-  /** "working" blinks, "sleeping" sleeps; the dot tells the others. Default "idle". */
+  /** The eyes blink for "working" and are closed for "sleeping". The dot shows other states. Default "idle". */
   status?: string
   /** Default 22. */
   size?: number
-  /** The colour of the ground behind it. Default the page's. */
+  /** Background color behind the avatar. Default: the color of the page. */
   cutout?: string
   unread?: boolean
   completedUnread?: boolean
   error?: boolean
-  /** In place of the dot that follows from the rest. */
+  /** Overrides the dot that is otherwise derived from `status`, `unread`, `completedUnread` and `error`. */
   dotStatus?: TarnbotDotStatus
-  /** Kids leave out their pinwheel. */
+  /** Leaves out the pinwheel that "kid" faces have above the head. */
   hidePinwheel?: boolean
 }
 
@@ -64,7 +64,7 @@ const FaceArt = memo(function FaceArt({ size, status, ...look }: FaceArtProps) {
   )
 })
 
-/** By themselves: a blink draws nothing else. */
+/** A separate component, so that a blink re-renders only the eyes. */
 function Eyes({ drawing, status }: { drawing: TarnbotFaceDrawing; status: string }) {
   const { openEyes, closedEyes, sleepingEyes = closedEyes } = drawing
   const isMotionReduced = useReduceMotion()
@@ -83,7 +83,7 @@ const DOT_COLORS: Readonly<Record<Exclude<TarnbotDotStatus, 'none'>, keyof Palet
 
 interface StatusDotBadgeProps {
   dot: TarnbotDotStatus
-  /** Of the avatar. */
+  /** Size of the avatar. */
   size: number
   cutout: string
 }

@@ -9,13 +9,13 @@ interface TarnbotGroupAvatarProps {
   members: readonly RoomMember[]
   /** Default 40. */
   size?: number
-  /** The colour of the ground behind it. Default the page's. */
+  /** Background color behind the avatar. Default: the color of the page. */
   cutout?: string
   /** Default "none". */
   dotStatus?: TarnbotDotStatus
 }
 
-/** In shares of the room beside a face, by how many faces there are. */
+/** Positions for one to four faces. 0 is the left or top edge of the square, and 1 the right or bottom edge. */
 const FACE_POSITIONS: readonly (readonly (readonly [left: number, top: number])[])[] = [
   [[0, 0]],
   [

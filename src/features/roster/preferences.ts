@@ -1,4 +1,5 @@
-// The user's arrangement of Tarnbots and rooms, computer by computer. Pairing again finds it as it was.
+// How the user has arranged Tarnbots and rooms, stored for each computer. The arrangement is kept when the phone is
+// paired again.
 import { useCallback } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
@@ -15,11 +16,14 @@ const prefsByComputer = storedPreferenceByOwner(
   DEFAULT_TARNBOT_PREFS,
 )
 
-/** Nothing is ever kept for no computer. */
+/** Returns the preferences for a computer. Without the computer's id, nothing is ever stored. */
 export const tarnbotPrefsOf = (computerId = '') => prefsByComputer(computerId)
 export const readTarnbotPrefs = (computerId?: string) => tarnbotPrefsOf(computerId).get()
 
-/** Nothing happens when the change gives back what it was given, or null. */
+/**
+ * Saves the preferences that `change` returns, unless they are unchanged. Returns false if `change` returns null, or if
+ * there is no computer.
+ */
 export function changeTarnbotPrefs(
   computerId: string | undefined,
   change: (prefs: TarnbotPrefs) => TarnbotPrefs | null,
@@ -33,7 +37,7 @@ export function changeTarnbotPrefs(
 
 type ChangePrefs = (change: (prefs: TarnbotPrefs) => TarnbotPrefs | null) => boolean
 
-/** Of the paired computer. */
+/** The preferences for the paired computer, and a function that changes them. */
 export function useTarnbotPrefs(): [TarnbotPrefs, ChangePrefs] {
   const { computer } = useConnection()
   const computerId = computer?.id

@@ -4,7 +4,7 @@ import { readValue, type Shape } from '@/tarn/shapes/shapes'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { ROOMS_POLL_MS, TarnbotRoomsStore } from './roomsStore'
 
-test('one reading at a time, one more when something changed meanwhile, and no news draws nothing', async () => {
+test('sends one request at a time, repeats it after a change, and notifies only if the rooms have changed', async () => {
   const clock = new ManualClock()
   const waiting: ((rooms: object[]) => void)[] = []
   const command = (() =>

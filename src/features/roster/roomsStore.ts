@@ -1,4 +1,4 @@
-// The rooms of the paired computer, read every few seconds while a screen shows them.
+// The rooms of the paired computer, requested every few seconds while a screen shows them.
 import type { TarnbotRoom } from '@/tarn/adapter/records'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
@@ -12,7 +12,7 @@ export const ROOMS_POLL_MS = 5000
 
 export interface TarnbotRoomListState {
   rooms: readonly TarnbotRoom[]
-  /** The computer has told them once. */
+  /** The computer has sent the rooms at least once since the app started. */
   loaded: boolean
 }
 
@@ -23,7 +23,7 @@ export const storedRoomMemberShape = record({
   icon: or(text, ''),
   color: or(text, ''),
 })
-/** The fields of one, as they are kept. */
+/** The fields of a room that are stored on the phone. */
 export const storedRoomFieldShapes = {
   id,
   name: or(text, ''),
@@ -43,11 +43,11 @@ interface RoomsStoreOptions {
   clock: Clock
   command: RunCommand
   isAppActive: () => boolean
-  /** Where they are kept until the next start. */
+  /** Stores the rooms on the phone, so that they are known at the next start of the app. */
   computerStore: Pick<ComputerStore, 'read' | 'write'>
 }
 
-/** Of one pairing: the next one begins another. */
+/** Each pairing has its own store. */
 export class TarnbotRoomsStore {
   private state: TarnbotRoomListState
   private pollerCount = 0
@@ -63,7 +63,7 @@ export class TarnbotRoomsStore {
   readonly snapshot = (): TarnbotRoomListState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** As long as anybody reads along, the list is read anew by itself. */
+  /** Polls the rooms until every caller has called the returned function. */
   startPolling(): Stop {
     this.pollerCount++
     void this.refresh()
@@ -77,18 +77,18 @@ export class TarnbotRoomsStore {
     }
   }
 
-  /** Settles when the list holds everything that was there when it was asked for. Never rejects. */
+  /** Resolves when the list includes every room that existed at the time of the call. Never rejects. */
   readonly refresh = coalesceCalls(async () => {
     try {
       const { rooms } = await this.options.command('tarnbot.rooms', {})
       if (this.state.loaded && structuralEqual(rooms, this.state.rooms)) return
       this.state = { rooms, loaded: true }
-      // Nobody works or waits there as far as the next start knows.
+      // Store all rooms as idle: after the next start, the app can't know yet whether a member is working or waiting.
       const idleRooms = rooms.map(room => ({ ...room, working: false, waiting: false }))
       this.options.computerStore.write(STORE_NAME, idleRooms)
       this.listeners.notify()
     } catch {
-      // The next reading may succeed; what is known holds.
+      // Keep the known rooms. The next request may succeed.
     }
   })
 }

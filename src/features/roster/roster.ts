@@ -1,4 +1,4 @@
-// Tarnbots and rooms as the user has arranged them, for every list that shows them.
+// Tarnbots and rooms in the user's own arrangement, for every list that shows them.
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
@@ -18,7 +18,10 @@ const roomsStoreCache = cachePerPairing(({ command, computer }) => {
   return new TarnbotRoomsStore({ clock: systemClock, command, isAppActive, computerStore: memory })
 })
 
-/** For a change of a room that the lists shall know of before the screen goes on. */
+/**
+ * Returns a function that loads the rooms again. Call it after changing a room, so that the lists are up to date before
+ * the screen continues.
+ */
 export const useRefreshTarnbotRooms = (): TarnbotRoomsStore['refresh'] =>
   usePairingCache(roomsStoreCache).refresh
 
@@ -31,8 +34,8 @@ export function useTarnbotRooms(): TarnbotRoomListState {
 }
 
 /**
- * For news behind another app, where no screen reads the rooms: as long as the system lets this one run, and somebody
- * wants to be told.
+ * Returns the rooms and updates them while the app is in the background, for notifications. This works only as long as
+ * the system keeps the app running.
  */
 export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
   const rooms = usePairingCache(roomsStoreCache)
@@ -45,11 +48,13 @@ export function usePolledTarnbotRooms(enabled: boolean): TarnbotRoomListState {
   return useSyncExternalStore(rooms.subscribe, rooms.snapshot, rooms.snapshot)
 }
 
-/** Whether a room waits for the user or has news, for marks that are drawn again only when that changes. */
+/**
+ * Whether a room is waiting for the user or has unread messages. For badges, which re-render only when this changes.
+ */
 export function useAnyRoomNeedsAttention(): boolean {
   const computerId = useComputerId()
   const rooms = usePairingCache(roomsStoreCache)
-  // The first frame waits for no list of rooms.
+  // Don't load the rooms before the first frame.
   const shouldPoll = [usePostFirstPaint(), useAppActive(), useIsComputerConnected()].every(Boolean)
   useEffect(() => (shouldPoll ? rooms.startPolling() : undefined), [shouldPoll, rooms])
   const needsUser = () => {
@@ -70,7 +75,7 @@ export function useAnyRoomNeedsAttention(): boolean {
 
 interface TarnbotRoster {
   rooms: readonly TarnbotRoom[]
-  /** By id: something was said there that the user has not seen. */
+  /** Ids of the rooms with messages that the user hasn't seen. */
   unreadRooms: ReadonlySet<string>
 }
 

@@ -1,4 +1,5 @@
-// Which Tarnbots have said something new since the user looked. The phone decides it by what it has seen of each.
+// Which Tarnbots have written something new since the user last looked. The phone decides this by comparing each
+// Tarnbot's last message with the last one that was seen.
 import { useEffect, useMemo } from 'react'
 import { computerStores } from '@/features/connection/phoneServices'
 import { useComputerId } from '@/features/connection/useConnection'
@@ -9,10 +10,10 @@ import type { Tarnbot } from '@/tarn/adapter/records'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { entries, readValue, text } from '@/tarn/shapes/shapes'
 
-/** By id, what it had said when it was seen last. */
+/** For each Tarnbot's id, the signature of the last message that the user has seen. */
 type SeenMarks = Readonly<Record<string, string>>
 
-/** Where the words themselves lay in earlier versions. */
+/** Earlier versions stored the messages themselves under this prefix. These entries are deleted. */
 const OLD_KEY_PREFIX = 'tarn.mobile.tarnbotSeen.'
 const NONE: SeenMarks = {}
 const storedMarks = storedPreferenceByOwner<SeenMarks>(
@@ -21,7 +22,7 @@ const storedMarks = storedPreferenceByOwner<SeenMarks>(
   NONE,
 )
 
-/** They go with the pairing. */
+/** Returns the stored marks for a computer. They are deleted when the phone is unpaired from the computer. */
 const seenMarksOf = (computerId = '') => storedMarks(computerStores.storageKeyOf(computerId, 'seenTarnbots'))
 
 function saveMarks(computerId: string, seen: readonly (readonly [id: string, signature: string])[]): void {
@@ -31,18 +32,21 @@ function saveMarks(computerId: string, seen: readonly (readonly [id: string, sig
   try {
     store.remove(OLD_KEY_PREFIX + computerId)
   } catch {
-    // It is tried again with the next mark.
+    // The next call tries again.
   }
 }
 
-/** Empty for one that has not said anything yet. Its words are told apart by it, and can't be read from it. */
+/** Identifies a Tarnbot's last message without revealing its text. '' if the Tarnbot hasn't written anything yet. */
 function signatureOf({ lastActiveAt, lastMessage }: Tarnbot): string {
   return lastMessage || lastActiveAt ? `${lastActiveAt}\n${lastMessage && hashCacheKey(lastMessage)}` : ''
 }
 
 const timeOfMark = (signature = '') => Number.parseInt(signature, 10) || 0
 
-/** A mark without words tells until when the chat was read, which lists hear of a moment later. */
+/**
+ * Whether the user has read everything up to the time `at`. Only marks from `markTarnbotReadUntil` show this: they end
+ * with a line break instead of a message hash.
+ */
 const isReadUntil = (mark: string, at: number) => mark.endsWith('\n') && at <= timeOfMark(mark)
 
 const findMark = (marks: SeenMarks, id: string) => (Object.hasOwn(marks, id) ? marks[id] : undefined)
@@ -51,12 +55,12 @@ export function markTarnbotSeen(computerId: string | undefined, tarnbot: Tarnbot
   const signature = signatureOf(tarnbot)
   const before = findMark(seenMarksOf(computerId).readLatest(), tarnbot.id)
   if (!computerId || !signature || before === signature) return
-  // The row may still tell of a moment before the one that was read.
+  // Keep the newer mark: the list may still contain an older message than the one that the user has read in the chat.
   if (before?.endsWith('\n') && tarnbot.lastActiveAt < timeOfMark(before)) return
   saveMarks(computerId, [[tarnbot.id, signature]])
 }
 
-/** `readUntilMs` is when the last turn on display ended, by the computer's clock. */
+/** `readUntilMs` is the time when the last visible turn ended, by the computer's clock. */
 export function markTarnbotReadUntil(
   computerId: string | undefined,
   tarnbotId: string,
@@ -67,7 +71,10 @@ export function markTarnbotReadUntil(
   saveMarks(computerId, [[tarnbotId, `${readUntilMs}\n`]])
 }
 
-/** By id. One that still works is not done speaking; one that the phone meets for the first time is read. */
+/**
+ * Returns the ids of the Tarnbots with unread messages. Ignores Tarnbots that are still working. Those that are new to
+ * this phone count as read.
+ */
 export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<string> {
   const computerId = useComputerId()
   const [marks] = usePreference(seenMarksOf(computerId))
@@ -92,7 +99,7 @@ export function useUnreadTarnbots(tarnbots: readonly Tarnbot[]): ReadonlySet<str
   }, [marks, tarnbots])
 }
 
-/** For marks: of those that this phone shows. */
+/** Whether any Tarnbot that this phone shows has unread messages. For badges. */
 export function useAnyUnreadTarnbot(): boolean {
   const tarnbots = useWorkspaceSelector(workspace => workspace.tarnbots)
   return useUnreadTarnbots(tarnbots).size > 0

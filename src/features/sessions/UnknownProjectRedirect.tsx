@@ -1,5 +1,5 @@
-// In place of a page whose project this phone doesn't know. The computer may only not have named its projects yet, as
-// after a start that found no kept list: whoever was led away then would write into another chat.
+// Shown instead of a page whose project this phone doesn't know. Redirects only once the computer has sent its current
+// projects, because the project may still appear.
 import { type Href, Redirect } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'

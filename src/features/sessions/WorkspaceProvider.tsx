@@ -1,4 +1,4 @@
-// Gives the screens the workspace of the paired computer. The shell mounts a new one for each pairing.
+// Provides the workspace of the paired computer to the screens. The app shell mounts a new provider for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
 import { phoneServices, turnCache } from '../connection/phoneServices'

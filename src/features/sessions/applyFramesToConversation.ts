@@ -1,4 +1,5 @@
-// Writes down how a conversation stands at the computer: frames of its watch, all of them in one change.
+// Applies the updates ("frames") that the computer sends for a watched conversation to the conversation's state, all at
+// once.
 import type { OlderTurnsPage } from '@/tarn/adapter/conversations'
 import type { Turn } from '@/tarn/conversation/types'
 import { applyFrames, type WatchFrame } from '@/tarn/turns/conversationFrames'
@@ -12,7 +13,7 @@ export type ConversationFrameTarget = Pick<
   'clock' | 'conversations' | 'syncedChats' | 'startGrace' | 'turnCacheWriter'
 >
 
-/** False when the frames don't fit what is on screen. */
+/** Applies the frames to a conversation. Returns false if they don't match the displayed turns. */
 export function applyFramesToConversation(
   core: ConversationFrameTarget,
   conversationId: string,
@@ -24,7 +25,7 @@ export function applyFramesToConversation(
   if (!applied) return false
 
   const { turns, busy, usageLimit, archived, questions, older, error } = applied
-  // What a watch begins with may be old.
+  // Estimate the computer's time only from live updates, because the first updates of a watch may be old.
   if (core.syncedChats.has(conversationId)) {
     const at = lastReportAt(turns)
     if (at > lastReportAt(before.turns ?? [])) updateClockOffset(at, core.clock.now())
@@ -50,19 +51,22 @@ export function applyFramesToConversation(
   return true
 }
 
-/** When the turn that runs reported last; 0 when none runs. */
+/** Time of the last event in the running turn, or 0 if no turn is running. */
 function lastReportAt(turns: readonly Turn[]): number {
   const header = turns.at(-1)?.items.find(item => item.type === 'header')
   return header?.live ? header.lastEventAt : 0
 }
 
-/** An agent that was told to stop looks idle. When it works on all the same, the user must get to stop it again. */
+/**
+ * Whether the newest turn is still running. If an agent keeps working after it was told to stop, it is shown as busy
+ * again, so that the user can stop it again.
+ */
 function hasLiveTurn(frames: readonly WatchFrame[]): boolean {
   const newest = frames.at(-1)?.turns?.at(-1)
   return newest?.items.some(item => item.type === 'header' && item.live) ?? false
 }
 
-/** A new chat is known to the phone a moment before the computer can tell of it. */
+/** True for a new chat that the computer may not know yet. */
 export function isStartingUp(
   { startGrace, clock }: Pick<WorkspaceCore, 'startGrace' | 'clock'>,
   id: string,
@@ -70,7 +74,10 @@ export function isStartingUp(
   return (startGrace.get(id) ?? 0) > clock.now()
 }
 
-/** Older pages end where the turns began. When these begin elsewhere now, there would be a gap between them. */
+/**
+ * Returns the older turns that were loaded before, if they still end where the latest turns begin. Otherwise returns
+ * null, because there would be a gap.
+ */
 function contiguousHistory(
   turns: readonly Turn[],
   { turns: held, history }: ConversationState,

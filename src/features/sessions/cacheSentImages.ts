@@ -1,5 +1,5 @@
-// A picture that was just sent goes on being shown from the phone's own file: the computer's copy is the same, and
-// fetching it would only make the picture blink.
+// After the user has sent a picture, keeps showing the phone's own file. The computer's copy is the same, and loading
+// it would only make the picture flicker.
 
 import { downloadedMediaCache, mediaCacheKey } from '@/features/connection/mediaCaches'
 import type { Attachment } from '@/tarn/outgoing/attachments'

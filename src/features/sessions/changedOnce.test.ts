@@ -1,5 +1,5 @@
-// Every change that the phone can ask for, with its request or its answer lost, late or held back: the computer does it
-// once or not at all, and nobody is told that it failed when it was done.
+// Sends every change that the phone can request while its request or response is lost, late or held back. The computer
+// must apply each change at most once, and the phone must not report a failure for a change that was applied.
 import type { Fault, ReceivedRequest } from '@tarn/demo-desktop'
 import { expect, test, vi } from 'vitest'
 import { deliveryStatus } from '@/tarn/link/failures'
@@ -16,27 +16,33 @@ const FAULTS: readonly Fault[] = [
 ]
 
 const CHANGES = Object.entries(REQUEST_KIND_BY_TAG).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
-/** Commands are noted by their own names. */
+/** The desktop records a command under the command's own name, not under the name of the request that carries it. */
 const isChange = ({ tag }: ReceivedRequest) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
 
-/** What git refuses counts as answered, too: `lostResponses.test.ts` tries these. */
+/**
+ * `lostResponses.test.ts` tests git actions. They can't be tested here, because a command that git refuses also counts as
+ * answered.
+ */
 const GIT: ComputerCommandName = 'project.gitAction'
 
-/** The page on which one signs in was in the answer: there is nothing to do but to ask for another one. */
+/** The lost response contained the address of the sign-in page, so the phone can only request a new one. */
 const REPEATABLE: ReadonlySet<string> = new Set(['apps.connect'] satisfies ComputerCommandName[])
 
-/** A choice for less that didn't get through is brought with the next link, whatever is asked for by then. */
+/**
+ * A more restrictive setting that didn't reach the computer is sent again over the next connection, whatever is
+ * requested by then.
+ */
 const RESENT_ON_RECONNECT: ReadonlySet<string> = new Set([
   'thread.runtime-mode.set',
   'thread.interaction-mode.set',
 ])
 const CONFIGURE: ComputerCommandName = 'session.configure'
 
-/** Either ends the one thing that it names, and may come twice. */
+/** These commands stop one specific task or turn, so the computer may receive them twice. */
 const IDEMPOTENT_STOPS: ReadonlySet<string> = new Set(['thread.task.stop', 'thread.turn.interrupt'])
 
-test(`a change is made once, and its end is told as it is (seed ${seed})`, async () => {
+test(`every change is applied once and its outcome is reported correctly (seed ${seed})`, async () => {
   const { clock, desktop, oneOf, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   for (const [name, params] of sampleMethodCalls('project-lighthouse', 'thread-welcome', [])) {
@@ -53,10 +59,10 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
         end = deliveryStatus(failure)
       },
     )
-    // What the phone loads only now takes the machine's own time.
+    // Dynamic imports take real time, which the test clock doesn't control.
     await vi.dynamicImportSettled()
     for (let seconds = 0; !end && seconds < 600; seconds++) await clock.advance(1000)
-    // What was held back arrives, and nothing is sent after its time.
+    // Requests that were held back arrive now. Any other request has passed its deadline and is not sent any more.
     await clock.advance(40_000)
     await desktop.clearFaults()
 
@@ -84,7 +90,7 @@ test(`a change is made once, and its end is told as it is (seed ${seed})`, async
 test.each([
   ['pages.mutate', 'pages.mutate'],
   ['automations.save', 'automation.create'],
-] as const)('where the computer stays away, "%s" is soon told to be unconfirmed', async (name, tag) => {
+] as const)('"%s" is soon reported as unconfirmed when the computer stays offline', async (name, tag) => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const [, params] = sampleMethodCalls('project-lighthouse', 'thread-welcome', []).find(

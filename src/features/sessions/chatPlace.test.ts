@@ -9,10 +9,10 @@ const known = {
 
 test.each([
   ['a Tarnbot’s own chat', 'chat of ada', {}, '/tarnbot/ada'],
-  ['… also where a project is named', 'chat of ada', { projectId: 'ada' }, '/tarnbot/ada'],
-  ['what a Tarnbot began', 'errand', { projectId: 'ada' }, '/project/no-project/session/errand'],
+  ['a Tarnbot’s own chat with a project id', 'chat of ada', { projectId: 'ada' }, '/tarnbot/ada'],
+  ['a chat started by a Tarnbot', 'errand', { projectId: 'ada' }, '/project/no-project/session/errand'],
   ['a hub’s own chat', 'coordinator', { projectId: 'season' }, '/hub-chat/season'],
-  ['a copy within a hub', 'copy', { projectId: 'season' }, '/hub-chat/season?threadId=copy'],
+  ['a copied chat of a hub', 'copy', { projectId: 'season' }, '/hub-chat/season?threadId=copy'],
   [
     'a hub’s worker in a project',
     'worker',
@@ -20,7 +20,7 @@ test.each([
     '/hub-chat/season?threadId=worker',
   ],
   ['a chat in a project', 'a/b', { projectId: 'lamp' }, '/project/lamp/session/a%2Fb'],
-  ['one of which nobody knows more', 'chat', {}, '/project/no-project/session/chat'],
-])('%s is read where it belongs', (_, chatId, place, address) => {
+  ['a chat without a known project', 'chat', {}, '/project/no-project/session/chat'],
+])('%s opens on the right page', (_, chatId, place, address) => {
   expect(chatUrlPath(known, chatId, place)).toBe(address)
 })

@@ -1,5 +1,5 @@
-// Where a chat is filed. One without a project has a place id of its own, so that addresses and drafts need no
-// special case.
+// Finds the project to which a chat belongs. Chats that belong to none use a placeholder with the id `NO_PROJECT_ID`,
+// so that URLs and drafts need no special case.
 import type { Catalog, Project } from '@/tarn/adapter/records'
 
 export const NO_PROJECT_ID = 'no-project'
@@ -19,7 +19,7 @@ export function noProject(): Project {
   }
 }
 
-/** A place is named by its project's id or, in older addresses, by its path. */
+/** `projectIdOrPath` is a project id or, in older URLs, a project's folder path. */
 export function chatPlace(projects: readonly Project[], projectIdOrPath: string): Project | undefined {
   if (projectIdOrPath === NO_PROJECT_ID) return noProject()
   return (
@@ -27,7 +27,7 @@ export function chatPlace(projects: readonly Project[], projectIdOrPath: string)
   )
 }
 
-/** The project that the chat home stands in, if any. */
+/** The project selected on the home screen for the next chat, if any. */
 export function homeProject(
   projects: readonly Project[],
   projectIdOrPath?: string | null,
@@ -38,13 +38,13 @@ export function homeProject(
 
 interface ChatOrigin {
   projectId?: string
-  /** The hub that it works for. */
+  /** The hub that the chat works for. */
   hubId?: string | null
 }
 
 /**
- * The address at which a chat is read, whoever names it: that of the Tarnbot or hub whose own chat it is, or in whose
- * folder it works, else that of its project.
+ * Returns the path of the page on which a chat opens. Chats of a Tarnbot or hub open on its page, all others on the
+ * page of their project.
  */
 export function chatUrlPath(
   { tarnbots, hubChats = [] }: Pick<Catalog, 'tarnbots' | 'hubChats'>,
@@ -58,7 +58,7 @@ export function chatUrlPath(
   if (ownHub) return `/hub-chat/${encodeURIComponent(ownHub.hubId)}`
   const hub = hubId ?? hubChats.find(each => each.hubId === projectId)?.hubId
   if (hub) return `/hub-chat/${encodeURIComponent(hub)}?threadId=${chat}`
-  // What a Tarnbot begins in its own folder belongs to no project that people know.
+  // A Tarnbot's own folder isn't a project that the user knows. Treat chats in it as chats without a project.
   const isTarnbotFolder = tarnbots.some(({ id }) => id === projectId)
   return `/project/${isTarnbotFolder ? NO_PROJECT_ID : place}/session/${chat}`
 }

@@ -1,4 +1,4 @@
-// What was written in chats that are archived or deleted, by the user or at the computer.
+// What happens to drafts and unsent messages when their chat is archived or deleted, or its agent is stopped.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
@@ -20,7 +20,6 @@ const draft = (id?: string) =>
   phone.outgoing.drafts.readDraft(draftKey(computerFingerprintOfScope(currentPairingScope()), id))
 const countOf = async (text: string) =>
   (await desktop.threads()).flatMap(({ messages }) => messages).filter(each => each.text === text).length
-/** At the computer. */
 const rowOf = (chat: string) => workspace().sessions.find(({ id }) => id === chat)!
 
 const removeAtComputer = async (type: 'thread.archive' | 'thread.delete') =>
@@ -38,7 +37,7 @@ afterEach(async () => {
   clearDialogs()
 })
 
-/** While the phone is out of reach. */
+/** Runs `work` while the phone is offline, then `atTheComputer` before the phone has reconnected. */
 async function whileOffline(work: () => Promise<unknown>, atTheComputer = async () => {}): Promise<void> {
   await desktop.goOffline()
   await clock.advance(10_000)
@@ -48,7 +47,7 @@ async function whileOffline(work: () => Promise<unknown>, atTheComputer = async 
   await clock.advance(60_000)
 }
 
-test('an archived chat begins no work: what waits there waits for the user', async () => {
+test('queued messages of an archived chat are not sent', async () => {
   await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and deploy')
@@ -61,7 +60,7 @@ test('an archived chat begins no work: what waits there waits for the user', asy
   expect(phone.outgoing.queue.messages.ofChat(chat)).toHaveLength(1)
 })
 
-test('what waits in a chat that no list has, as those of a project’s workers, goes on', async () => {
+test('queued messages are sent in a chat that is in no list, until its hub is archived', async () => {
   const listed = new Set(workspace().sessions.map(({ id }) => id))
   const others = (await desktop.threads()).filter(({ id, archivedAt }) => !archivedAt && !listed.has(id))
   const { id = '', projectId } = others[0] ?? {}
@@ -87,7 +86,7 @@ const coordinatorOf = async (hubId: string) => {
   return summaries.find(({ projectId }) => projectId === hubId)?.coordinatorThreadId ?? ''
 }
 
-test('an agent that is told to rest while its chat is open is not set to work by what waits there', async () => {
+test('queued messages of an open chat wait while its agent is paused or archived, and are sent afterwards', async () => {
   for (const [projectId, id] of [
     ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
     ['hub-season', await coordinatorOf('hub-season')],
@@ -114,7 +113,7 @@ test('an agent that is told to rest while its chat is open is not set to work by
   }
 })
 
-test('an agent that is told to rest while it does what waited is not set to work by the next message', async () => {
+test('the queue stops when the agent is paused while it works on a queued message', async () => {
   chat = await coordinatorOf('hub-season')
   await say('slowly')
   await clock.advance(300)
@@ -126,13 +125,13 @@ test('an agent that is told to rest while it does what waited is not set to work
   expect(await countOf('and deploy')).toBe(0)
 })
 
-test('an agent that is told to rest while the phone reads its lists is not set to work by what waits', async () => {
+test('the queue stops when the agent is paused while the phone loads its lists', async () => {
   chat = await coordinatorOf('hub-season')
   await say('slowly')
   await clock.advance(300)
   phone.outgoing.queue.enqueue(chat, 'and deploy')
   await desktop.injectFault('projectAgent.listSummaries', { kind: 'late', ms: 3000 }, 1)
-  // Begins before the pause, and ends after it.
+  // Starts before the pause and ends after it.
   void phone.now.command('projectHubs.restIn', { conversationId: chat, since: 0 })
   await clock.advance(100)
   void desktop.request('projectAgent.pause', { projectId: 'hub-season', requestId: 'pause' })
@@ -140,7 +139,7 @@ test('an agent that is told to rest while the phone reads its lists is not set t
   expect(await countOf('and deploy')).toBe(0)
 })
 
-test('whoever writes on to an agent that was told to rest meanwhile gets all done that waits there', async () => {
+test('a new message to a paused agent also releases the messages that were queued before', async () => {
   chat = await coordinatorOf('hub-season')
   await say('slowly')
   await clock.advance(300)
@@ -153,7 +152,7 @@ test('whoever writes on to an agent that was told to rest meanwhile gets all don
   expect(await Promise.all(['first', 'second', 'last'].map(countOf))).toEqual([1, 1, 1])
 })
 
-test('what waits after a failure stays when agents are told to rest, though its user had written on in a tunnel', async () => {
+test('messages queued after a failed turn stay queued if agents were stopped after the user wrote again offline', async () => {
   const pause = (projectId: string) => async () =>
     void desktop.request('projectAgent.pause', { projectId, requestId: projectId })
   for (const [id, isOpen, rest] of [
@@ -176,7 +175,7 @@ test('what waits after a failure stays when agents are told to rest, though its 
   }
 })
 
-test('what was written in a tunnel before an emergency stop there begins no work, and is offered again, unless its user wrote on', async () => {
+test('messages written offline before an emergency stop return to the draft, unless the user wrote again in the chat', async () => {
   const id = chat
   await whileOffline(async () => {
     await say('and deploy')
@@ -195,7 +194,7 @@ test('what was written in a tunnel before an emergency stop there begins no work
   expect(getActiveDialog()?.message).toContain('wasn’t sent because you tapped “Emergency stop”')
 })
 
-test('a new chat that an emergency stop kept from beginning is named, as its user may look at another one by then', async () => {
+test('the dialog names the new chat that did not start because of an emergency stop', async () => {
   await whileOffline(async () => {
     await say('Read the log\nand the almanac', {
       conversationId: 'new',
@@ -208,7 +207,7 @@ test('a new chat that an emergency stop kept from beginning is named, as its use
   expect(getActiveDialog()?.title).toBe('Couldn’t send to “Read the log”')
 })
 
-test('what was written in a tunnel before its agent was told to rest begins no work, and is offered again', async () => {
+test('messages written offline before their agent was paused return to the draft', async () => {
   for (const [projectId, id] of [
     ['tarnbot-ada', 'tarnbot:tarnbot-ada'],
     ['hub-season', await coordinatorOf('hub-season')],
@@ -224,7 +223,7 @@ test('what was written in a tunnel before its agent was told to rest begins no w
   }
 })
 
-test('what was on its way when everything was stopped sets no agent to work later, and what had arrived is not offered again', async () => {
+test('after an emergency stop, a message in transit returns to the draft only if the computer has not received it', async () => {
   const free = workspace().sessions.filter(({ busy }) => !busy)
   const chats = [free[0]?.id ?? '', free[1]?.id ?? '', 'tarnbot:tarnbot-ada']
   for (const [kind, times] of [
@@ -244,7 +243,7 @@ test('what was on its way when everything was stopped sets no agent to work late
     }
 })
 
-test('all that is written to an agent after it was told to rest is done', async () => {
+test('messages written to a paused or archived agent are sent', async () => {
   const season = await coordinatorOf('hub-season')
   for (const [rest, projectId, id] of [
     ['pause', 'tarnbot-ada', 'tarnbot:tarnbot-ada'],
@@ -263,7 +262,7 @@ test('all that is written to an agent after it was told to rest is done', async 
   }
 })
 
-test('whoever writes on to the coordinator of an archived project gets all done that waits there', async () => {
+test('a new message to the coordinator of an archived hub also releases the messages that were queued before', async () => {
   chat = await coordinatorOf('hub-season')
   await say('slowly')
   await clock.advance(300)
@@ -277,7 +276,7 @@ test('whoever writes on to the coordinator of an archived project gets all done 
   expect(await Promise.all(['first', 'last'].map(countOf))).toEqual([1, 1])
 })
 
-test('what comes too late for a chat is offered again, by the name of the chat', async () => {
+test('a message written offline moves to the new-chat draft if its chat was archived or deleted, and the dialog names the chat', async () => {
   for (const [type, end] of [
     ['thread.archive', 'archived'],
     ['thread.delete', 'deleted'],
@@ -296,7 +295,7 @@ test('what comes too late for a chat is offered again, by the name of the chat',
   }
 })
 
-test('what comes too late for the coordinator of an archived project is offered again, too', async () => {
+test('a message written offline to a coordinator moves to the new-chat draft if its hub was archived', async () => {
   chat = await coordinatorOf('hub-season')
   const late = async () => {
     await say('the ferry')
@@ -314,8 +313,8 @@ test('what comes too late for the coordinator of an archived project is offered 
   expect(getActiveDialog()?.title).toBe('“Ready for the season” was archived')
 })
 
-test('a message that took a while is sent without reading its whole chat again', async () => {
-  // Reading takes longer than any message waits.
+test('a delayed message is sent without loading its complete chat again', async () => {
+  // Loading the chat takes longer than any message may wait.
   await desktop.injectFault('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
   void say('written before', { createdAt: clock.now() - 60_000 })
   await clock.advance(1000)
@@ -324,7 +323,7 @@ test('a message that took a while is sent without reading its whole chat again',
   expect(await countOf('written in a tunnel')).toBe(1)
 })
 
-test('what had arrived before its chat was archived is not offered again', async () => {
+test('a message that arrived before its chat was archived does not return to the draft', async () => {
   await desktop.injectFault('orchestration.dispatchCommand', { kind: 'late', ms: 60_000 }, 1)
   const saying = say('there')
   await clock.advance(300)
@@ -337,7 +336,7 @@ test('what had arrived before its chat was archived is not offered again', async
   expect([await countOf('there'), draft(), getActiveDialog()]).toEqual([1, '', null])
 })
 
-test('whoever deletes a chat deletes what was written in it, also when it has not begun', async () => {
+test('deleting a chat deletes its draft and its unsent messages, even if the chat has not started yet', async () => {
   phone.outgoing.drafts.writeDraft(
     draftKey(computerFingerprintOfScope(currentPairingScope()), chat),
     'half a sent',
@@ -357,7 +356,7 @@ test('whoever deletes a chat deletes what was written in it, also when it has no
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, '', null])
 })
 
-test('a chat that is archived before it has begun does not begin, and its words are where new chats are written', async () => {
+test('archiving a chat that has not started yet cancels it and returns its messages to the new-chat draft', async () => {
   chat = 'new'
   await whileOffline(async () => {
     await say('begin', { start: { projectId: null, choice: {} } })
@@ -368,7 +367,7 @@ test('a chat that is archived before it has begun does not begin, and its words 
   expect([await countOf('begin'), draft(), getActiveDialog()]).toEqual([0, 'begin\n\nand go on', null])
 })
 
-test('a chat in which somebody has begun to write goes at the second tap, also from a list that is older', async () => {
+test('deleting a chat with new messages fails once, then succeeds, even from an outdated row', async () => {
   const atComputer = (type: string, more: object) =>
     desktop.request('orchestration.dispatchCommand', { type, threadId: 'empty', commandId: type, ...more })
   const { modelSelection, projectId } = (await desktop.thread(chat))!
@@ -393,13 +392,13 @@ test('a chat in which somebody has begun to write goes at the second tap, also f
   expect(await countOf('Keep this!')).toBe(0)
 })
 
-test('what was written to a coordinated project comes back when that is deleted', async () => {
+test('the draft for a hub moves to the new-chat draft when the hub is deleted', async () => {
   const { id, hubId, name } = phone.now.catalog.hubChats!.find(({ own }) => own)!
   phone.outgoing.drafts.writeDraft(
     draftKey(computerFingerprintOfScope(currentPairingScope()), id),
     'Mind the pier',
   )
-  // The lists change, and the phone looks where words are.
+  // This changes the lists, so the phone checks whether the chats of its drafts still exist.
   await say('hello')
   await clock.advance(60_000)
   expect(draft(id)).toBe('Mind the pier')
@@ -408,7 +407,7 @@ test('what was written to a coordinated project comes back when that is deleted'
   expect([draft(id), draft()]).toEqual(['', 'Mind the pier'])
 })
 
-test('a chat that is deleted while its copy of the project is made is gone as soon as it is there', async () => {
+test('a chat that is deleted while its worktree is being created is gone once the worktree is ready', async () => {
   await desktop.injectFault('git.createDetachedWorktree', { kind: 'held', ms: 20_000 }, 1)
   const projectId = workspace().projects[0]?.id ?? ''
   chat = 'new'
@@ -416,7 +415,7 @@ test('a chat that is deleted while its copy of the project is made is gone as so
   await clock.advance(500)
   const deleting = workspace().deleteSession(rowOf(chat))
   await clock.advance(30_000)
-  // Git answers in its own time, not in the test's.
+  // Git takes real time, which the test clock doesn't control.
   await vi.waitFor(async () => {
     await clock.advance(1000)
     expect(phone.outgoing.chatsBeingDeleted.size).toBe(0)

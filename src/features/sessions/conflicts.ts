@@ -1,16 +1,19 @@
-// Words were typed over something that has become another one at the computer since: the user says which stays.
+// Asks the user which text to keep if a text was edited on the phone and has also changed on the computer.
 import { type TextKey, t } from '@/i18n'
 import { chooseAction } from '@/ui/dialogs/dialogQueue'
 
 interface Conflict {
   title: string
-  /** As the computer has it now. Without it, or where it is empty, it is only said that it has changed. */
+  /** The text on the computer. If it is missing or empty, the dialog says only that the text has changed. */
   theirs?: string
   onUseOwn: () => void
   onUseTheirs: () => void
 }
 
-/** Without an answer both stay, and it is asked again the next time. */
+/**
+ * Asks which of the two texts to keep. If the user closes the dialog without a choice, both texts stay, and the app
+ * asks again next time.
+ */
 export function showConflict({ title, theirs, onUseOwn, onUseTheirs }: Conflict): void {
   chooseAction({
     title,
@@ -27,8 +30,8 @@ export function showConflict({ title, theirs, onUseOwn, onUseTheirs }: Conflict)
 }
 
 /**
- * Asks for one text after the other. Resolves when all were answered; without an answer nothing goes on. `titles` are what
- * people call the fields that are asked about.
+ * Asks about one conflicting field after another, and resolves once the user has decided about all of them. If the user
+ * closes a dialog without a choice, the promise never resolves.
  */
 export async function resolveConflicts<Form extends object>(
   form: { findConflicts: () => (keyof Form)[]; resolveConflict: (field: keyof Form, isOwn: boolean) => void },

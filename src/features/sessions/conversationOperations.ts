@@ -1,4 +1,5 @@
-// What the user can do in a conversation. What he did shows at once, and the computer's word corrects it.
+// What the user can do in a conversation. The expected result of each action is shown immediately, and the computer's
+// next update corrects it if necessary.
 import { extractVisiblePromptContent } from '@/tarn/adapter/answerQuestion'
 import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
 import { connectionLostError, deliveryStatus } from '@/tarn/link/failures'
@@ -27,7 +28,8 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       const isSamePairing = core.trackSamePairing()
       const { messageId, retry } = options
       let pending = createPendingEntry(id, { text, attachments, at, messageId, earlierTurns: before, retry })
-      // What works from now on is no longer the turn that was told to stop.
+      // Cancel the check whether a stopped agent has really stopped. From now on, the agent may be working on the new
+      // message.
       core.stoppingChats.get(id)?.()
       core.stoppingChats.delete(id)
       conversations.updateState(id, { pending: [...sent, pending] })
@@ -41,7 +43,8 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       }
       try {
         await beforeSend()
-        // Another computer would not know the conversation, or would know another one by its name.
+        // Stop if the phone was paired with another computer meanwhile, because this conversation doesn't belong to
+        // that computer.
         if (!isSamePairing()) throw connectionLostError()
         const said = { conversationId: id, text, ...attachmentParams(attachments), ...options }
         await core.command('conversation.send', said, messageId)
@@ -51,7 +54,8 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       }
       replacePending(markMessageDelivered(pending))
       await refreshConversation(core, id)
-      // The computer has it, and its own turn with it is a moment away: until then the message must not vanish.
+      // Keep the pending turn until the computer reports its own turn for the message. Otherwise, the message would
+      // disappear for a moment.
       const removePendingLater = () =>
         core.runAfterDelay(PENDING_TURN_MS, () =>
           core.canProvideLatestState(id) ? replacePending(null) : removePendingLater(),
@@ -64,7 +68,7 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       const isSamePairing = core.trackSamePairing()
       const extendStartGrace = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
       const { messageId, threadId } = options
-      // Its screen stands already, and asks for it until it is there.
+      // The chat's screen is already open, but the computer doesn't have the chat yet. Don't show an error for this.
       extendStartGrace(threadId)
       await beforeSend()
       if (!isSamePairing()) throw connectionLostError()
@@ -80,7 +84,8 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       extendStartGrace(threadId)
       conversations.updateState(threadId, {
         error: null,
-        // The agent may have been quicker than this answer.
+        // Show the chat as busy until the computer reports its state. It may have done so already, before this
+        // response.
         ...(!conversations.getState(threadId).known && { busy: true }),
         pending: [
           markMessageDelivered(
@@ -119,7 +124,7 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
 
     reloadConversation(id) {
       conversations.updateState(id, { error: null })
-      // Whoever follows it reads it whole, then follows it anew.
+      // Closing the watch makes `WatchLoop` load the complete conversation and open a new watch.
       core.watches.get(id)?.close()
     },
 
@@ -137,7 +142,7 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
           before,
           limit: OLDER_PAGE_SIZE,
         })
-        // The chat may begin elsewhere by now: the page would stand before a gap.
+        // Drop this page if the first displayed turn has changed meanwhile, because the page would leave a gap.
         if (firstShown() !== before) return
         const later = conversations.getState(id).history?.turns ?? []
         conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
@@ -170,7 +175,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
     const isWanted = stoppingChats.get(id) === stopWaiting
     if (isWanted) stoppingChats.delete(id)
     if (!isWanted || !isBusy) return
-    // The agent was told to stop; that its last word is missing must not look like work.
+    // The agent was told to stop, so show it as idle, even if the event that ends its last turn is missing.
     const { turns } = conversations.getState(id)
     conversations.updateState(id, {
       busy: false,

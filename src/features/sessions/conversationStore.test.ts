@@ -15,7 +15,7 @@ const turnIds = () =>
     .turns('chat')
     .turns.map(({ id }) => id)
 
-/** Each question with its answer is a turn. */
+/** A chat in which each turn is a question with its answer. */
 function chat(turns: number, more: Partial<Thread> = {}): Thread {
   const at = (turn: number) => new Date(Date.UTC(2020, 0, 1, 0, turn)).toISOString()
   const messages = Array.from({ length: turns }, (_, turn) => [
@@ -37,7 +37,7 @@ function withQuestion(requestId: string, question = 'Which?'): Partial<Thread> {
   }
 }
 
-/** The computer's record of the chat from now on. */
+/** Replaces the computer's copy of the chat and reports it to the phone. */
 async function reportThread(thread: Thread): Promise<void> {
   phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({ thread }))
   phone.computer.setThread(thread)
@@ -61,7 +61,7 @@ async function open(thread: Thread): Promise<() => void> {
   return leave
 }
 
-test('a chat opens with its last turns, and older ones come by the page', async () => {
+test('a chat opens with its latest turns and loads older ones page by page', async () => {
   await open(chat(30))
   expect(turnIds()).toEqual(['q27', 'q28', 'q29'])
   const { hasOlder, loadOlder } = workspace().turns('chat')
@@ -73,7 +73,7 @@ test('a chat opens with its last turns, and older ones come by the page', async 
   expect(workspace().turns('chat').hasOlder).toBe(false)
 })
 
-test('a chat that begins elsewhere than its older pages ended has no gap', async () => {
+test('older pages are dropped if they no longer connect to the latest turns', async () => {
   await open(chat(10))
   phone.setAppState('background')
   const kept = phone.store
@@ -95,7 +95,7 @@ test('a chat that begins elsewhere than its older pages ended has no gap', async
   expect(workspace().turns('chat').hasOlder).toBe(true)
 })
 
-test('of chats that were left long ago only the kept turns stay in memory', async () => {
+test('only the cached turns stay in memory for chats that were opened long ago', async () => {
   const leave = await open(chat(10))
   await workspace().turns('chat').loadOlder()
   expect(turnIds()).toHaveLength(10)
@@ -107,7 +107,7 @@ test('of chats that were left long ago only the kept turns stay in memory', asyn
   expect(turnIds()).toEqual(['q7', 'q8', 'q9'])
 })
 
-test('a link that broke under a read leaves no complaint in the chat; what the computer refuses does', async () => {
+test('a chat shows an error if the computer refuses to load it, but not if the connection is lost', async () => {
   const readFails = async (failure: Error) => {
     phone.computer.link.respond('orchestration.getThreadDetailSnapshot', () => Promise.reject(failure))
     const stopped = workspace().value().stop('chat')
@@ -120,7 +120,7 @@ test('a link that broke under a read leaves no complaint in the chat; what the c
 })
 
 describe('a message', () => {
-  test('shows at once, leaves when it is kept, and gives way to the one that the computer reports', async () => {
+  test('shows at once, is sent once it is stored, and is replaced by the computer’s copy', async () => {
     await open(chat(10))
     let keep = () => {}
     const kept = () => new Promise<void>(resolve => (keep = resolve))
@@ -138,7 +138,7 @@ describe('a message', () => {
     expect(turnIds()).toEqual(['q7', 'q8', 'q9', 'q10'])
   })
 
-  test('that is sent while only kept turns are on screen shows once', async () => {
+  test('that is sent while only cached turns are displayed shows once', async () => {
     await open(chat(10))
     phone.setAppState('background')
     const { store } = phone
@@ -154,14 +154,14 @@ describe('a message', () => {
     expect(turnIds()).toEqual(['q8', 'q9', 'q10'])
   })
 
-  test('shows also below older pages', async () => {
+  test('also shows below older pages', async () => {
     await open(chat(30))
     await workspace().turns('chat').loadOlder()
     say('More', 'm')
     expect(workspace().turns('chat').turns.at(-1)).toMatchObject({ items: [{ type: 'user', text: 'More' }] })
   })
 
-  test('that is refused leaves the chat as it was, and tried again it carries the same id', async () => {
+  test('that is refused disappears from the chat, and keeps its id when it is sent again', async () => {
     await open(chat(10))
     const { link } = phone.computer
     link.respond('orchestration.dispatchCommand', () => Promise.reject(new Error('No')))
@@ -174,7 +174,7 @@ describe('a message', () => {
   })
 })
 
-test('an agent that was quicker than the answer to the start of its chat does not look busy', async () => {
+test('a new chat does not look busy if its agent finishes before the phone gets the response to the start', async () => {
   let answer = (_: unknown) => {}
   phone.computer.link.respond(
     'orchestration.dispatchCommand',
@@ -193,7 +193,7 @@ test('an agent that was quicker than the answer to the start of its chat does no
   expect([status().busy, turnIds()]).toEqual([false, ['q0']])
 })
 
-test('older turns that were paged in change with the computer’s', async () => {
+test('older turns that were loaded by page are updated, too', async () => {
   await open(chat(10))
   await workspace().turns('chat').loadOlder()
   const before = workspace().turns('chat').turns
@@ -207,7 +207,7 @@ test('older turns that were paged in change with the computer’s', async () => 
   expect(turns.filter((turn, place) => turn !== before[place])).toHaveLength(1)
 })
 
-test('an answered question stays away, and the next one is a new card, also under the same request', async () => {
+test('an answered question stays hidden, and the next one gets a new card, even with the same request id', async () => {
   await open(chat(10, withQuestion('first')))
   const shown = status().question
   expect(shown).toMatchObject({ requestId: 'first', displayId: 1 })
@@ -221,7 +221,7 @@ test('an answered question stays away, and the next one is a new card, also unde
   expect(status().question).toMatchObject({ requestId: 'second', displayId: 3 })
 })
 
-test('while several questions wait, the answer to one takes none of the others away', async () => {
+test('answering one of several questions hides none of the others', async () => {
   const both = (...asked: Partial<Thread>[]) =>
     chat(10, {
       ...working,
@@ -236,7 +236,7 @@ test('while several questions wait, the answer to one takes none of the others a
   expect(status().question).toMatchObject({ requestId: 'second' })
 })
 
-test('a question that was answered elsewhere while the chat was closed is gone when it opens', async () => {
+test('a question that was answered elsewhere while the chat was closed is gone when the chat opens', async () => {
   const leave = await open(chat(10, withQuestion('first')))
   leave()
   await settle()
@@ -245,7 +245,7 @@ test('a question that was answered elsewhere while the chat was closed is gone w
   expect(status()).toMatchObject({ question: null, busy: false })
 })
 
-test('an agent that was told to stop does not look busy for long', async () => {
+test('an agent that was told to stop soon stops looking busy', async () => {
   await open(chat(10, working))
   const live = () =>
     workspace()
@@ -257,14 +257,14 @@ test('an agent that was told to stop does not look busy for long', async () => {
   expect(status().busy).toBe(true)
   await phone.clock.advance(450)
   expect([status().busy, live()]).toEqual([false, false])
-  // One that does not listen can be told again.
+  // If the agent keeps working, the user can stop it again.
   const onward = chat(10, working)
   onward.messages = onward.messages?.map(each => (each.id === 'a9' ? { ...each, text: 'And more' } : each))
   await reportThread(onward)
   expect([status().busy, live()]).toEqual([true, true])
 })
 
-test('a message that follows a stop at once is seen, and so is the work on it', async () => {
+test('a message sent right after a stop shows at once, and so does the work on it', async () => {
   await open(chat(10, working))
   await workspace().value().stop('chat')
   say('Do this instead', 'instead')
@@ -277,14 +277,14 @@ describe('the screen', () => {
   const watched = () =>
     phone.computer.link.openStreams('orchestration.subscribeThread').map(each => each.payload)
 
-  test('that came last is followed, and after it the one that is still there', async () => {
+  test('that was opened last is watched, and once it closes, the one before it', async () => {
     const leaveFirst = workspace().value().watch('one')
     await settle()
     const leaveSecond = workspace().value().watch('two')
     await settle()
     leaveSecond()
     await settle()
-    // What nobody looks at any more is let go of a minute later.
+    // The phone unsubscribes from a chat a minute after its screen was closed.
     await phone.clock.advance(60_000)
     expect(watched()).toMatchObject([{ threadId: 'one' }])
     leaveFirst()
@@ -293,7 +293,7 @@ describe('the screen', () => {
     expect(watched()).toEqual([])
   })
 
-  test('opens with what was kept of the chat, before the computer has said anything', async () => {
+  test('opens with cached turns before the computer has responded', async () => {
     await open(chat(10))
     phone.setAppState('background')
     const later = new ScriptedPhone()
@@ -301,7 +301,7 @@ describe('the screen', () => {
     expect(later.workspace.turns('chat').turns.map(({ id }) => id)).toEqual(['q7', 'q8', 'q9'])
   })
 
-  test('is kept again once it is opened after many others, though nothing new was said', async () => {
+  test('stores the turns of a chat again if they were deleted to make room for others, even without new messages', async () => {
     const openAndLeave = async (thread: Thread) => {
       await reportThread(thread)
       const leave = workspace().value().watch(thread.id)
@@ -318,7 +318,7 @@ describe('the screen', () => {
     expect(isKept()).toBe(true)
   })
 
-  test('rests behind the user and goes on where it was', async () => {
+  test('pauses in the background and then resumes with the same turns', async () => {
     await open(chat(10))
     const before = workspace().turns('chat')
     phone.setAppState('background')
@@ -332,7 +332,7 @@ describe('the screen', () => {
   })
 })
 
-test('an app that is closed leaves nothing waiting', async () => {
+test('closing the app cancels all timers', async () => {
   await open(chat(10, working))
   await say('More', 'm')
   await workspace().value().stop('chat')
@@ -342,7 +342,7 @@ test('an app that is closed leaves nothing waiting', async () => {
   expect(phone.clock.pendingTimers).toBe(0)
 })
 
-test('what waits behind a turn waits for the user after an emergency stop', async () => {
+test('queued messages wait for the user after an emergency stop', async () => {
   const { computer, outgoing, clock } = phone
   computer.link.respond('computer.setControlEnabled', () => null)
   computer.link.respond('tarnbotRoom.list', () => [])
@@ -358,12 +358,12 @@ test('what waits behind a turn waits for the user after an emergency stop', asyn
   expect([sent().length, outgoing.queue.messages.ofChat('chat').length]).toEqual([0, 1])
   outgoing.queue.enqueue('chat', 'Go on')
   await clock.advance(1000)
-  // The computer was asked whether the chat is still there.
+  // The phone has asked the computer whether the chat still exists.
   await settle()
   expect(sent()).toHaveLength(1)
 })
 
-test('what took a while reaches a paused agent of which nobody knows since when it rests', async () => {
+test('a delayed message is sent to a paused agent if the time of the pause is unknown', async () => {
   const { computer, outgoing, clock } = phone
   const hub = { projectId: 'hub', agentKind: 'project', configured: true, coordinatorStatus: 'paused' }
   const summaries = [{ ...hub, coordinatorThreadId: 'chat', memberThreadIds: ['chat'] }]

@@ -1,5 +1,5 @@
-// What the phone knows of each conversation, in one record that is replaced when something in it changed. Screens
-// get two views of it, which stay the same objects as long as nothing in them changed.
+// What the phone knows of each conversation. Screens read it through `status` and `turns`, which return the same
+// objects until their content changes.
 import { extractVisiblePromptContent, type VisiblePromptContent } from '@/tarn/adapter/answerQuestion'
 import type { OlderTurnsPage, TextOnlyMessage } from '@/tarn/adapter/conversations'
 import type { Stop } from '@/tarn/clock'
@@ -11,16 +11,16 @@ import { type PendingEntry, stillPending } from './pendingTurn'
 import type { ConversationStatus, ConversationTurns, DisplayedQuestion } from './useWorkspace'
 
 export interface ConversationState {
-  /** Null when nothing is known, not even from an earlier day. */
+  /** Null until turns were loaded, from the computer or from the cache. */
   readonly turns: readonly Turn[] | null
   readonly messages: TextOnlyMessage[]
-  /** What was just sent, oldest first. */
+  /** Messages that were just sent, oldest first. */
   readonly pending: readonly PendingEntry[]
-  /** Pages before `turns`. */
+  /** Older turns that were loaded page by page. Displayed before `turns`. */
   readonly history: OlderTurnsPage | null
-  /** There are turns before `turns`. */
+  /** True if the conversation has turns before `turns`. */
   readonly windowOlder: boolean
-  /** The computer has told how it stands. */
+  /** True once the computer has reported the state of the conversation. */
   readonly known: boolean
   readonly busy: boolean
   readonly error: string | null
@@ -51,7 +51,7 @@ interface ConversationSnapshots {
   turns: ConversationTurns
 }
 
-/** A question that was asked: under one request, another text is another question. */
+/** The last question that an agent asked. A different text is a new question, even with the same request id. */
 interface AskedQuestion {
   requestId: string
   wording: VisiblePromptContent
@@ -84,7 +84,9 @@ export class ConversationStore {
     return this.states.get(id) ?? INITIAL_STATE
   }
 
-  /** Everything that is told at once redraws at once. */
+  /**
+   * Changes the state of a conversation. Pass all changes of one event in one call, so that they are rendered together.
+   */
   updateState(conversationId: string, change: Partial<ConversationState>): void {
     const before = this.getState(conversationId)
     const after = { ...before, ...change }
@@ -94,8 +96,8 @@ export class ConversationStore {
   }
 
   /**
-   * The user opens it. Of chats that were opened longest ago only the kept turns remain: each one holds on to all
-   * that its agent ever did.
+   * Call when the user opens the conversation. To save memory, this drops the states of the conversations that were
+   * opened longest ago. Their cached turns remain.
    */
   markOpened(conversationId: string): void {
     const state = this.getState(conversationId)
@@ -138,19 +140,24 @@ export class ConversationStore {
     return views
   }
 
-  /** Before the computer has told anything, the chat opens with what was kept of it. */
+  /**
+   * Returns the turns to display: older pages, then the latest turns or the cached ones, then messages that were just
+   * sent.
+   */
   private getDisplayedTurns(id: string, { turns, history, pending }: ConversationState): readonly Turn[] {
     const base = turns ?? this.readCachedTurns(id) ?? []
     const older = history?.turns.length ? withoutTurns(history.turns, base) : []
     const list = older.length > 0 ? [...older, ...base] : base
-    // Older pages don't count: the message would have vanished for everyone who looked back before he wrote.
+    // Compare only with `base`: older pages can't contain a message that was just sent.
     const sent = stillPending(pending, base)
     return sent.length > 0 ? [...list, ...sent.map(({ turn }) => turn)] : list
   }
 
   // ---- Questions
 
-  /** The question as it is shown: an answered one stays away while the computer still reports it. */
+  /**
+   * Returns the question to display, or null. An answered question stays hidden while the computer still reports it.
+   */
   getDisplayedQuestion(conversationId: string, question: QuestionPrompt | null): DisplayedQuestion | null {
     if (!question) {
       this.askedQuestions.delete(conversationId)
@@ -163,14 +170,17 @@ export class ConversationStore {
       asked = { requestId, wording, displayId: ++this.lastDisplayId, isAnswered: false }
       this.askedQuestions.set(conversationId, asked)
     }
-    // Where others wait behind it, its card leads on to them.
+    // Keep the card of an answered question if other questions are waiting, because the card leads to the next one.
     if (asked.isAnswered && !question.queue) return null
     const held = this.getState(conversationId).question
     const shown = { ...question, displayId: asked.displayId }
     return structuralEqual(held, shown) ? held : shown
   }
 
-  /** Call the result once the answer has arrived: it hides the question, unless it was asked anew meanwhile. */
+  /**
+   * Returns a function to call once the computer has the answer. It hides the question, unless a new one was asked
+   * meanwhile.
+   */
   createQuestionAnsweredCallback(conversationId: string, requestId: string): () => void {
     const asked = this.askedQuestions.get(conversationId)
     return () => {

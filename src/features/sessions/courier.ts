@@ -1,4 +1,4 @@
-// Carries messages and files into the conversations of the workspace's computer.
+// Delivers messages and files to the conversations of the paired computer.
 
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -27,7 +27,10 @@ import type { WorkspaceCore } from './workspaceCore'
 
 type SendOperations = Pick<ConversationOperations, 'sendMessage' | 'startSession'>
 
-/** Whatever left the phone later may come to an agent that was told to rest meanwhile. */
+/**
+ * If the user has written in the chat within this time, messages are sent without a check. Otherwise, the phone first
+ * asks the computer whether the agent was paused or archived.
+ */
 const JUST_WRITTEN_MS = 2000
 
 export function createOutgoingMessageSender(
@@ -36,7 +39,7 @@ export function createOutgoingMessageSender(
 ): MessageSender {
   const { connection, conversations, outgoing } = core
   let listedChats: { lists: readonly unknown[]; chats: { id: string }[] } | null = null
-  /** Also of chats that are gone: words come back from them. */
+  /** Names of chats by id, for dialogs about messages that couldn't be sent. Includes deleted chats. */
   const chatNames = new Map<string, string>()
   const updateChatNames = () => {
     const { sessions, tarnbots, hubChats = [] } = connection.value().catalog
@@ -99,7 +102,7 @@ export function createOutgoingMessageSender(
     hasArrived: ({ id, conversationId }) =>
       messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
     async isOnComputer({ id, conversationId, start, createdAt }) {
-      // Of a message in a group chat nobody can tell.
+      // Return false for a group chat, because the computer can't tell whether it has a message there.
       if (roomIdOfConversation(conversationId) !== null || conversationId === NEW_TODO_CONVERSATION_ID)
         return false
       const sentMessage = { messageId: id, saidAt: computerNow(createdAt) }
@@ -138,20 +141,21 @@ export function createOutgoingMessageSender(
   }
 }
 
-/** A Tarnbot that was archived is in no list either, and may come back. */
+/** Asks the computer, because archived Tarnbots aren't in the phone's lists. */
 async function isTarnbotArchived(core: WorkspaceCore, conversationId: string): Promise<boolean> {
   const { tarnbots } = await core.command('tarnbot.archived', {})
   return tarnbots.some(({ id }) => tarnbotConversationId(id) === conversationId)
 }
 
-/** Whoever has told agents to rest since wants none to begin, unless he has written on there. */
+/** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
 async function expectNotStopped(core: WorkspaceCore, message: OutgoingMessage) {
   const { id, again, conversationId, createdAt } = message
   const written = core.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
   const failure = await stopReason(core, message, Math.max(createdAt, ...written))
   if (!failure) return
   const asked = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
-  // Of a message in a group chat nobody can tell.
+  // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
+  // so never throw there.
   if (again && (roomIdOfConversation(conversationId) || (await core.command('conversation.isThere', asked))))
     return
   throw failure
@@ -163,7 +167,7 @@ async function stopReason(core: WorkspaceCore, { conversationId, start }: Outgoi
   if (start || roomIdOfConversation(conversationId) || now - since < JUST_WRITTEN_MS) return null
   const asked = { conversationId, since: computerNow(since) }
   const { rest, isDated } = await core.command('projectHubs.restIn', asked)
-  // An agent that takes up what was written before would work where nobody looks.
+  // Don't send to an archived chat: its agent would start to work without the user noticing.
   if (rest === 'archived') return new ChatArchivedError()
   return (
     isDated &&
@@ -173,14 +177,18 @@ async function stopReason(core: WorkspaceCore, { conversationId, start }: Outgoi
   )
 }
 
-/** The user may be in another chat by then. */
+/**
+ * Returns the title of the dialog for a message that couldn't be sent. It names the chat, because the user may be in
+ * another chat when the dialog opens.
+ */
 function refusalTitle(refusal: unknown, title?: string): string {
   if (refusal instanceof UserFacingError && refusal.title)
     return title ? createChatTitleFormatter(title)(t(refusal.title)) : t(refusal.title)
   const failure = refusal instanceof MessageRefusedError ? refusal.cause : refusal
   if (failure instanceof ChatArchivedError)
     return title ? t('“{title}” was archived', { title }) : t('Chat archived')
-  // Perhaps nothing was being sent: half a sentence stood there.
+  // Say that the chat was deleted, not that sending has failed. The returned text may be a draft that the user never
+  // sent.
   if (failure instanceof ChatGoneError)
     return title ? t('“{title}” was deleted', { title }) : t('Chat deleted')
   return title ? t('Couldn’t send to “{title}”', { title }) : t('Couldn’t send')
@@ -195,7 +203,10 @@ async function addTodo(
   await command('todos.add', { title: text }, id)
 }
 
-/** The computer does a message with the same id only once: it needs no asking whether an earlier attempt arrived. */
+/**
+ * Sends a message to a group chat. The computer ignores a second message with the same id, so there is no need to ask
+ * whether an earlier attempt has arrived.
+ */
 async function sendToRoom(
   command: RunCommand,
   roomId: string,
@@ -219,7 +230,7 @@ export async function isDeletedRoomError(failure: unknown): Promise<boolean> {
   return roomErrorCode(failure) === 'room_not_found'
 }
 
-/** The files of a room lie with its project. */
+/** Uploads the files for a group chat. They are stored with the project of that chat. */
 function roomUploads(command: RunCommand, roomId: string, outgoing: OutgoingContent): AttachmentUploader {
   const roomUploader = composerUploads(command, roomId, outgoing)
   return {

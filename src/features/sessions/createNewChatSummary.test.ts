@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { startStorm } from './testing/storm'
 
-test('a new chat that is renamed while it waits for the computer begins under that name', async () => {
+test('a new chat that is renamed while it waits for the computer starts with its new title', async () => {
   const { desktop, clock, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const row = () => phone.workspace.value().sessions.find(({ id }) => id === 'new')
@@ -25,7 +25,7 @@ test('a new chat that is renamed while it waits for the computer begins under th
   await desktop.close()
 }, 60_000)
 
-test('a new chat that is given to another agent while it waits leaves the first one’s account', async () => {
+test('a new chat that is switched to another agent while it waits does not use the first agent’s account', async () => {
   const { desktop, clock, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   await desktop.goOffline()

@@ -1,4 +1,4 @@
-// A new chat that still waits to be sent, as a row among the others.
+// List row of a new chat that still waits to be sent.
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
@@ -8,7 +8,7 @@ import { NO_PROJECT_ID } from './chatPlace'
 
 const TITLE_LENGTH = 60
 
-/** A chat that the computer has not begun yet goes by its first words. */
+/** Returns the title of a chat that the computer hasn't started yet: the first line of its message. */
 export function chatTitleFromMessage({ text: written }: Pick<OutgoingMessage, 'text'>): string {
   const [line = ''] = written.trim().split('\n')
   return truncate(line.trim(), TITLE_LENGTH) || t('New chat')

@@ -11,12 +11,12 @@ interface Settings {
 
 const KNOWN: Settings = { name: 'Harbour', goal: '', icon: 'boat', isFree: false }
 
-/** A form whose computer answers when it is told to. */
+/** A form whose requests are answered by the test. */
 function openForm() {
   const sent: Partial<Settings>[] = []
   const answers: ((taken: boolean) => void)[] = []
   let words: FormEdits<Settings> | null = null
-  /** Also anew, as after the app's end. */
+  /** Opens the form, also again as after a restart of the app. */
   const open = (known: Settings = KNOWN) => {
     const form = new EditedForm<Settings>({
       send(changes) {
@@ -42,7 +42,7 @@ function openForm() {
   return { form: open(), open, sent, answer }
 }
 
-test('saving sends what was touched and nothing else, and lets go of it once the computer has it', async () => {
+test('saving sends only the edited fields, and clears them once the computer has saved them', async () => {
   const { form, sent, answer } = openForm()
   form.edit({ name: 'Harbours', goal: 'Ships' })
   form.edit({ name: 'Harbour', goal: '', icon: 'boat' })
@@ -55,7 +55,7 @@ test('saving sends what was touched and nothing else, and lets go of it once the
   expect(form.snapshot()).toMatchObject({ touched: { goal: 'Light' }, isSaving: false })
 })
 
-test('what was sent and shows before its answer is nobody else’s word', async () => {
+test('a value that is reported before the response to its save is no conflict', async () => {
   const { form, sent, answer } = openForm()
   form.edit({ name: 'Lamps' })
   void form.save()
@@ -70,7 +70,7 @@ test('what was sent and shows before its answer is nobody else’s word', async 
   expect(form.findConflicts()).toEqual([])
 })
 
-test('whoever pauses between two words goes on behind his blank, until the name is another one', async () => {
+test('a trailing space stays in the field although the computer removes it, until the value changes', async () => {
   const { form, answer } = openForm()
   const blank = () => form.snapshot().untrimmed?.name
   form.edit({ name: 'Research ' })
@@ -87,7 +87,7 @@ test('whoever pauses between two words goes on behind his blank, until the name 
   expect([form.snapshot().touched, blank()]).toEqual([{}, undefined])
 })
 
-test('what is touched while a save runs is sent after it, in its last state', async () => {
+test('changes made during a save are sent after it, in their latest state', async () => {
   const { form, sent, answer } = openForm()
   for (const isFree of [true, false, true, false]) {
     form.edit({ isFree })
@@ -101,7 +101,7 @@ test('what is touched while a save runs is sent after it, in its last state', as
   expect(form.snapshot()).toEqual({ touched: {}, isSaving: false })
 })
 
-test('after a failure choices flip back, and what was typed stays', async () => {
+test('after a failed save, choices are reverted and typed text stays', async () => {
   const { form, answer } = openForm()
   form.edit({ name: 'Lamps', goal: 'Light', isFree: true, icon: 'zap' })
   void form.save()
@@ -110,7 +110,7 @@ test('after a failure choices flip back, and what was typed stays', async () => 
   expect(form.snapshot().touched).toEqual({ name: 'Lamps', goal: 'Light', icon: 'bell' })
 })
 
-test('a switch sends what was typed beside it, and not half a sentence of an earlier opening', async () => {
+test('saving a switch also sends newly typed text, but no unfinished text from an earlier opening', async () => {
   const { form, sent, answer } = openForm()
   form.edit({ name: 'Lamps', goal: 'Half a sent' })
   form.close()
@@ -124,7 +124,7 @@ test('a switch sends what was typed beside it, and not half a sentence of an ear
   expect(sent.at(-1)).toEqual({ goal: 'Half a sent' })
 })
 
-test('what was saved when the app ended is no change any more, whatever the computer makes of it later', () => {
+test('text that was saved just before the app closed is no longer an edit, even if the computer changes it later', () => {
   const { form, open } = openForm()
   form.edit({ goal: ' Light ' })
   void form.save()
@@ -134,23 +134,26 @@ test('what was saved when the app ended is no change any more, whatever the comp
 })
 
 test.each([
-  ['his own', true, [{ name: 'Lamps' }, { goal: 'Light' }]],
-  ["the computer's", false, [{ name: 'Lamps' }]],
-])('what became another one at the computer waits until the user has chosen %s', async (_, isOwn, all) => {
-  const { form, open, sent, answer } = openForm()
-  form.edit({ goal: 'Light' })
-  const later = open({ ...KNOWN, goal: 'Ships' })
-  later.edit({ name: 'Lamps' })
-  expect(later.findConflicts()).toEqual(['goal'])
-  void later.save()
-  await answer(true)
-  later.resolveConflict('goal', isOwn)
-  void later.save()
-  await answer(true)
-  expect([sent, later.snapshot().touched, later.findConflicts()]).toEqual([all, {}, []])
-})
+  ['their own text', true, [{ name: 'Lamps' }, { goal: 'Light' }]],
+  ["the computer's text", false, [{ name: 'Lamps' }]],
+])(
+  'a text that has also changed on the computer is not saved until the user chooses %s',
+  async (_, isOwn, all) => {
+    const { form, open, sent, answer } = openForm()
+    form.edit({ goal: 'Light' })
+    const later = open({ ...KNOWN, goal: 'Ships' })
+    later.edit({ name: 'Lamps' })
+    expect(later.findConflicts()).toEqual(['goal'])
+    void later.save()
+    await answer(true)
+    later.resolveConflict('goal', isOwn)
+    void later.save()
+    await answer(true)
+    expect([sent, later.snapshot().touched, later.findConflicts()]).toEqual([all, {}, []])
+  },
+)
 
-test('of a choice that waited and the computer’s, the newer one holds, and none that wasn’t sent is shown', async () => {
+test('a choice made during a save is dropped if the computer reports a newer value, unless the user chooses again', async () => {
   for (const [later, held] of [
     [undefined, 'lamp'],
     ['ferry', 'ferry'],

@@ -1,5 +1,5 @@
-// A form over something that the computer has: only what was touched lies over it, and only that is sent. What is read
-// again meanwhile, as a project at work is every few seconds, changes the rest alone.
+// A form for values that are stored on the computer. It keeps and sends only the fields that the user has edited. All
+// other fields show the computer's current values.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { Listeners } from '@/tarn/listeners'
@@ -20,36 +20,45 @@ import {
 
 interface EditedFormOptions<Form> {
   /**
-   * Resolves to whether the computer took them, and once that shows. Never rejects. `seen` is what the user saw the
-   * computer have.
+   * Sends the changes, with the computer's values that the user saw (`seen`). Resolves to true once the changes are
+   * saved and the new values are visible. Never rejects.
    */
   send: (changes: Partial<Form>, seen: Partial<Form>) => Promise<boolean>
-  /** What is typed stays when it could not be saved. All else flips back, or it would show what isn't so. */
+  /**
+   * Fields in which the user types. If saving fails, their text is kept, while all other fields return to the
+   * computer's values.
+   */
   textFields: readonly (keyof Form)[]
-  /** Where what was typed and not saved stays. */
+  /** Where typed text is stored until it is saved. */
   draft?: JsonDraft<FormEdits<Form>>
 }
 
 interface FormState<Form> {
   readonly touched: Partial<Form>
   readonly isSaving: boolean
-  /** What the computer has without the blanks around it: whoever pauses between two words goes on behind his own blank. */
+  /**
+   * Typed text that differs from the computer's value only by spaces at its ends. The form keeps showing it, so that a
+   * space doesn't disappear while the user is typing.
+   */
   readonly untrimmed?: Partial<Form>
 }
 
 export class EditedForm<Form extends object> {
   private edits: FormEdits<Form>
-  /** What the computer has, as far as it is known. */
+  /** The computer's values, as far as they are known. */
   private known: Partial<Form> = {}
   private state: FormState<Form>
   private inFlight: Partial<Form> = {}
-  /** All that was typed since the form was opened, also what has arrived. */
+  /** All text typed since the form was opened, including text that was saved. */
   private typedSinceOpen: Partial<Form> = {}
-  /** As they were kept last, here or by another window. */
+  /** The draft as it was last stored, here or in another window. */
   private lastDraft: FormEdits<Form> | null
   private readonly listeners = new Listeners()
   private readonly options: EditedFormOptions<Form>
-  /** What was typed at an earlier opening: a switch must not send half a sentence that nobody looks at. */
+  /**
+   * Text fields that were edited before the form was last opened. Their text may be unfinished, so it isn't sent along
+   * when the user changes something else.
+   */
   private typedEarlier: ReadonlySet<keyof Form>
 
   constructor(options: EditedFormOptions<Form>) {
@@ -69,9 +78,9 @@ export class EditedForm<Form extends object> {
     }
   }
 
-  /** What the computer has now. What it has the same as was typed is no change any more. */
+  /** Sets the computer's current values. Removes edits that equal these values, because they are saved already. */
   setComputerValues(computerValues: Partial<Form>): void {
-    // While a save runs, the computer has other values than those that are known.
+    // Keep all edits during a save, because `computerValues` may already be outdated.
     this.known = computerValues
     if (!this.state.isSaving) this.updateEdits(removeSavedEdits(this.edits, computerValues))
   }
@@ -88,35 +97,36 @@ export class EditedForm<Form extends object> {
     )
   }
 
-  /** What was typed over something that has become another one at the computer since. The user chooses. */
+  /** Edited fields that have changed on the computer since the edit began. The user chooses between the two values. */
   findConflicts(): (keyof Form)[] {
     const { edits, known, inFlight } = this
-    // What is being sent may show before its answer.
+    // A computer's value that equals the one being saved isn't a conflict: the save may have succeeded before its
+    // response arrives.
     return fieldsWithConflicts(edits, known).filter(
       field => !(field in inFlight) || known[field] !== inFlight[field],
     )
   }
 
-  /** The user has chosen: his own, or what the computer has. */
+  /** Resolves a conflict with the user's choice: their own value, or the computer's. */
   resolveConflict(field: keyof Form, keepOwn: boolean): void {
     this.updateEdits(resolveEditConflict(this.edits, this.known, field, keepOwn))
   }
 
-  /** The form is closed. What is typed stays in it. */
+  /** Call when the form closes. Unsaved text stays in the draft. */
   close(): void {
     this.typedSinceOpen = {}
     this.typedEarlier = new Set(fieldNamesOf(this.edits.touched))
   }
 
   /**
-   * What the computer has moved on from waits until the user has chosen. Without `all`, what stands there from an earlier
-   * opening waits for its own button.
+   * Saves all edits except conflicts, which the user has to resolve first. With `all: false`, text that was typed
+   * before the form was last opened isn't saved either.
    */
   async save({ all = true } = {}): Promise<void> {
     if (all) this.typedEarlier = new Set()
     this.updateEdits(this.edits, true)
     await this.saveEdits()
-    // Nobody is asked about a choice: the computer's newer one holds.
+    // Ask the user only about conflicts in text fields. In all other fields, the computer's newer value wins.
     const old = this.findConflicts().filter(field => !this.isTextField(field))
     this.updateEdits(
       removeFields(this.edits, field => old.includes(field)),
@@ -124,7 +134,10 @@ export class EditedForm<Form extends object> {
     )
   }
 
-  /** Two at once would each be made from the same older state, and the computer takes only one of those. */
+  /**
+   * Runs one save at a time. Two parallel saves would be based on the same old values, and the computer would accept
+   * only one of them.
+   */
   private readonly saveEdits = coalesceCalls(async () => {
     const waiting = new Set([...this.typedEarlier, ...this.findConflicts()])
     const { touched: sent } = removeFields(this.edits, field => waiting.has(field))
@@ -141,7 +154,10 @@ export class EditedForm<Form extends object> {
     this.updateEdits(isSaved ? rebaseFormEdits(remaining, sent) : remaining)
   })
 
-  /** What is typed in one window stands in all of them. Here it waits for its own button. */
+  /**
+   * Shows text that was typed in another window. This window doesn't send the text until the user saves the complete
+   * form.
+   */
   private readonly readDraft = (): void => {
     const { draft } = this.options
     const storedEdits = draft?.read() ?? null
@@ -179,7 +195,7 @@ export class EditedForm<Form extends object> {
     }
     const typedNow = removeFields(edits, field => !this.isTextField(field))
     const textEdits = fieldNamesOf(typedNow.touched).length > 0 ? typedNow : null
-    // Who only looks writes nothing: another window may hold more than has been heard of here.
+    // Write only changes: another window may have stored newer text that this one doesn't know yet.
     if (!structuralEqual(textEdits, this.lastDraft)) {
       this.lastDraft = textEdits
       draft?.write(textEdits)

@@ -6,15 +6,15 @@ import type { VersionedText } from './formDrafts'
 
 const conflict = new TarnRpcError('The document was changed in the meantime.')
 
-/** A computer with one document, which is as strict about its revisions as a real one. */
+/** A computer with one document. Like a real one, it refuses to replace any revision but the latest. */
 function computerWith(text: string) {
   const computer = {
     document: { text, hash: '1' },
     failure: null as Error | null,
     written: 0,
-    /** What is read meanwhile arrives after it. */
+    /** Delays the response to a read that has already taken the document. */
     slow: null as Promise<unknown> | null,
-    /** What is written meanwhile is answered after it. */
+    /** Delays writes. */
     busy: null as Promise<unknown> | null,
   }
   let kept: VersionedText | null = null
@@ -52,7 +52,7 @@ function computerWith(text: string) {
   return { computer, open }
 }
 
-test('what is typed stays while the document is read again, when it is left, and while the computer is away', async () => {
+test('typed text survives reloading, closing the document, and an offline computer', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
   document.editText('too early')
@@ -75,7 +75,7 @@ test('what is typed stays while the document is read again, when it is left, and
   expect(open().snapshot().own).toBe(null)
 })
 
-test('a text that was overtaken at the computer is refused, and then one of the two is chosen', async () => {
+test('saving over a newer version is refused, and the user then chooses one of the two', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
@@ -96,7 +96,7 @@ test('a text that was overtaken at the computer is refused, and then one of the 
   expect(document.snapshot()).toMatchObject({ known: { text: 'theirs again' }, own: null })
 })
 
-test('a writing whose answer was lost is found done at the next try', async () => {
+test('saving again after a lost response finds that the text is already saved', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
@@ -107,7 +107,7 @@ test('a writing whose answer was lost is found done at the next try', async () =
   expect(computer.written).toBe(0)
 })
 
-test('what is typed while a save runs is not saved yet, and an answer from before the save comes too late', async () => {
+test('text typed during a save is not saved yet, and a read that started before the save is ignored', async () => {
   const { computer, open } = computerWith('first')
   const document = open()
   await document.read()
@@ -130,7 +130,7 @@ test('what is typed while a save runs is not saved yet, and an answer from befor
   expect(computer.document.text).toBe('mine, and more')
 })
 
-test('whoever takes back a change while it is being saved has taken it back once that is done', async () => {
+test('a change that is undone while it is being saved stays undone after the save', async () => {
   const { computer, open } = computerWith('Ask before you sell.')
   const document = open()
   await document.read()
@@ -152,7 +152,7 @@ test('whoever takes back a change while it is being saved has taken it back once
 })
 
 test.each([false, true])(
-  'a page that is opened again while the last save runs keeps what is written there (read again: %s)',
+  'a document that is opened again during a save keeps what is typed there (reloaded: %s)',
   async isReadAgain => {
     const { computer, open } = computerWith('Be kind.')
     const first = open()

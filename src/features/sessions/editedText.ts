@@ -1,4 +1,4 @@
-// A long text of the computer's while the user looks at it: what the computer has, and over that what was written here.
+// A long text on the computer that the user can edit: the computer's version, and the user's version until it is saved.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { deliveryStatus } from '@/tarn/link/failures'
@@ -7,26 +7,26 @@ import type { JsonDraft } from './fieldDrafts'
 import type { VersionedText } from './formDrafts'
 
 export interface EditedTextState {
-  /** Null until it was read. */
+  /** The computer's version. Null until it was loaded. */
   known: VersionedText | null
-  /** What the user made of it, with the version that it was made from. Null while it is as the computer has it. */
+  /** The user's version, with the hash of the version on which it is based. Null while there are no edits. */
   own: VersionedText | null
-  /** Why the last reading failed. It can't be saved meanwhile. */
+  /** Why the last read failed, or null. */
   failure: unknown
   isSaving: boolean
 }
 
 interface EditedTextOptions {
   read: () => Promise<VersionedText>
-  /** In place of the version that is named; gives the name of the new one. */
+  /** Saves a text in place of the version that has the given hash. Resolves to the hash of the new version. */
   write: (version: VersionedText) => Promise<string>
-  /** Holds the user's text until the computer has it. */
+  /** Stores the user's version until the computer has it. */
   draft: JsonDraft<VersionedText>
 }
 
 /**
- * It became another one at the computer since the user began to write. Both texts are there to choose from; nothing is
- * lost over an empty one.
+ * True if the text has changed on the computer since the user began to edit it. The user can choose between the two
+ * versions. Replacing an empty text loses nothing and is no conflict.
  */
 export function hasConflict({ known, own }: EditedTextState): boolean {
   return known !== null && own !== null && own.hash !== known.hash && known.text !== ''
@@ -53,13 +53,13 @@ export class EditedText {
     }
   }
 
-  /** Never rejects. */
+  /** Loads the computer's version. Never rejects. */
   readonly read = coalesceCalls(async () => {
     const { writeCount } = this
     this.updateState({ failure: null })
     try {
       const known = await this.options.read()
-      // One that was asked for before the last writing may tell of the time before it.
+      // A read that started before the last write may return the older text.
       if (writeCount === this.writeCount) this.setComputerVersion(known)
     } catch (failure) {
       this.updateState({ failure })
@@ -71,18 +71,19 @@ export class EditedText {
     const from = own ?? known
     if (!from) return
     const { hash } = from
-    // While a save runs, the computer has another text than the one that is known.
+    // If the text is the same as on the computer again, there is nothing to save. During a save, this is uncertain,
+    // because `known` may be outdated.
     const isNoChange = !isSaving && text === known?.text && hash === known.hash
     this.setUserVersion(isNoChange ? null : { text, hash })
   }
 
-  /** The user has chosen: his own text in place of the computer's, or that one. */
+  /** Resolves a conflict with the user's choice: their own text, or the computer's. */
   resolveConflict(keepOwn: boolean): void {
     const { known, own } = this.state
     this.setUserVersion(keepOwn && own && known ? { ...own, hash: known.hash } : null)
   }
 
-  /** In place of whatever is known. Rejects when the computer has not taken the text. It stays here. */
+  /** Saves the user's text on the computer. If this fails, the promise rejects and the text is kept. */
   save(): Promise<void> {
     const isSaving = this.state.isSaving
     this.lastSave = isSaving
@@ -99,16 +100,19 @@ export class EditedText {
       const { text } = own
       const hash = await this.options.write({ text, hash: known.hash })
       this.writeCount++
-      // What was typed meanwhile goes on from there, also where the page was opened anew.
+      // Text that the user has typed during the save is now based on the new version. Read it from the draft, because
+      // the user may have typed it on a reopened page.
       const now = this.options.draft.read()
       if (now?.hash === own.hash) this.setUserVersion({ ...now, hash })
       this.setComputerVersion({ text, hash })
     } catch (failure) {
       const delivery = deliveryStatus(failure)
-      // The computer has what it had: what was taken back meanwhile is no change.
+      // The text wasn't sent, so the known version is still current. Setting it again removes the user's version if
+      // both have the same text.
       if (delivery === 'not sent' && this.state.known) this.setComputerVersion(this.state.known)
       if (delivery !== 'refused') throw failure
-      // It may have been written by somebody else, or by an earlier try whose answer was lost.
+      // Load the computer's text. Someone else may have changed it, or an earlier attempt may have succeeded although
+      // its response was lost.
       await this.read()
       if (this.state.own) throw failure
     } finally {
@@ -121,23 +125,26 @@ export class EditedText {
     if (this.state.own?.text === known.text) this.setUserVersion(null)
   }
 
-  /** What is written in one window stands in all of them, and may have arrived from there. */
+  /** Shows what was typed in another window. That window may have saved it already. */
   private readonly readDraft = (): void => {
     const own = this.options.draft.read()
     if (own === this.state.own) return
     this.updateState({})
-    // What it goes on from is at the computer by now.
+    // If the text is based on a version that this window doesn't have, load that version.
     if (own?.hash !== this.state.known?.hash) void this.read()
   }
 
   private setUserVersion(own: VersionedText | null): void {
-    // The others hear of it at once, and this one is among them.
+    // Set the state first: writing the draft notifies its subscribers at once, including this object.
     this.state = { ...this.state, own }
     this.options.draft.write(own)
     this.updateState({})
   }
 
-  /** An editor whose page is closed isn't told of what is typed in the next one: it looks before it does anything. */
+  /**
+   * Updates the state and reads the draft again. Once its page has closed, this object isn't notified when the user
+   * types on a new page.
+   */
   private updateState(change: Partial<Omit<EditedTextState, 'own'>>): void {
     this.state = { ...this.state, ...change, own: this.options.draft.read() }
     this.listeners.notify()

@@ -1,7 +1,8 @@
-// Hundreds of messages on a phone that dies between any two writes, over a link that breaks at every moment, to a
-// computer that refuses, stalls and restarts, and at which somebody deletes and archives chats, and replaces what was said:
-// each arrives once, or is back in its draft, and no agent may do more than was allowed last. Time is driven, so that hours
-// of it take seconds. The seed in a failing test's name plays it again: SEED=… vitest run exactlyOnce
+// Sends hundreds of messages from a phone whose app may be killed between any two writes. The connection breaks at any
+// moment, and the computer refuses, stalls and restarts. Meanwhile, someone at the computer deletes and archives chats
+// and replaces messages. Each message must arrive exactly once or return to its draft, and no agent may get more access
+// than was last allowed. A simulated clock lets hours pass in seconds. To replay a failure, use the seed from the
+// test's title: SEED=… vitest run exactlyOnce
 import { expect, test } from 'vitest'
 import { runtimeModeOf } from '@/tarn/agentProviders'
 import type { Attachment } from '@/tarn/outgoing/attachments'
@@ -14,9 +15,9 @@ import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const STORMS = 6
 const ROUNDS = 60
-/** From the least to the most. */
+/** From the least to the most access. */
 const ACCESS = ['approval-required', 'auto', 'full-access']
-/** What left before less was chosen may arrive so much later. */
+/** A message that was sent before access was restricted may arrive this much later. */
 const ON_THE_WAY_MS = 10_000
 
 interface TurnStart {
@@ -25,24 +26,24 @@ interface TurnStart {
   message: { messageId: string; text: string; attachments: { name: string }[] }
 }
 
-test(`every message arrives once or is back in its draft (seed ${seed})`, async () => {
+test(`every message arrives once or returns to its draft (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const { fingerprint } = phone.now.pairing!.desktop
 
   let chats = (await desktop.threads()).slice(0, 4).map(({ id }) => id)
-  /** Chats that began on the phone. */
+  /** Chats that were started on the phone. */
   const begun: string[] = []
   const deleted = new Set<string>()
   const archived = new Set<string>()
   const replaced = new Set<string>()
-  /** What agents may do, as it was said last, here or at the computer. */
+  /** The access that was set for each chat, on the phone or at the computer, latest last. */
   const allowed = new Map<string, { at: number; access: number }[]>()
   const words = new Map<string, string>()
   const files = new Set<string>()
   let count = 0
 
-  /** A composer for each chat, until the app dies. */
+  /** One composer for each chat, until the app is killed. */
   let composers = new Map<string | null, MessageComposition>()
   const composerOf = (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
     const { outgoing, now } = phone
@@ -58,7 +59,10 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     })
     return composer
   }
-  /** Writes a word, sometimes adds a file, and presses send. What was saved before the app died counts. */
+  /**
+   * Types a word, sometimes attaches a file, and taps "Send". The test expects only what was stored before the app was
+   * killed.
+   */
   const say = async (chat: string | null, hands: Pick<ComposerHostScreen, 'onSend' | 'onQueue'>) => {
     const composer = composerOf(chat, hands)
     const word = `word${++count}.`
@@ -84,7 +88,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   }
   const refused = () => {}
 
-  /** Mostly where something is on its way. */
+  /** Usually picks a chat with a message in transit. */
   const somewhere = () => {
     const leaving = phone.outgoing.outbox.messages.all().map(({ conversationId }) => conversationId)
     return oneOf(leaving.length > 0 && random() < 0.8 ? leaving : [...chats, ...begun.slice(-2)])
@@ -92,7 +96,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   const allow = (chat: string, access: number) => {
     allowed.set(chat, [...(allowed.get(chat) ?? []), { at: clock.now(), access }])
   }
-  /** By somebody at the computer. False where that says no. */
+  /** Runs a command at the computer. Resolves to false if the computer refuses it. */
   const tell = async (type: string, threadId: string, more: object = {}) => {
     await desktop.goOnline()
     const command = { type, threadId, commandId: crypto.randomUUID(), ...more }
@@ -101,7 +105,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       () => false,
     )
   }
-  /** Nobody writes in that chat any more, but what was written may still be on its way. */
+  /** Deletes or archives a chat. The test writes no new messages there, but older ones may still be in transit. */
   const leave = async (type: string, left: Set<string>) => {
     const chat = somewhere()
     if (!(await tell(type, chat))) return
@@ -109,7 +113,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     composers.delete(chat)
     if (!chats.includes(chat)) return
     chats = [...chats.filter(each => each !== chat), await desktop.addLongChat(2)]
-    // Nobody writes in a chat before the phone shows it.
+    // Don't write in the new chat before the phone shows it.
     if (isPlainDesktop) await clock.advance(1500)
   }
   const openChat = (conversationId: string) => void phone.workspace.value().watch(conversationId)
@@ -161,7 +165,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       const chat = somewhere()
       const access = below(ACCESS.length)
       const runtimeMode = runtimeModeOf(ACCESS[access])
-      // Less that it dies writing down is not chosen.
+      // A restriction doesn't count if the app is killed before it is stored.
       const least = phone.run.writesLeft > 0 ? 0 : (allowed.get(chat)?.at(-1)?.access ?? 2)
       phone.workspace
         .value()
@@ -190,8 +194,9 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       const waiting = outbox.messages
         .ofCurrentPairing()
         .filter(({ state, again }) => state !== 'sending' || again)
-        // The message behind it finds its chat archived and takes all that was written there to "New chat", also what had
-        // arrived without an answer. It is offered there again, and the user is told that it had arrived.
+        // Leave out archived chats. There, the next message moves everything written in the chat to the new-chat draft,
+        // including a message that arrived but got no response. The app offers that message again, and tells the user
+        // that it had arrived.
         .filter(({ conversationId }) => !archived.has(conversationId))
       if (waiting.length > 0) outbox.cancelOutgoing(oneOf(waiting).id)
     },
@@ -199,7 +204,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     () => desktop.dropConnections(),
     () => desktop.refuse('orchestration.dispatchCommand', 'This computer does not want to.', {}, 1),
     () => desktop.refuse('POST /api/attachments/upload', 'No room.', {}, 1),
-    // Nor does it always say whether it has a message already.
+    // The computer may also fail to say whether it already has a message.
     () => desktop.refuse('orchestration.getThreadDetailSnapshot', 'Not now.', {}, 1),
     killSoon,
     killSoon,
@@ -212,7 +217,8 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       await steps[below(random() < 0.7 ? 3 : steps.length)]?.()
       await clock.advance(below(random() < 0.1 ? 30_000 : 1500))
       if (phone.run.isKilled) openAgain()
-      // Whoever writes on before it is known what became of words that he took back says them once more himself.
+      // Wait until the phone knows whether a canceled message has arrived. A user who sends the returned text before
+      // that may send it twice, which isn't a bug.
       while (phone.outgoing.outbox.recalled.ofCurrentPairing().length > 0) {
         await clock.advance(1000)
         if (phone.run.isKilled) openAgain()
@@ -223,7 +229,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     if (phone.run.isKilled) openAgain()
     phone.run.writesLeft = Number.POSITIVE_INFINITY
     const { outbox, queue } = phone.outgoing
-    // Wherever the user is: nobody opens the chats in which something waits.
+    // Queued messages must be sent even if nobody opens their chats.
     const waiting = () => queue.messages.all().filter(({ conversationId }) => !archived.has(conversationId))
     for (let patience = 0; patience < 240 && waiting().length > 0; patience++) await clock.advance(15_000)
     await clock.advance(120_000)
@@ -232,14 +238,14 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
 
   const threads = await desktop.threads()
   const { drafts, queue } = phone.outgoing
-  // A computer that forgets ids makes a chat again that the phone never saw there.
+  // A plain desktop forgets command ids, so it may create a deleted chat again if the phone has never seen it.
   const isMadeAgain = (id: string) => isPlainDesktop && begun.includes(id)
   expect(threads.filter(({ id }) => deleted.has(id) && !isMadeAgain(id))).toEqual([])
   const there = threads.flatMap(({ id: place, messages }) => messages.map(each => ({ ...each, place })))
   const taken = (await desktop.receivedRequests('thread.turn.start'))
     .filter(({ outcome }) => outcome === 'answered')
     .map(({ payload, at }) => ({ ...(payload as unknown as TurnStart), at }))
-  // Nor does it know a message that was replaced there before the phone saw it.
+  // A plain desktop also doesn't recognize a message that was replaced before the phone saw it.
   const known = taken.filter(
     ({ threadId }) => !isPlainDesktop || !(replaced.has(threadId) || deleted.has(threadId)),
   )
@@ -252,7 +258,8 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
     const most = Math.max(...[last ?? { access: 2 }, ...since].map(({ access }) => access))
     const access = ACCESS.indexOf(runtimeMode)
     expect(access, `${message.text} in ${threadId}`).toBeLessThanOrEqual(most)
-    // It came before the phone was told of the last choice, and its chat runs with what it brought.
+    // This message was sent before the phone knew of the latest change. Its chat now runs with the access of the
+    // message.
     const isOlder = (said.findLast(each => each.at <= at)?.access ?? access) < access
     if (isOlder)
       allowed.set(
@@ -261,11 +268,11 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
       )
   }
 
-  /** Somebody at the computer has taken it away after it was said. */
+  /** Messages that arrived and were then removed at the computer. */
   const calledOff = taken.filter(
     ({ threadId, message }) =>
       (deleted.has(threadId) || replaced.has(threadId)) &&
-      // What is said in its place may keep its id.
+      // The replacement may have the id of the original message.
       !there.some(({ id, text }) => id === message.messageId && text === message.text),
   )
   const said = there
@@ -280,7 +287,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   for (const [word, chat] of words) {
     const places = everything.filter(({ text }) => text.includes(word)).map(({ place }) => place)
     const isOff = calledOff.some(({ message }) => message.text.includes(word))
-    // Where its answer was lost it may be offered again.
+    // If the response was lost, the phone may offer the message again.
     if (isOff) expect(places.length, `${word} that was called off`).toBeLessThanOrEqual(1)
     else if (chat === 'new chat' || deleted.has(chat) || archived.has(chat))
       expect(places, word).toHaveLength(1)
@@ -289,7 +296,7 @@ test(`every message arrives once or is back in its draft (seed ${seed})`, async 
   for (const file of files) {
     const found = everything.flatMap(({ attachments }) => attachments.filter(({ name }) => name === file))
     const isOff = calledOff.some(({ message }) => message.attachments.some(({ name }) => name === file))
-    // What is said in place of a message keeps its files.
+    // A replacement keeps the files of the original message.
     if (isOff) expect(found.length, file).toBeLessThanOrEqual(1)
     else expect(found, file).toHaveLength(1)
   }

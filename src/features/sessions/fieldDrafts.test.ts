@@ -5,7 +5,7 @@ test.each([
   ['Charts', ''],
   ['Maps', 'Maps'],
   ['Charts of the north', 'Charts of the north'],
-])('the folder "Charts" was made late, and %j stands in the prompt: %j stays', (now, left) => {
+])('once the folder "Charts" is created, a prompt with %j keeps %j', (now, left) => {
   const words = fieldDraft('new folder')
   words.write(now)
   words.removeAnswer('Charts')
@@ -17,8 +17,11 @@ test.each([
   ['Boats', { text: '', hasConflict: false }],
   ['Harbour', { text: 'Boats', hasConflict: true }],
   ['Ferry', { text: 'Boats', hasConflict: false }],
-])('"Boats" was typed over "Ferry", and the computer has %j now', (now, kept) => {
-  const words = fieldDraft('chat name')
-  words.write('Boats', 'Ferry')
-  expect(words.restore(now)).toEqual(kept)
-})
+])(
+  'checks whether the draft "Boats", typed over "Ferry", conflicts with the current value %j',
+  (now, kept) => {
+    const words = fieldDraft('chat name')
+    words.write('Boats', 'Ferry')
+    expect(words.restore(now)).toEqual(kept)
+  },
+)

@@ -1,6 +1,5 @@
-// What is typed outside of chats, into the fields of cards, sheets and pages. Like a draft it stays until it has arrived
-// or the user throws it away, whatever becomes of the screen: every field of the app keeps its words here, and forms in
-// `keptForms`. Passwords, keys and codes are never kept.
+// Drafts of text fields outside of chats. The text is stored until it has been sent or the user discards it, even if
+// its screen closes. Never store passwords, keys or codes here.
 import { useSyncExternalStore } from 'react'
 import { useComputerId } from '@/features/connection/useConnection'
 import type { Stop } from '@/tarn/clock'
@@ -14,11 +13,11 @@ const { drafts } = outgoingContent
 
 const currentFingerprint = () => computerFingerprintOfScope(currentPairingScope())
 
-/** `fieldName` says which field of which thing it is. */
+/** Storage key of a field's draft for the paired computer. `fieldName` identifies the field and the item it belongs to. */
 export const currentFieldDraftKey = (fieldName: string): string =>
   fieldDraftKey(currentFingerprint(), fieldName)
 
-/** Of the fields in which something stands. */
+/** Names of all fields that have a draft. */
 export function fieldNamesWithDrafts(): string[] {
   const chats = drafts.chatsAndFieldsWithDrafts(currentFingerprint() ?? '')
   return chats.flatMap(chat =>
@@ -26,20 +25,29 @@ export function fieldNamesWithDrafts(): string[] {
   )
 }
 
-/** `takeSent` is for what has arrived: what was written since stays. */
+/**
+ * The text of a field's draft, and two functions that change it. `takeSent` removes text that has been sent, and keeps
+ * what was written since.
+ */
 export type FieldDraft = readonly [
   text: string,
   write: (text: string) => void,
   takeSent: (sent: string) => void,
 ]
 
-/** What has arrived or was thrown away is gone at once, also for an app that is killed right after. */
+/**
+ * Saves the draft of a field. An empty text deletes the draft immediately, so that sent or discarded text doesn't come
+ * back if the app is killed.
+ */
 export function saveFieldDraft(draftKey: string, text: string, store = drafts): void {
   if (text) store.writeDraft(draftKey, text)
   else store.clearDraft(draftKey)
 }
 
-/** The key of a field for whom it is drawn: right after the start the pairing is still being read. */
+/**
+ * Hook that returns the storage key of a field's draft. Also works right after the start, while the pairing is still
+ * being loaded.
+ */
 export const useFieldDraftKey = (fieldName: string): string => fieldDraftKey(useComputerId(), fieldName)
 
 export function useDraftText(draftKey: string): string {
@@ -53,8 +61,8 @@ export function useFieldDraft(fieldName: string): FieldDraft {
 }
 
 /**
- * What the words of a field were sent for, kept with them: the app may end before it hears of their arrival, and can then
- * see by it whether they have.
+ * Returns a note that is stored with the draft, and a function to change it. The note tells for which request the text
+ * was sent, so that the app can check after a restart whether the text was received.
  */
 export function useSentDraftPurpose(
   fieldName: string,
@@ -69,42 +77,47 @@ export function useSentDraftPurpose(
 
 export type FieldDraftStore = ReturnType<typeof fieldDraft>
 
-/** The same for a prompt, and for who shouldn't be drawn with every letter. */
+/**
+ * Like `useFieldDraft`, but not a hook. For dialogs, and for components that shouldn't render again at every keystroke.
+ */
 export function fieldDraft(fieldName: string) {
   const key = currentFieldDraftKey(fieldName)
   return {
     subscribe: drafts.subscribe,
     read: () => drafts.readDraft(key),
-    /** What was typed over this text of the computer's. Once that is the same, there is nothing to keep. */
+    /**
+     * Returns the text that the user typed in place of `given`, the computer's current text. If the two are equal,
+     * deletes the draft and returns an empty text.
+     */
     restore(given: string) {
       const text = drafts.readDraft(key)
       const status = text ? fieldEditStatus(text, drafts.readDraftOptions(key), given) : 'same'
       if (status === 'same') saveFieldDraft(key, '')
       return { text: status === 'same' ? '' : text, hasConflict: status === 'overtaken' }
     },
-    /** `from` is what it was begun from. */
+    /** `from` is the computer's text that the user began to edit. */
     write(text: string, from = '') {
       drafts.writeDraftOptions(key, from)
       saveFieldDraft(key, text)
     },
     removeSent: (sent: string) => drafts.removeSent(key, sent),
-    /** The same for what a prompt was answered with: another answer that was begun since stays whole. */
+    /** Removes an answer that has been sent, unless the user has typed a different one since. */
     removeAnswer(answer: string) {
       if (drafts.readDraft(key).trim() === answer.trim()) saveFieldDraft(key, '')
     },
   }
 }
 
-/** Another window of the browser may change it at any time. */
+/** A stored draft. Another browser window may change it at any time. */
 export interface JsonDraft<Value> {
   subscribe: (listener: () => void) => Stop
-  /** The same object until it changes. */
+  /** Returns the same object until the draft changes. */
   read: () => Value | null
-  /** Null empties it. */
+  /** Null deletes the draft. */
   write: (value: Value | null) => void
 }
 
-/** For what is more than a text. */
+/** Draft of any value, stored as JSON. */
 export function createJsonDraft<Value>(
   draftKey: string,
   shape: Shape<Value>,

@@ -1,4 +1,5 @@
-// Forms, and texts of the computer that are being changed: kept as single fields are.
+// Drafts of forms, and of texts on the computer that the user is editing. They are stored like the drafts of single
+// fields.
 import { use, useEffect, useMemo, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { textsVersion } from '@/i18n'
@@ -14,18 +15,18 @@ import {
   useFieldDraftKey,
 } from './fieldDrafts'
 
-/** The hash names the version that it was made from. */
+/** Shape of an edited text. `hash` identifies the version on which the text is based. */
 export const versionedTextShape = record({ text, hash: text })
 export type VersionedText = ShapeValue<typeof versionedTextShape>
 
-/** For a text of the computer that the user has changed and that the computer has not taken. */
+/** Draft of a text that the user has changed and the computer hasn't saved yet. */
 export function unsavedTextDraft(...keyParts: readonly string[]): JsonDraft<VersionedText> {
   return createJsonDraft(currentFieldDraftKey(`text:${keyParts.join(':')}`), versionedTextShape)
 }
 
 /**
- * The fields of a form that belong together, over `initialForm`, which is how it begins. `removeSent` empties it, unless another
- * one was begun meanwhile.
+ * Stored draft of a form. `initialForm` has the initial values of all fields. `removeSent` clears the form, unless the user
+ * has changed it since it was sent.
  */
 export function useFormDraft<Form extends object>(
   formName: string,
@@ -53,14 +54,14 @@ export function useFormDraft<Form extends object>(
 }
 
 /**
- * For forms that begin anew at every opening: what was written is there again after a reload or the app's end, and
- * goes when the form is closed. Each window of a browser has its own. Null until something was written.
+ * Draft of a form that is empty whenever it opens. It survives a restart of the app, but is deleted when the form
+ * closes. The value is null until the user enters something.
  */
 export function useDraftWhileOpen<Value>(formName: string, shape: Shape<Value>, isOpen = true) {
   const source = use(ConnectionContext)
   const key = useFieldDraftKey(`${formName}:${browserWindowSync.currentWindowId()}`)
   const text = useDraftText(key)
-  // A sheet that is being closed shows to its end what was in it.
+  // Keep showing the content while the sheet is closing.
   const [last, show] = useState(text)
   if (isOpen && last !== text) show(text)
   const shown = isOpen ? text : last
@@ -70,8 +71,8 @@ export function useDraftWhileOpen<Value>(formName: string, shape: Shape<Value>, 
     const edition = textsVersion()
     const era = source?.value().era
     return () => {
-      // With a new language or pairing the whole app is drawn anew: that closes no form, and its sheet may need to be
-      // opened again.
+      // Delete the draft only if the form was really closed. A new language or pairing also unmounts the form, but it
+      // may open again with the same draft.
       if (textsVersion() === edition && source?.value().era === era) saveFieldDraft(key, '')
     }
   }, [isOpen, key, source])

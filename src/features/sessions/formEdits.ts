@@ -1,11 +1,11 @@
-// What the user changes of something that the computer has. Every field knows what it began from: what has arrived is
-// no change any more, and where the computer has moved on the user chooses. What nobody touched is never sent.
+// The user's edits to values on the computer. Each edit is stored with the value from which the user started, to detect
+// whether the computer's value has changed since.
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export interface FormEdits<Form> {
-  /** Lies over what the computer has. */
+  /** The user's values, displayed instead of the computer's. */
   readonly touched: Partial<Form>
-  /** What the computer had there when that was begun. */
+  /** The computer's values when the edits began. */
   readonly from: Partial<Form>
 }
 
@@ -24,7 +24,10 @@ export function removeFields<Form extends object>(
   return { touched: left(touched), from: left(from) }
 }
 
-/** Whoever chooses anew has seen what the computer has by now; a text goes on from where it was begun. */
+/**
+ * Adds edits, each with the computer's value on which it is based. For typed text, this is the value from when the user
+ * began to type, otherwise the current one.
+ */
 export function addEdits<Form extends object>(
   { touched, from }: FormEdits<Form>,
   fields: Partial<Form>,
@@ -38,7 +41,9 @@ export function addEdits<Form extends object>(
   }
 }
 
-/** The computer has what was `sent`: what was changed again meanwhile began from there. */
+/**
+ * Call once the computer has saved `sent`. Fields that were edited again meanwhile are then based on the saved values.
+ */
 export const rebaseFormEdits = <Form extends object>(
   { touched, from }: FormEdits<Form>,
   sent: Partial<Form>,
@@ -47,11 +52,14 @@ export const rebaseFormEdits = <Form extends object>(
   from: { ...from, ...removeFields({ touched: sent, from: {} }, field => !(field in touched)).touched },
 })
 
-/** How what was typed stands to what the computer has now. */
+/**
+ * Compares an edit with the computer's current value. "same": already saved. "open": not saved yet. "overtaken": the
+ * computer's value has changed since the edit began.
+ */
 type EditStatus = 'same' | 'open' | 'overtaken'
 
 export function fieldEditStatus(ownValue: unknown, baseValue: unknown, computerValue: unknown): EditStatus {
-  // Texts lose the blanks around them on their way.
+  // The computer removes spaces at both ends of a text.
   const isSame =
     typeof ownValue === 'string' && typeof computerValue === 'string'
       ? ownValue.trim() === computerValue.trim()
@@ -60,7 +68,7 @@ export function fieldEditStatus(ownValue: unknown, baseValue: unknown, computerV
   return structuralEqual(baseValue, computerValue) ? 'open' : 'overtaken'
 }
 
-/** What was touched and has become something else at the computer since. */
+/** Edited fields whose value has changed on the computer since the edit began. */
 export const fieldsWithConflicts = <Form extends object>(
   { touched, from }: FormEdits<Form>,
   known: Partial<Form>,
@@ -69,7 +77,7 @@ export const fieldsWithConflicts = <Form extends object>(
     field => field in known && fieldEditStatus(touched[field], from[field], known[field]) === 'overtaken',
   )
 
-/** Without what the computer has the same. */
+/** Removes edits that match the computer's values. */
 export const removeSavedEdits = <Form extends object>(
   edits: FormEdits<Form>,
   known: Partial<Form>,
@@ -79,7 +87,7 @@ export const removeSavedEdits = <Form extends object>(
     field => fieldEditStatus(edits.touched[field], edits.from[field], known[field]) === 'same',
   )
 
-/** The user has chosen: his own, or what the computer has. */
+/** Resolves a conflict with the user's choice: their own value, or the computer's. */
 export const resolveEditConflict = <Form extends object>(
   edits: FormEdits<Form>,
   known: Partial<Form>,

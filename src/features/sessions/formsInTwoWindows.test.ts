@@ -1,4 +1,4 @@
-// One form of the computer's in two windows of a browser, each of which hears late what is typed in the other.
+// One form, open in two browser windows. Each window learns with a delay what is typed in the other.
 import { beforeEach, expect, test } from 'vitest'
 import { DRAFT_SAVE_MS, fieldDraftKey } from '@/tarn/outgoing/drafts'
 import { settle } from '@/tarn/testing/manualClock'
@@ -46,7 +46,7 @@ beforeEach(() => {
   browser = new SimulatedBrowser()
 })
 
-test('a window that only looks, and reads the computer again, takes nothing from the one where somebody types', async () => {
+test("a window that only shows and reloads the form doesn't overwrite text that is typed in the other window", async () => {
   const [one, other] = [await openWindow(), await openWindow()]
   one.form.edit({ goal: 'Ships and lamps' })
   one.document.editText('Be kind. Be brief.')
@@ -59,7 +59,7 @@ test('a window that only looks, and reads the computer again, takes nothing from
     expect(form.snapshot().touched).toEqual({ goal: 'Ships and lamps' })
     expect(document.snapshot().own?.text).toBe('Be kind. Be brief.')
   }
-  // Nobody there has asked for it.
+  // The user hasn't edited anything in this window.
   await other.form.save({ all: false })
   expect(other.sent).toEqual([])
   await one.form.save()
@@ -67,7 +67,7 @@ test('a window that only looks, and reads the computer again, takes nothing from
   expect(other.form.snapshot().touched).toEqual({})
 })
 
-test('what is typed in both before either hears of the other stays, in another field and in the same one', async () => {
+test('text typed in both windows at the same time is kept, in different fields and in the same one', async () => {
   const [one, other] = [await openWindow(), await openWindow()]
   one.form.edit({ name: 'Old harbour', goal: 'Ships and lamps' })
   other.form.edit({ goal: 'Ships at sea' })

@@ -11,12 +11,12 @@ let phone: ScriptedPhone
 const now = () => phone.workspace.value()
 const row = (id: string) => now().sessions.find(session => session.id === id)
 
-/** What the computer reports from now on. */
+/** Sets the threads that the computer reports from now on. */
 async function reportThreads(...threads: ReturnType<typeof chat>[]): Promise<void> {
   phone.computer.setLists(projects, threads)
   await phone.clock.advance(150)
 }
-/** Meanwhile everything was set back at the computer. */
+/** Disconnects, runs `meanwhile`, and reconnects to a computer on which all changes were reverted. */
 async function reconnectAfter(meanwhile: () => void): Promise<void> {
   phone.computer.link.setState('connecting')
   await phone.clock.advance(5000)
@@ -34,7 +34,7 @@ beforeEach(async () => {
   await phone.start()
 })
 
-test('what is hidden goes with its chats, though nothing can be stored, and can still be resolved', async () => {
+test('hiding a project also hides its chats, even if the choice cannot be stored, and its URL still works', async () => {
   const before = now()
   phone.store.set = () => {
     throw new Error('No room')
@@ -45,7 +45,7 @@ test('what is hidden goes with its chats, though nothing can be stored, and can 
   expect([now().allProjects, now().routeProjects]).toEqual([before.allProjects, before.routeProjects])
 })
 
-test('another title stands from the moment the computer took it until it reports one', async () => {
+test('a new title shows once the computer has accepted it, until the computer reports another one', async () => {
   const session = row('one')
   if (!session) throw new Error('No chat')
   const renaming = now().renameSession(session, 'Lamp')
@@ -58,7 +58,7 @@ test('another title stands from the moment the computer took it until it reports
   expect(row('one')?.title).toBe('Set at the desk')
 })
 
-test('a title that is given at the computer while the answer to another one is on its way stands', async () => {
+test('a title set at the computer stays, even if the response to an earlier rename arrives later', async () => {
   let answer = () => {}
   const late = new Promise<object>(resolve => {
     answer = () => resolve({})
@@ -72,7 +72,7 @@ test('a title that is given at the computer while the answer to another one is o
   expect(row('one')?.title).toBe('Set at the desk')
 })
 
-test('what is changed back at the computer is changed back here', async () => {
+test('changes that are reverted at the computer are reverted on the phone', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')
   expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true })
@@ -84,21 +84,21 @@ test('what is changed back at the computer is changed back here', async () => {
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
-test('what was changed back at the computer while the link was away is changed back here', async () => {
+test('changes that were reverted at the computer while the phone was offline are reverted on the phone', async () => {
   await now().pinSession('one', true)
   await now().renameSession(row('one')!, 'Lamp')
   await reconnectAfter(() => expect(row('one')).toMatchObject({ title: 'Lamp', pinned: true }))
   expect([row('one')?.title, row('one')?.pinned]).toEqual(['one', undefined])
 })
 
-test('what was archived here and restored at the computer while the link was away is back', async () => {
+test('a chat that was archived here and restored at the computer while the phone was offline is listed again', async () => {
   await now().archiveSession('one')
   await reconnectAfter(() => expect(row('one')).toBeUndefined())
   expect(row('one')).toBeDefined()
 })
 
-describe('what the computer refuses is taken back', () => {
-  test('a pin', async () => {
+describe('a change that the computer refuses is reverted:', () => {
+  test('pinning a chat', async () => {
     refuseCommands()
     const pinning = now().pinSession('one', true)
     expect(row('one')?.pinned).toBe(true)
@@ -106,7 +106,7 @@ describe('what the computer refuses is taken back', () => {
     expect(row('one')?.pinned).toBeUndefined()
   })
 
-  test('a removal', async () => {
+  test('deleting a chat', async () => {
     refuseCommands()
     const removing = now().deleteSession(row('one')!)
     expect(row('one')).toBeUndefined()
@@ -115,7 +115,7 @@ describe('what the computer refuses is taken back', () => {
   })
 })
 
-test('an archived chat stays away while the computer still reports it', async () => {
+test('an archived chat stays hidden while the computer still reports it', async () => {
   await now().archiveSession('one')
   await reportThreads(chat('one', { title: 'again' }), chat('two'))
   expect(row('one')).toBeUndefined()
@@ -124,7 +124,7 @@ test('an archived chat stays away while the computer still reports it', async ()
   expect(row('one')).toBeDefined()
 })
 
-test('an older chat, which no list of the computer names, can be removed and renamed too', async () => {
+test('an old chat that is in no list can be renamed and deleted, too', async () => {
   const old = { ...row('one')!, id: 'old', title: 'old' }
   now().rememberSession(old)
   const { edited } = now()
@@ -133,14 +133,14 @@ test('an older chat, which no list of the computer names, can be removed and ren
   await now().deleteSession(old)
   await reportThreads(chat('one', { title: 'again' }), chat('two'))
   expect([now().edited(old), row('old')]).toEqual([null, undefined])
-  // Whoever showed it has to look again.
+  // Screens that show the chat must render it again.
   expect(now().edited).not.toBe(edited)
 })
 
 const ago = { updatedAt: '2020-01-01T00:00:00.000Z' }
 const newer = Array.from({ length: 60 }, (_, place) => chat(`newer-${place}`))
 
-test('a project that is hidden takes no other one’s chats along, however many new ones it has', async () => {
+test('hiding a project with many new chats does not hide older chats of other projects', async () => {
   projects.push(sampleProject({ id: 'harbour' }))
   await reportThreads(...newer, chat('boats', { ...ago, projectId: 'harbour' }))
   expect(row('boats')).toBeUndefined()
@@ -150,7 +150,7 @@ test('a project that is hidden takes no other one’s chats along, however many 
   projects.pop()
 })
 
-test('an old chat that was opened stays listed as it is at the computer', async () => {
+test('an old chat stays listed after it was opened, with its current title', async () => {
   await reportThreads(...newer, chat('old', ago))
   expect(row('old')).toBeUndefined()
   const [old] = (await now().listSessions('shop', '', 60)).sessions
@@ -165,7 +165,7 @@ test('an old chat that was opened stays listed as it is at the computer', async 
   expect(row('old')).toBeUndefined()
 })
 
-test('an older chat that was archived here is back once the computer names it again', async () => {
+test('an old chat that was archived here shows again once the computer lists it again', async () => {
   await reportThreads(...newer, chat('old', ago))
   const oldest = async () => (await now().listSessions('shop', '', 60)).sessions[0]!
   const old = await oldest()
@@ -176,7 +176,7 @@ test('an older chat that was archived here is back once the computer names it ag
   expect(now().edited(await oldest())).toEqual(old)
 })
 
-test('an older chat that left the lists with its pin, and gets both back at the computer, has both here', async () => {
+test('an old chat that was unpinned here shows again once it is pinned at the computer', async () => {
   phone.computer.pinnedThreadIds = ['old']
   await reportThreads(...newer, chat('old', ago))
   await now().pinSession('old', false)
@@ -205,7 +205,7 @@ test('new chats come first until the computer lists them', async () => {
   expect(row('new')?.title).toBe('new')
 })
 
-test('a chat begins with what was chosen while it was made, and hears the newest of what was chosen after that', async () => {
+test('a chat starts with the settings chosen while it is created, and only the latest later change is sent to it', async () => {
   const copy = Promise.withResolvers<object>()
   phone.computer.link.respond('git.createDetachedWorktree', () => copy.promise)
   const start = { projectId: 'shop', choice: { workspaceMode: 'worktree' } }
@@ -232,7 +232,7 @@ test('a chat begins with what was chosen while it was made, and hears the newest
   ])
 })
 
-test('lists in which nothing changed stay the same objects', async () => {
+test('lists in which nothing has changed stay the same objects', async () => {
   await phone.connection.value().refresh()
   const before = now()
   await reportThreads(chat('one'), chat('two', { title: 'changed' }))
@@ -245,7 +245,7 @@ test('lists in which nothing changed stay the same objects', async () => {
   expect(now()).toBe(after)
 })
 
-test('each change of a Tarnbot shows at once, and one that is refused takes only itself back', async () => {
+test('each change to a Tarnbot shows at once, and a refused change reverts only itself', async () => {
   const bot = { id: 'bot', name: 'Ada', mascot: 'owl', color: 'red', projectIds: ['shop'] }
   let reported: object = bot
   const updates: object[] = []

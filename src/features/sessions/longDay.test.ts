@@ -1,6 +1,7 @@
-// A day with the phone: chats that are read, written to, paged back and left, a computer that works on its own, a
-// link that breaks at every moment, a pocket, a corrected time, an app that dies. In the evening the phone shows what
-// a phone does that was just paired. The seed in a failing test's name plays it again: SEED=… vitest run longDay
+// Simulates a day with the phone: chats are opened, written to, scrolled back and closed, while the computer also works
+// on its own. The connection breaks at any moment, the app goes to the background or is killed, and the phone's clock
+// is corrected. After each hour, the phone must show the same as one that was just paired. To replay a failure, use the
+// seed from the test's title: SEED=… vitest run longDay
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
@@ -25,9 +26,9 @@ const TASKS = [
 
 type Listing = Record<string, unknown>
 
-test(`after a long day the phone shows what the computer has (seed ${seed})`, async () => {
+test(`after a long day the phone shows the same as the computer (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
-  // Git answers in its own time, not in the test's.
+  // Leaves out the open chat, and the branches: git takes real time, which the test clock doesn't control.
   const listsOf = ({ now }: TestPhone) =>
     JSON.parse(JSON.stringify(now.catalog, (key, value) => (/^(branch|open)$/.test(key) ? undefined : value)))
   const phone = await pairedPhone()
@@ -44,12 +45,12 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
   const atComputer = (threadId: string, command: object) =>
     desktop.request('orchestration.dispatchCommand', { commandId: randomUUID(), threadId, ...command })
   const message = () => ({ messageId: randomUUID(), role: 'user', text: oneOf(TASKS), attachments: [] })
-  /** Whether it worked is for the user to see; here only what is left of it counts. */
+  /** Ignores failures: only the resulting state counts here. */
   const tries = (work: Promise<unknown>) => void work.catch(() => {})
 
   const liveOf = ({ connection }: TestPhone) =>
     connection.services.adapters.adapterFor(connection.pairingManager.current!).live
-  /** The pages of tasks and to-dos are open. Gives what they show. */
+  /** Subscribes to tasks and to-dos, as their pages do. Returns a function that reads what these pages show. */
   const pagesOf = (shown: TestPhone) => {
     const { tasks, todos } = liveOf(shown)
     for (const followed of [tasks, todos]) followed.subscribe(() => {})
@@ -66,7 +67,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
     schedule: { type: 'interval', everySeconds: 600 + below(6000) },
     enabled: true,
     runtimeMode: 'approval-required',
-    // Without git, which answers in its own time.
+    // Without a worktree: git takes real time, which the test clock doesn't control.
     worktreeMode: 'local',
     acknowledgedRisks: ['local-checkout'],
   })
@@ -134,7 +135,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
       return { tasks, runs, todos }
     }
     await clock.advance(35_000)
-    // A task may begin in this very moment.
+    // A task may be starting at this very moment.
     if (isPlainDesktop && !structuralEqual(shown(), await there())) await clock.advance(2000)
     expect(shown()).toEqual(await there())
     const titles = shown().todos.map(({ title }) => title)
@@ -150,7 +151,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
         question: phone.workspace.status(id).question && expect.anything(),
       })
       const { turns } = phone.workspace.turns(id)
-      // As it comes over the link: none of its records is one that the phone knows.
+      // Copy the thread, as if it came over the connection, so that it shares no objects with the phone's data.
       const thread = JSON.parse(JSON.stringify(await desktop.thread(id)))
       const there = new ConversationBuilder().build(thread, clock.now()).turns
       expect(turns.length).toBeGreaterThan(0)
@@ -158,7 +159,7 @@ test(`after a long day the phone shows what the computer has (seed ${seed})`, as
       leaveFresh()
     }
     fresh.close()
-    // All phones of a test share it, and the one that went has taken it along.
+    // All phones of a test share the pairing scope, and closing the other phone has cleared it.
     bindPairingScope(scope)
   }
   phone.close()

@@ -1,5 +1,5 @@
-// What the user writes on this phone: drafts, files, and messages on their way. Screens read it through the hooks
-// here and change it through the operations of `outgoing`.
+// Everything the user writes on this phone: drafts, files, and messages that haven't arrived yet. Screens read it
+// through the hooks in this file and change it with the operations of `outgoing`.
 import { createContext, useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { turnCache } from '@/features/connection/phoneServices'
 import { useComputerId } from '@/features/connection/useConnection'
@@ -45,7 +45,10 @@ outgoingContent.store.onFullChange(() => {
     )
 })
 
-/** Before anything new can be picked, here or in another window: only what an earlier run left is looked at. */
+/**
+ * Deletes files that an earlier run of the app has left behind. Must start before the user can pick new files, here or
+ * in another window.
+ */
 async function deleteLeftovers(): Promise<void> {
   await whenUserTextsLoaded
   if (await browserWindowTracker.isAlone()) await outgoingContent.deleteUnusedContent()
@@ -54,9 +57,9 @@ async function deleteLeftovers(): Promise<void> {
 const { messages: outboxMessages } = outgoingContent.outbox
 const { messages: queuedMessages } = outgoingContent.queue
 
-/** Under which the chat's draft is kept; without a chat, that of the next new one. */
+/** Storage key of the chat's draft or, without a chat, of the draft for the next new one. */
 export function useChatDraftKey(chatId?: string): string {
-  // Not from the pairing, which is still being read when the first letter may be typed.
+  // Don't use the pairing: it may still be loading when the user types the first letter.
   return draftKey(useComputerId(), chatId)
 }
 
@@ -72,13 +75,13 @@ export function useFirstOutgoingMessage(conversationId: string): OutgoingMessage
   return useSyncExternalStore(outboxMessages.subscribe, read, read)
 }
 
-/** Whether messages wait for another computer than the paired one, and the user doesn't know it yet. */
+/** True if messages are waiting for a computer other than the paired one, and the user hasn't been told yet. */
 export function useQuarantinedOutgoing(): boolean {
   const read = () => outgoingContent.outbox.messagesForOtherComputers().length > 0
   return useSyncExternalStore(outboxMessages.subscribe, read, read)
 }
 
-/** The messages of a chat that wait behind its running turn. */
+/** The queued messages of a chat. They wait until its running turn has ended. */
 export function useQueued(conversationId: string): readonly QueuedMessage[] {
   const read = () => queuedMessages.ofChat(conversationId)
   return useSyncExternalStore(queuedMessages.subscribe, read, read)
@@ -86,10 +89,10 @@ export function useQueued(conversationId: string): readonly QueuedMessage[] {
 
 const NO_FILES: ReadonlyMap<string, readonly Attachment[]> = new Map()
 
-/** The files of a chat's messages that only this phone has yet, by the id of the turn that shows them. */
+/** Files of a chat's messages that haven't arrived yet, by the id of the turn that shows them. */
 export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, readonly Attachment[]> {
   const messages = useOutgoing(conversationId)
-  // Addresses of an earlier run of the app lead nowhere; those of this one can be shown at once.
+  // The URIs of files may be invalid after a restart of the app, so look them up again.
   const [found, setFound] = useState<ReadonlyMap<string, Attachment>>(new Map())
   const hasFiles = messages.some(({ attachments }) => attachments.length > 0)
   useEffect(() => {
@@ -114,11 +117,11 @@ export function useOutgoingFiles(conversationId: string): ReadonlyMap<string, re
   }, [messages, found, hasFiles])
 }
 
-/** How much of a message's files has travelled, in per cent. */
+/** Upload progress of a message's files, in percent. */
 export function useUploadPercentage(attachments: readonly Attachment[]): number {
   const read = () => Math.floor(100 * outgoingContent.uploads.uploadedFraction(attachments))
   return useSyncExternalStore(outgoingContent.uploads.subscribe, read, read)
 }
 
-/** Takes a waiting message back by its id; rows offer it only where this is given. */
+/** Function that cancels a waiting message by its id. If it is null, message rows don't offer to cancel. */
 export const OutboxCancel = createContext<((id: string) => void) | null>(null)

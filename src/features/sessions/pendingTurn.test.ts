@@ -17,7 +17,7 @@ const sent = (text: string, attachments: Attachment[]): Turn =>
 const rows = ({ items }: Turn) =>
   items.map((item: TurnItem) => (item.type === 'files' ? item.files.map(({ ref }) => ref) : item.type))
 
-test('a message that was just sent looks as it will when the computer tells it', () => {
+test('a message that was just sent looks the same as the computer’s copy', () => {
   const { uploaded: _, ...onlyHere } = photo
   expect(rows(sent('Look', [photo]))).toEqual([[{ attachmentId: 'up' }], 'user'])
   expect(rows(sent('', [photo]))).toEqual([[{ attachmentId: 'up' }]])
@@ -25,7 +25,7 @@ test('a message that was just sent looks as it will when the computer tells it',
   expect(rows(sent('', []))).toEqual(['user'])
 })
 
-test('after a tunnel, however many messages come back at once, none is still pending', () => {
+test('no message stays pending when many of them are reported at once', () => {
   const texts = Array.from({ length: 15 }, (_, at) => `Message ${at}`)
   const pending = texts.map(text =>
     createPendingEntry('chat', { text, attachments: [], at: 5, messageId: text }),
@@ -37,7 +37,7 @@ test('after a tunnel, however many messages come back at once, none is still pen
   expect(stillPending(pending, told.slice(1))).toEqual(pending.slice(0, 1))
 })
 
-test('what began a chat that went on elsewhere meanwhile is not shown again below its end', () => {
+test('the first message of a chat is not shown again below newer messages from elsewhere', () => {
   const first = createPendingEntry('chat', {
     text: 'Hi',
     attachments: [],

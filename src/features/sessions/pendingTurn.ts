@@ -1,4 +1,4 @@
-// Messages that were just sent, each shown until the computer's own turn with it arrives.
+// Messages that were just sent. Each message is shown until the computer reports a turn that contains it.
 import { t } from '@/i18n'
 import { timeStampForNextTurn } from '@/tarn/conversation/timeStamp'
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
@@ -10,9 +10,9 @@ import { isTarnbotConversation } from './useWorkspace'
 
 export interface PendingEntry {
   readonly turn: Turn
-  /** The message has it at the computer, too. */
+  /** Id of the message, both on the phone and on the computer. */
   readonly messageId: string
-  /** Nothing can be told of its chat without it. */
+  /** Set for the message that starts a chat. It counts as arrived as soon as the chat has any turns. */
   readonly startsChat?: true
 }
 
@@ -20,9 +20,9 @@ interface SentMessage extends Omit<PendingEntry, 'turn'> {
   text: string
   attachments: readonly Attachment[]
   at: number
-  /** What was said before: its time decides whether this gets a day stamp. */
+  /** The turns before this message. Their time decides whether the message gets a day stamp. */
   earlierTurns?: readonly Turn[] | null
-  /** An earlier attempt may have arrived. */
+  /** True if an earlier attempt may have arrived. */
   retry?: boolean | undefined
 }
 
@@ -31,7 +31,7 @@ export function createPendingEntry(
   { text, attachments, at, earlierTurns, retry, ...entry }: SentMessage,
 ): PendingEntry {
   const id = `pending:${entry.messageId}`
-  // As the computer's own turn will have them, so that nothing moves when that comes.
+  // Arrange the files as the computer's own turn will, so that nothing moves when that turn replaces this one.
   const files = attachmentFiles(attachments.flatMap(({ uploaded }) => uploaded ?? []))
   const items: TurnItem[] = files.length > 0 ? [{ type: 'files', id: `${id}:files`, files, own: true }] : []
   const others = attachments.length - files.length
@@ -48,7 +48,7 @@ export function createPendingEntry(
   return { turn: { id, items, copyText: '', ...timeStampForNextTurn(earlierTurns ?? [], at) }, ...entry }
 }
 
-/** The computer has it. */
+/** Marks the message as received by the computer. */
 export function markMessageDelivered({ turn, ...entry }: PendingEntry): PendingEntry {
   const items = turn.items.map((item): TurnItem => {
     if (item.type !== 'user') return item
@@ -58,7 +58,10 @@ export function markMessageDelivered({ turn, ...entry }: PendingEntry): PendingE
   return { ...entry, turn: { ...turn, items } }
 }
 
-/** Those whose messages are not among the computer's own turns yet; the same list when that is all of them. */
+/**
+ * Returns the entries whose messages are not among the computer's turns yet. If none of the messages has arrived,
+ * returns the same list object.
+ */
 export function stillPending(
   entries: readonly PendingEntry[],
   turns: readonly Turn[],
@@ -73,7 +76,10 @@ export function stillPending(
   )
 }
 
-/** A Tarnbot answers at once; other agents may take a while to begin. */
+/**
+ * Header with the text "Thinking…". Only used for Tarnbots, which respond at once. Other agents may take a while to
+ * start.
+ */
 function thinkingHeader(id: string, at: number): TurnItem {
   return {
     type: 'header',

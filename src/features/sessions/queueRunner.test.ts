@@ -1,11 +1,11 @@
-// Messages that wait behind a turn, on a phone whose user looks elsewhere.
+// Messages that wait behind a running turn, on a phone whose user is elsewhere in the app.
 import { expect, test } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
 import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
 import { startStorm } from './testing/storm'
 
-test('a queue goes on wherever the user is, also after a stop, and waits for him after a failure', async () => {
+test('a queue continues wherever the user is, also after a stop, and waits for the user after a failure', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const [open = '', ...closed] = (await desktop.threads()).map(({ id }) => id)
@@ -36,7 +36,7 @@ test('a queue goes on wherever the user is, also after a stop, and waits for him
       goesOn ? [first, 'next', 'last'] : expect.not.arrayContaining(['next']),
     ])
   }
-  // Whoever writes on wants the chat to go on.
+  // A user who writes another message wants the chat to continue.
   queue.enqueue(open, 'and this')
   await clock.advance(120_000)
   expect(await said(open)).toEqual(['next', 'last', 'and this'])
@@ -44,7 +44,7 @@ test('a queue goes on wherever the user is, also after a stop, and waits for him
   await desktop.close()
 }, 60_000)
 
-test('behind one message that waited, the next waits for its turn, also where no list tells of it', async () => {
+test('each queued message waits until the turn of the previous one has ended, also in chats that are in no list', async () => {
   const { clock, desktop, pairedPhone } = await startStorm({ speed: 0.5 })
   const phone = await pairedPhone()
   const { queue, outbox } = phone.outgoing
@@ -72,7 +72,7 @@ test('behind one message that waited, the next waits for its turn, also where no
   await desktop.close()
 }, 60_000)
 
-test('what waits in a chat that failed costs no reading, and goes on after whoever goes on there', async () => {
+test('a queue behind a failed turn causes no polling, and continues when someone continues the chat', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const { queue, outbox } = phone.outgoing
@@ -96,7 +96,7 @@ test('what waits in a chat that failed costs no reading, and goes on after whoev
   await desktop.close()
 }, 60_000)
 
-test('whoever stops an agent that had met an error, and leaves its chat, gets done what waits there', async () => {
+test('a queue continues after the user has stopped an agent with an error and left the chat', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const { queue, outbox } = phone.outgoing
@@ -115,7 +115,7 @@ test('whoever stops an agent that had met an error, and leaves its chat, gets do
   await desktop.close()
 }, 60_000)
 
-test('what was written to a Tarnbot stays with it in the archive, and comes back when it is deleted', async () => {
+test('the draft for a Tarnbot stays with it in the archive, and moves to the new-chat draft when the Tarnbot is deleted', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const { drafts } = phone.outgoing

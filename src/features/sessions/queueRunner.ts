@@ -1,5 +1,5 @@
-// Looks after the chats in which messages wait behind a turn, wherever the user is: of the chat on screen the phone
-// knows how it stands, and of the others it asks the computer once they seem free.
+// Sends the queued messages of all chats. For chats that aren't on screen, it asks the computer for their state as soon
+// as they seem free.
 import type { Stop } from '@/tarn/clock'
 import { isApprovalPrompt } from '@/tarn/conversation/question'
 import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
@@ -13,24 +13,27 @@ import { isDeletedRoomError } from './courier'
 import { tarnbotConversationId } from './useWorkspace'
 import type { WorkspaceCore } from './workspaceCore'
 
-/** After an answer that the lists would not correct: they don't tell of every chat. */
+/** Delay before a chat is checked again if the lists don't report its changes. Not every chat is in the lists. */
 const CHAT_RECHECK_MS = 5000
 const ROOM_RECHECK_MS = 1000
-/** Of a turn that ended later, the phone may know only half: it can seem to have failed. */
+/**
+ * How long after the end of a turn the phone certainly has all of its data. Before that, the turn can look as if it had
+ * failed.
+ */
 const SETTLED_MS = 30_000
 
 interface ChatCheck {
-  /** What it was asked for: it is asked again when something of that changed. */
+  /** The data on which this check is based. If any of it changes, the chat is checked again. */
   readonly basis: string
   readonly status: ChatSendReadiness
   readonly send?: SendQueuedMessage
-  /** The lists tell when that changes. */
+  /** True if the computer's lists report when the result changes, so that the chat needs no further checks. */
   readonly hasListUpdates?: boolean
 }
 
 type CheckResult = Omit<ChatCheck, 'basis'>
 
-/** `isRemoved` for a chat that the user has archived or deleted. */
+/** Starts sending the queued messages. `isRemoved` returns true for a chat that the user has archived or deleted. */
 export function startQueueRunner(
   core: WorkspaceCore,
   courier: MessageSender,
@@ -73,7 +76,7 @@ class QueueRunner {
   readonly update = (): void => {
     const { queue, outbox } = this.core.outgoing
     const online = this.courier.isOnline()
-    // What was heard before the link broke may be over.
+    // While offline, drop all checks, because their results may be outdated when the connection is back.
     if (!online) this.checks.clear()
     for (const conversationId of this.chatsWithQueue()) {
       if (this.hasEnded) return
@@ -107,7 +110,7 @@ class QueueRunner {
     if (!isOpen && watches.has(id)) return UNKNOWN
     const standing = isOpen ? this.openChatStatus(id) : listed?.isBusy ? 'busy' : 'free'
     if (standing === 'busy') {
-      // Its agent may be told to rest until the turn is over.
+      // Check again after this turn, because the agent may be paused before the turn ends.
       this.checks.delete(id)
       return { status: standing }
     }
@@ -115,7 +118,8 @@ class QueueRunner {
     const basis = JSON.stringify([waiting, isOpen && standing, listed])
     const lastCheck = this.checks.get(id)
     if (lastCheck?.basis === basis) return lastCheck
-    // Whoever writes on before the answer has seen that it is stuck.
+    // Status until the check ends. For an open chat that looks stuck, use "resting", so that its queue continues if the
+    // user writes another message meanwhile.
     const newCheck: ChatCheck = { basis, status: standing === 'stuck' ? 'resting' : 'unknown' }
     this.checks.set(id, newCheck)
     void this.runCheck(id, newCheck)
@@ -127,7 +131,10 @@ class QueueRunner {
     return chatStatusForQueue({ ...state, turns: turns ?? [] })
   }
 
-  /** As the lists tell of it; undefined for one that is in none, as archived chats and rooms are. */
+  /**
+   * The state of a chat according to the lists. Undefined if the chat is in none of them, like archived chats and
+   * rooms.
+   */
   private listedState(id: string) {
     const { sessions, tarnbots, hubChats = [] } = this.core.connection.value().catalog
     const session = sessions.find(each => each.id === id)
@@ -147,7 +154,8 @@ class QueueRunner {
     this.checks.set(id, finishedCheck)
     this.update()
     if (finishedCheck.hasListUpdates || this.checks.get(id) !== finishedCheck) return
-    // Where the message before is still on its way, a chat only seems free.
+    // A free chat needs no further check. But while the previous message is still being sent, the chat only seems free,
+    // so check it again.
     if (finishedCheck.status === 'free' && !this.core.outgoing.queue.isLastMessagePending(id)) return
     this.timers.get(id)?.()
     const checkAgain = () => {
@@ -165,7 +173,7 @@ class QueueRunner {
     const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null)
       return rest === 'paused' ? { status: 'resting' } : { status: 'stuck', hasListUpdates: true }
-    // The phone knows how it stands, and looks whenever that changes.
+    // The phone knows the state of an open chat and is notified when it changes.
     if (this.core.syncedChats.has(conversationId)) {
       const standing = this.openChatStatus(conversationId)
       return { status: standing, hasListUpdates: standing === 'stuck' }
@@ -174,7 +182,8 @@ class QueueRunner {
     const standing = chatStatusForQueue(read)
     const session = this.core.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
     if (!session || read.archived) return { status: standing, hasListUpdates: !session && read.archived }
-    // Reading on, the phone would take the whole chat anew each minute.
+    // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
+    // the complete chat. The lists report when the chat continues.
     const isSettled = computerNow(this.core.clock.now()) - session.updatedAt > SETTLED_MS
     return { status: standing, hasListUpdates: standing === 'stuck' && !session.finished && isSettled }
   }
@@ -185,13 +194,14 @@ class QueueRunner {
       if (await isDeletedRoomError(failure)) return null
       throw failure
     })
-    // What is said to a group that is gone comes back.
+    // If the group no longer exists, send its messages anyway. Because they can't be delivered, they return to the
+    // draft.
     if (!room) {
       const conversationId = roomConversationId(roomId)
       return { status: 'free', send: message => outbox.submitMessage({ ...message, conversationId }) }
     }
     const { question, deliveries, working } = room
-    // Behind a member who waits for the user, a message would wait for ever.
+    // A member who waits for the user doesn't count as busy. Otherwise, the message might never be sent.
     const isBusy = question ? deliveries.some(({ state }) => state === 'running') : working
     return {
       status: isBusy ? 'busy' : 'free',
@@ -212,7 +222,10 @@ interface ReportedChatState {
   readonly archived?: boolean
 }
 
-/** A message would be taken for a no by an agent that waits for consent. */
+/**
+ * Returns the state of a chat for its queue. A chat that waits for an approval counts as busy, because the agent would
+ * take a message as a refusal.
+ */
 export function chatStatusForQueue({
   busy,
   question,
@@ -221,10 +234,13 @@ export function chatStatusForQueue({
   archived,
 }: ReportedChatState): ChatSendReadiness {
   if (busy || (question && isApprovalPrompt(question))) return 'busy'
-  // In an archived chat an agent would begin to work where nobody looks.
+  // An archived chat counts as stuck: its agent would start to work without the user noticing.
   return archived || usageLimit || hasFailed(turns.at(-1)) ? 'stuck' : 'free'
 }
 
-/** What the user stopped has not failed: what he wrote meanwhile is what he wants instead. */
+/**
+ * Whether a turn has failed. A turn that the user stopped doesn't count, because the user wants the queued messages to
+ * be handled instead.
+ */
 const hasFailed = (turn?: Turn) =>
   turn?.items.some(item => item.type === 'outcome' && item.state !== 'stopped') ?? false

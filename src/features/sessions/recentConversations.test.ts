@@ -19,7 +19,7 @@ test.each([
   ['chat b', ['chat:b']],
   ['lamp', ['tarnbot:ada']],
   ['who’s', ['chat:home']],
-])('“%s” finds titles, whole projects and last words', (query, keys) => {
+])('searching for “%s” finds titles, project names and last messages', (query, keys) => {
   const chats = [
     chat('b', 9),
     chat('a', 9),
@@ -38,7 +38,7 @@ test.each([
   [{ busy: true, waiting: 'approval' }, 'waiting', 'Needs you'],
   [{ busy: true }, 'working', 'Working…'],
   [{}, 'idle', 'Yesterday'],
-] as const)('a chat with %j is %s: “%s”', (fields, status, text) => {
+] as const)('a chat with %j has the status "%s" and shows “%s”', (fields, status, text) => {
   const [row] = recentConversations({
     chats: [chat('a', new Date(2026, 2, 3, 9).getTime(), fields)],
     projects,
@@ -47,18 +47,18 @@ test.each([
   expect(chatRowLabel('Fix it', row!.project, text)).toBe(`Fix it, in Lighthouse, ${text}`)
 })
 
-test('a room says that it waits for the user, whoever else works there', () => {
+test('a room shows that it waits for the user, even while others work there', () => {
   const rooms = [{ ...room, waiting: true } as TarnbotRoom]
   const [row] = recentConversations({ chats: [], projects, tarnbots: [], rooms })
   expect(recentLine(row!, now)).toEqual({ status: 'waiting', text: 'Needs you' })
 })
 
-test('a room at work says so, and a Tarnbot that was never active says nothing', () => {
+test('a room at work shows “Working…”, and a Tarnbot that was never active shows nothing', () => {
   const [working, silent] = recentConversations({ chats: [], projects, ...companions })
   expect([recentLine(working!, now).text, recentLine(silent!, now).text]).toEqual(['Working…', ''])
 })
 
-test('dated headings follow the calendar', () => {
+test('groups conversations by calendar date', () => {
   const at = (...date: [number, number, number]) => new Date(...date, 9).getTime()
   const chats = [
     chat('future', at(2099, 0, 1)),

@@ -1,5 +1,5 @@
-// The chats of this phone's projects, its Tarnbots and their rooms in one list, newest first, and what is said of
-// each of them.
+// The recent conversations in one list, newest first: chats of this phone's projects, Tarnbots, and rooms. Also has the
+// texts that describe each of them.
 import { t } from '@/i18n'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import {
@@ -12,16 +12,16 @@ import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapt
 import { chatTime } from '@/ui/time/timeLabels'
 
 interface Recent {
-  /** Unique among all kinds. */
+  /** Unique across all kinds of conversations. */
   key: string
-  /** 0 when nothing ever happened in it. */
+  /** Time of the last activity in ms, or 0 if there was none. */
   at: number
 }
 
 export interface RecentChatEntry extends Recent {
   kind: 'chat'
   chat: SessionSummary
-  /** Its name; empty for a chat without a project. */
+  /** Name of the project; empty for a chat without a project. */
   project: string
   status: ActivityStatus
   pinned: boolean
@@ -86,14 +86,14 @@ function chatRows(
   projects: readonly Project[],
   matches: (text: string) => boolean,
 ): RecentChatEntry[] {
-  // Many chats share a project: its name is searched once.
+  // Match the name of each project only once, because many chats share a project.
   const places = new Map(projects.map(({ id, name }) => [id, { name, matches: matches(name) }]))
   const seen = new Set<string>()
   const found: RecentChatEntry[] = []
   for (const chat of chats) {
     const place = places.get(chat.projectId)
     if (!place || seen.has(chat.id)) continue
-    // What comes after it, as from a search, may be older: it was found by a name that it had.
+    // Keep only the first row of each chat. Later rows can be search results, which may still have an old title.
     seen.add(chat.id)
     if (place.matches || matches(chat.title)) found.push(chatToRecentChat(chat, place.name))
   }
@@ -102,7 +102,7 @@ function chatRows(
 
 const cachedRows = new WeakMap<object, RecentConversation>()
 
-/** An unchanged record keeps its row, so that lists draw only what changed. */
+/** Returns the same row for an unchanged record, so that lists render only what has changed. */
 function cachedRow<Row extends RecentConversation>(
   record: object,
   make: () => Row,
@@ -153,7 +153,7 @@ interface RecentLine {
   status: ActivityStatus
 }
 
-/** What goes on in it, or when something last did. */
+/** What is happening in the conversation, or when it was last active. */
 export function recentLine(conversation: RecentConversation, now: number): RecentLine {
   const status = conversationActivity(conversation)
   if (status === 'waiting') return { status, text: t('Needs you') }
@@ -161,7 +161,7 @@ export function recentLine(conversation: RecentConversation, now: number): Recen
   return { status, text: conversation.at ? chatTime(conversation.at, now) : '' }
 }
 
-/** As screen readers say a chat's row. */
+/** Accessibility label for the row of a chat. */
 export function chatRowLabel(title: string, project: string, state: string): string {
   return project
     ? t('{title}, in {project}, {state}', { title, project, state })

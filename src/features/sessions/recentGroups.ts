@@ -1,4 +1,4 @@
-// Recent conversations under the days, weeks and months they are from, for lists with dated headings.
+// Groups recent conversations by day, week and month, for lists with date headings.
 import { t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 import type { RecentConversation } from './recentConversations'
@@ -15,13 +15,16 @@ interface MonthGroup {
   kind: 'month'
   rows: RecentConversation[]
   year: number
-  /** From 0. */
+  /** 0 is January. */
   month: number
 }
 
 export type RecentGroup = NamedGroup | MonthGroup
 
-/** Local midnight, counted in calendar days: some have 23 or 25 hours. */
+/**
+ * Returns midnight in local time, `days` days after `time`. Don't add hours instead, because with daylight saving time,
+ * some days have 23 or 25.
+ */
 function dayStart(time: number, days = 0): number {
   const date = new Date(time)
   return new Date(date.getFullYear(), date.getMonth(), date.getDate() + days).getTime()

@@ -1,15 +1,15 @@
-// Reads a whole conversation at once, where no watch tells of it: after something was done in a chat that isn't on
-// screen, and whenever following one fails.
+// Loads a complete conversation at once. Used when no watch (a live connection to the conversation) reports changes,
+// for example after an action in a chat that isn't on screen.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import { windowStart } from '@/tarn/conversation/paging'
 import { isConnectionError, NOT_FOUND_CODE, TarnRpcError } from '@/tarn/link/failures'
 import { applyFramesToConversation, isStartingUp } from './applyFramesToConversation'
 import type { WorkspaceCore } from './workspaceCore'
 
-/** How many turns a chat opens with. */
+/** Number of turns with which a chat opens. */
 export const INITIALLY_LOADED_TURN_COUNT = 3
 
-/** Never fails: a failure is shown in the conversation. */
+/** Loads the conversation and shows it. Never rejects: a failure is shown in the conversation. */
 export async function refreshConversation(core: WorkspaceCore, id: string): Promise<void> {
   const { conversations, watches } = core
   if (watches.has(id)) return
@@ -18,7 +18,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
     const read = await core.command('conversation.read', { conversationId: id })
     if (!isSamePairing() || watches.has(id)) return
     const { messages, turns, ...state } = read
-    // As much as is on screen: a chat that grows by all its turns and shrinks again would jump under the reader.
+    // Show only as many turns as are already displayed, so that the chat doesn't jump while the user reads.
     const start = windowStart(turns, {
       from: conversations.getState(id).turns?.[0]?.id,
       tail: INITIALLY_LOADED_TURN_COUNT,
@@ -32,7 +32,7 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
   }
 }
 
-/** Of a lost link the screen tells anyway, and only as long as it is lost; the chat is followed again after it. */
+/** Shows the failure in the conversation. Ignores a lost connection, because the screen shows that itself. */
 function showFailure(core: WorkspaceCore, id: string, failure: unknown): void {
   const isMissing = failure instanceof TarnRpcError && failure.code === NOT_FOUND_CODE
   if (isConnectionError(failure) || (isMissing && isStartingUp(core, id))) return

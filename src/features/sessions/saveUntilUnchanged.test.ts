@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { TarnRpcError, unreachableError } from '@/tarn/link/failures'
 import { saveUntilUnchanged } from './saveUntilUnchanged'
 
-/** A form whose computer answers what the row says, while the user goes on to the next value. */
+/** Saves a form that the user changes to the next value during each request. `answers` has the computer's responses. */
 async function play(values: readonly string[], answers: readonly (Error | false | 'waits' | undefined)[]) {
   let at = 0
   const sent: string[] = []
@@ -11,7 +11,7 @@ async function play(values: readonly string[], answers: readonly (Error | false 
     async ({ access }, isNewest) => {
       const answer = answers[sent.length]
       at++
-      // It leaves only once the link is there.
+      // This request waits for the connection.
       if (answer === 'waits' && !isNewest()) throw unreachableError()
       sent.push(access!)
       if (answer instanceof Error) throw answer
@@ -23,16 +23,28 @@ async function play(values: readonly string[], answers: readonly (Error | false 
 
 test.each([
   [
-    'is saved after it, until all is',
+    'is saved next, until no change is left',
     ['full', 'auto', 'ask'],
     [],
     ['full', 'auto', 'ask'],
     { access: 'ask' },
   ],
-  ['goes in its place while it waits for the link', ['full', 'ask'], ['waits'], ['ask'], { access: 'ask' }],
-  ['and back is saved all the same', ['full', 'ask', 'full'], ['waits'], ['full'], { access: 'full' }],
+  [
+    'replaces a save that still waits for the connection',
+    ['full', 'ask'],
+    ['waits'],
+    ['ask'],
+    { access: 'ask' },
+  ],
+  [
+    'and then reverted is saved all the same',
+    ['full', 'ask', 'full'],
+    ['waits'],
+    ['full'],
+    { access: 'full' },
+  ],
   ['is not sent after a refusal', ['full', 'ask'], [new TarnRpcError('No')], ['full'], 'No'],
-  ['is not sent when the user says no', ['ask', 'full'], [undefined, false], ['ask', 'full'], null],
-] as const)('what is changed while a form is being saved %s', async (_, values, answers, sent, end) => {
+  ['is not sent when the user declines', ['ask', 'full'], [undefined, false], ['ask', 'full'], null],
+] as const)('a change made while a form is being saved %s', async (_, values, answers, sent, end) => {
   expect(await play(values, answers)).toEqual({ sent, end })
 })

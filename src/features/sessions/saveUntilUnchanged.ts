@@ -1,21 +1,20 @@
-// How every form is saved. Its fields stay open while that takes its time, and what the user changes meanwhile counts: a
-// form closes only once the computer has all that stands in it. Where that fails it stays as it is, and says so. Fields
-// that can't be saved again, as the address of a new connector, rest while they are sent. What stays open all the time, as
-// an `EditedForm`, an `EditedText` or the line for the next note, keeps what was written since, and shows that it isn't saved.
+// Saves a form whose fields stay editable during the save, and saves it again if the user changes something meanwhile.
+// Disable fields that can't be saved twice, and don't use this for inputs that are always open, such as an
+// `EditedForm`.
 import { useEffect, useRef } from 'react'
 import { deliveryStatus, PartialFailureError } from '@/tarn/link/failures'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 /**
- * Brings a form to the computer, once more for as long as something else stands in it by then. What still waits for the
- * link when the form is changed should go by `isNewest`, and never leaves then. Gives false when the user doesn't want it.
+ * Sends a form to the computer. Resolves to false if the user declines. If the request has to wait for the connection,
+ * check `isLatestForm` before sending, so that an outdated form is never sent.
  */
 export type SaveFormToComputer<Form> = (form: Form, isLatestForm: () => boolean) => Promise<unknown>
 
 /**
- * `read` gives what stands in the form, and null once it is gone: nothing follows then. Resolves to what the computer has,
- * or to null when the user didn't want it; rejects as `save` does.
+ * Resolves to the form that was saved, or to null if the user declined or the form was closed. `read` returns the
+ * current form, or null once it is closed.
  */
 export async function saveUntilUnchanged<Form>(
   read: () => Form | null,
@@ -45,7 +44,7 @@ export async function saveUntilUnchanged<Form>(
   return null
 }
 
-/** For a form that is gone with who draws it. */
+/** Hook version of `saveUntilUnchanged`, which stops saving when the component unmounts. */
 export function useSaveUntilUnchanged<Form>(
   read: () => Form,
 ): (save: SaveFormToComputer<Form>) => Promise<Form | null> {

@@ -1,5 +1,6 @@
-// What the user sees of what he writes, at every moment until the computer has it: each message once, whatever the
-// link does and whoever writes between. The seed in a failing test's name plays it again: SEED=… vitest run seenOnce
+// Checks what users see of their own messages until the computer has them: each message exactly once at any time,
+// whatever happens to the connection and whoever else writes. To replay a failure, use the seed from the test's title:
+// SEED=… vitest run seenOnce
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
@@ -7,7 +8,7 @@ import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const MESSAGES = 60
 
-test(`a message is seen once, from the moment it is written (seed ${seed})`, async () => {
+test(`a message is displayed exactly once from the moment it is sent (seed ${seed})`, async () => {
   const { random, below, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const conversationId = (await desktop.threads())[0]?.id ?? ''
@@ -27,7 +28,7 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
       if (times !== 1) seenOtherwise.push(`${text}: ${times} times`)
     }
   }
-  // Screens are drawn once all that changes together has changed.
+  // Check after all simultaneous changes, because screens also render only then.
   let isLooking = false
   const lookSoon = () => {
     if (isLooking) return
@@ -71,7 +72,7 @@ test(`a message is seen once, from the moment it is written (seed ${seed})`, asy
   await desktop.close()
 }, 60_000)
 
-test('a message that has arrived stays on screen while its chat is slow to come after a lost link', async () => {
+test('a message that has arrived stays on screen while its chat loads slowly after a lost connection', async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   const conversationId = (await desktop.threads())[0]?.id ?? ''
@@ -90,7 +91,7 @@ test('a message that has arrived stays on screen while its chat is slow to come 
   await clock.advance(10_000)
   expect(outbox.messages.ofChat(conversationId)).toEqual([])
   expect(seen()).toHaveLength(1)
-  // Of a chat that is deleted meanwhile nothing more will be told.
+  // The computer sends no more updates for a deleted chat.
   const deletion = { type: 'thread.delete', commandId: randomUUID(), threadId: conversationId }
   await desktop.request('orchestration.dispatchCommand', deletion)
   await clock.advance(10_000)

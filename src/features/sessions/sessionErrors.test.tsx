@@ -19,7 +19,7 @@ interface Props {
   turns: Turn[]
 }
 
-/** What the user is told, beside the news itself. */
+/** The notice for the user. `news` is the id of the new error, even if the user has dismissed it. */
 let notice: ReturnType<typeof useSessionErrorNotice>
 let news: string | undefined
 
@@ -31,7 +31,7 @@ function Chat({ chat, busy, turns }: Props) {
   return null
 }
 
-test('an error is news when its turn was seen running, until it is dismissed', async () => {
+test('shows an error only if its turn was seen running, and until it is dismissed', async () => {
   const root = createRoot(document.createElement('div'))
   const see = (props: Props) => act(async () => root.render(<Chat {...props} />))
   const old = turn('1')

@@ -1,4 +1,5 @@
-// A chat's error as news: shown when a turn fails while the user looks on, until it is dismissed.
+// Notices about errors in a chat. A notice appears when a turn fails while the user is watching, and stays until it is
+// dismissed.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
 import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/types'
@@ -6,7 +7,7 @@ import { createListeners } from '@/ui/listeners'
 
 type SessionError = Pick<ConversationNoticeItem, 'id' | 'text'>
 
-/** The last error of the newest turn; errors of older turns are history. */
+/** The last error of the newest turn. Errors of older turns are not reported. */
 export function latestSessionError(turns: readonly Turn[]): ConversationNoticeItem | undefined {
   return turns
     .at(-1)
@@ -16,12 +17,12 @@ export function latestSessionError(turns: readonly Turn[]): ConversationNoticeIt
 interface ObservedTurn {
   sessionId?: string
   busy: boolean
-  /** The error that was there before the turn that runs or ran last. */
+  /** Id of the error that was already there before the latest turn began. */
   before?: string
   newError?: ConversationNoticeItem
 }
 
-/** An error is news when the turn that it ended was seen running. */
+/** Returns the error of the newest turn, but only if the turn was seen running before it failed. */
 export function useLiveSessionError(
   sessionId: string | undefined,
   turns: readonly Turn[],
@@ -43,7 +44,7 @@ export function useLiveSessionError(
 }
 
 const reported = new Map<string, SessionError>()
-/** Errors that the user has seen enough of, for as long as the app runs. */
+/** Errors that the user has dismissed, for as long as the app runs. */
 const dismissed = new Set<string>()
 const listeners = createListeners()
 
@@ -54,14 +55,14 @@ function reportError(key: string, error: SessionError): () => void {
   reported.set(key, error)
   if (!known || signatureOf(known) !== signatureOf(error)) listeners.notify()
   return () => {
-    // Whoever reported after this one is not undone with it.
+    // Another component may have reported a newer error since. In that case, keep the newer one.
     if (reported.get(key) !== error) return
     reported.delete(key)
     listeners.notify()
   }
 }
 
-/** Keeps the error known for this chat while the calling component stands. */
+/** Reports the chat's error while the calling component is mounted. */
 export function useReportSessionError(chatKey?: string, error?: SessionError): void {
   const { id, text } = error ?? {}
   useEffect(() => {

@@ -1,5 +1,5 @@
-// The workspace's lists: the computer's own, with what the user changed a moment ago already in place, and with
-// new chats that still wait to be started.
+// The lists of the workspace: the computer's lists, with the user's latest changes already applied, and with new chats
+// that haven't started yet.
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
 import type {
   Catalog,
@@ -26,7 +26,10 @@ export const SESSION_PAGE = 30
 
 const isWaiting = (chat: HubChat): chat is WaitingHubChat => chat.waiting !== undefined
 
-/** Archived and deleted chats have no row as long as the computer may not have told of it yet. */
+/**
+ * The user's changes to a chat, which are displayed before the computer reports them. `removed` hides an archived or
+ * deleted chat.
+ */
 interface ChatOverrides {
   title: string
   pinned: boolean | undefined
@@ -51,13 +54,14 @@ export class WorkspaceListStore {
     this.rebuildWithOptimisticUpdates(),
   )
   /**
-   * Chats that weren't deleted for what was written there since. The user was told, also where a row, as one that was
-   * searched for, still is the old one.
+   * Chats that the computer refused to delete because they had new messages, each with the time of its newest message.
+   * The user was told about it, so the next attempt may delete the chat, even from an outdated row such as a search
+   * result.
    */
   private readonly seenMessageTimes = new Map<string, number>()
-  /** Chats that are listed though they are old, or hidden with their project. */
+  /** Ids of chats that stay in the lists although they are old, or belong to a hidden project. */
   private readonly rememberedIds = new Set<string>()
-  /** The first messages whose chats the lists show. */
+  /** The first messages of new chats that the computer may not have yet. The lists already show these chats. */
   private firstMessages: readonly OutgoingMessage[] = []
   private edited: WorkspaceLists['edited'] = row => this.applyOptimisticUpdates(row)
   private readonly tarnbotUpdates = new OptimisticUpdates<EditableTarnbotFields>(() => this.rebuildLists())
@@ -103,17 +107,20 @@ export class WorkspaceListStore {
     return this.listeners.add(listener)
   }
 
-  /** The same object until something in a list changed. */
+  /** Returns the same object until something in a list changes. */
   snapshot(): WorkspaceLists {
     return this.lists
   }
 
-  /** The user has archived or deleted it: the computer may tell of it a moment longer. */
+  /** True if the user has archived or deleted the chat. The computer may still list it for a moment. */
   isRemoved(id: string): boolean {
     return this.chatUpdates.applyTo(id, {}).removed === true
   }
 
-  /** After a change of the computer's lists, of what is hidden, of the chats that begin or of an edit. */
+  /**
+   * Call after a change to anything the lists are based on: the computer's lists, the hidden projects, new chats, and
+   * the user's edits.
+   */
   rebuildLists(): void {
     const { catalog, catalogIsCurrent, selection } = this.core.connection.value()
     this.chatUpdates.reconcileList(catalog.sessions, catalogIsCurrent)
@@ -145,7 +152,10 @@ export class WorkspaceListStore {
     this.listeners.notify()
   }
 
-  /** Chats that begin with a message that waits stand in the lists. Any other message leaves these as they are. */
+  /**
+   * Rebuilds the lists when the user starts a new chat. The lists show the chat while its first message still waits to
+   * be sent.
+   */
   subscribeToNewChats(): Stop {
     return this.core.outgoing.outbox.messages.subscribe(() => {
       if (sameList(this.firstMessages, this.findFirstMessagesOfNewChats()) !== this.firstMessages)
@@ -174,7 +184,10 @@ export class WorkspaceListStore {
     return shown.removed ? null : shown
   }
 
-  /** A copy of a large project takes minutes, and nothing can be done to its chat before it is there. */
+  /**
+   * Sends a change to the computer as soon as the chat exists. Creating a chat can take minutes, because a large
+   * project may have to be copied. Does nothing if the chat couldn't be created.
+   */
   private async sendChange<Name extends ChatChange>(
     name: Name,
     params: CommandParams<Name> & { conversationId: string },
@@ -190,7 +203,7 @@ export class WorkspaceListStore {
     const reported = () => this.findListedSession(id)?.title
     const before = reported()
     await this.sendChange('session.rename', { conversationId: id, title })
-    // What the computer has reported since is newer.
+    // Show the new title, unless the computer has reported another one meanwhile: that one is newer.
     if (reported() === before)
       await this.chatUpdates.updateDuring(id, this.findListedSession(id) ?? row, { title }, Promise.resolve())
     this.core.connection.value().refresh()
@@ -207,14 +220,17 @@ export class WorkspaceListStore {
     this.core.connection.value().refresh()
   }
 
-  /** A chat begins with what is chosen for it, or has it as soon as it is there. False once the computer knows it. */
+  /**
+   * Changes a chat that is still starting. Returns false if the computer already lists the chat, so that the caller has
+   * to send a command instead.
+   */
   private updateStartingChat(chatId: string, change: NewChatSettings): boolean {
     const { firstMessage } = this.findUnconfirmedFirstMessage(chatId)
     if (firstMessage) this.core.outgoing.outbox.updateNewChatSettings(firstMessage.id, change)
     return firstMessage !== undefined && !this.findListedSession(chatId)
   }
 
-  /** The first message of a chat that the computer may not have. */
+  /** The first message of a chat that the computer may not have yet. */
   private findUnconfirmedFirstMessage(id: string): { firstMessage?: OutgoingMessage; isUnsent: boolean } {
     const firstMessage = this.firstMessages.find(({ conversationId }) => conversationId === id)
     return {
@@ -225,7 +241,8 @@ export class WorkspaceListStore {
 
   private async archiveSession(id: string): Promise<void> {
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
-    // No archive has it, and its agent would set to work: its words go back to where new chats are written.
+    // If the computer doesn't have this chat yet, there is nothing to archive. Cancel its first message instead, whose
+    // text then returns to the draft for new chats.
     if (firstMessage && isUnsent) this.core.outgoing.outbox.cancelOutgoing(firstMessage.id)
     else await this.hideChatDuringRemoval(id, this.sendChange('session.archive', { conversationId: id }))
   }
@@ -234,11 +251,11 @@ export class WorkspaceListStore {
     const { id } = row
     const { outgoing, connection } = this.core
     const { firstMessage, isUnsent } = this.findUnconfirmedFirstMessage(id)
-    // Its first message would begin it anew.
+    // Also delete the chat's first message, because sending it would create the chat again.
     if (firstMessage) outgoing.outbox.deleteChatContent(id)
     if (isUnsent) return
     const { saidAt } = row
-    // 0 where nobody had written yet.
+    // `saidAt` is 0 if nobody had written in the chat yet.
     const seen = saidAt === undefined ? {} : { saidAt: Math.max(saidAt, this.seenMessageTimes.get(id) ?? 0) }
     try {
       await outgoing.whileDeleting([id], () =>
@@ -258,7 +275,7 @@ export class WorkspaceListStore {
     this.core.connection.value().refresh()
   }
 
-  /** As the computer tells it. */
+  /** The chat as the computer reports it. */
   private findListedSession(sessionId: string): SessionSummary | undefined {
     return this.core.connection.value().catalog.sessions.find(row => row.id === sessionId)
   }
@@ -271,7 +288,10 @@ export class WorkspaceListStore {
     this.core.connection.value().refresh()
   }
 
-  /** Rows of a page are in none of the lists: it takes another function to have them drawn again. */
+  /**
+   * Replaces the `edited` function, so that the screens that use it render again. They can show chats that are in none
+   * of the lists.
+   */
   private rebuildWithOptimisticUpdates(): void {
     this.edited = row => this.applyOptimisticUpdates(row)
     this.rebuildLists()

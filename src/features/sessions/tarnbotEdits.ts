@@ -1,4 +1,4 @@
-// What a Tarnbot will be like after a change, for its rows to show it at once.
+// The fields of a Tarnbot after a change, so that its rows can show the change at once.
 import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
 import { tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
 
@@ -18,7 +18,10 @@ export function changedTarnbotFields(
   }
 }
 
-/** A face that was left in its own tone brings its tone along. */
+/**
+ * Returns the new color, or no color if it doesn't change. If the Tarnbot has the default color of its face, a new face
+ * comes with its own default color.
+ */
 function colorAfter(tarnbot: EditableTarnbotFields, mascot = tarnbot.mascot, color?: string | null) {
   if (color !== undefined) return { color: tarnbotInk(mascot, color) }
   const hasOwnTone = tarnbot.color === tarnbotInk(tarnbot.mascot, null)

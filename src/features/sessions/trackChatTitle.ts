@@ -1,17 +1,24 @@
-// What is told of a chat may come when the user has gone on to another one, and would seem to be about that.
+// Adds the name of a chat to dialog titles. Otherwise, a dialog that opens after the user has gone to another chat
+// would seem to be about that other chat.
 import { use } from 'react'
 import { t } from '@/i18n'
 import type { FormatTitle } from '@/ui/dialogs/dialogQueue'
 import { trackStillHere } from '@/ui/navigation/guardNavigation'
 import { type ObservableWorkspace, tarnbotConversationId, WorkspaceContext } from './useWorkspace'
 
-/** For a chat that was chosen in a list, whatever page is on display. */
+/**
+ * Returns a function that always adds the chat's name to a dialog title. For chats in a list, where the page doesn't
+ * show which chat is meant.
+ */
 export const createChatTitleFormatter =
   (name: string): FormatTitle =>
   title =>
     t('“{name}”: {title}', { name, title })
 
-/** Called with the press. What it gives names the chat in a dialog's title once another page is on display. */
+/**
+ * Call when the user starts an action. The returned function adds the chat's name to a dialog title if the user has
+ * left the page since.
+ */
 export function trackChatTitle(chatName: string | undefined): FormatTitle {
   const isHere = trackStillHere()
   return title => (chatName && !isHere() ? createChatTitleFormatter(chatName)(title) : title)

@@ -1,5 +1,5 @@
-// Hands the last turns of each conversation to the phone's store, when nobody is waiting for the phone: a while
-// after they came, and never under a scrolling thumb.
+// Stores the latest turns of each conversation on the phone. Waits a while after the turns have arrived, and never
+// writes while the user scrolls.
 import type { Clock, Stop } from '@/tarn/clock'
 import type { Turn } from '@/tarn/conversation/types'
 import type { DesktopTurnCache } from '@/tarn/turns/turnCache'
@@ -13,7 +13,7 @@ export interface ListScrollMonitor {
 
 export class TurnCacheWriter {
   private readonly unwritten = new Map<string, readonly Turn[]>()
-  /** The very same list needs no second look. */
+  /** Lists that were already passed to the cache and don't need to be compared again. */
   private readonly knownLists = new WeakSet<readonly Turn[]>()
   private stopTimer: Stop | null = null
   private stopIdle: Stop | null = null
@@ -27,7 +27,7 @@ export class TurnCacheWriter {
     this.scroll = scroll
   }
 
-  /** Null when nothing is kept. */
+  /** Returns the stored turns of a conversation, or null if there are none. */
   readCachedTurns(conversationId: string): Turn[] | null {
     return this.cache.readCachedTurns(conversationId)
   }
@@ -40,7 +40,7 @@ export class TurnCacheWriter {
     this.scheduleCacheWrite()
   }
 
-  /** The app may be gone in a moment. */
+  /** Stores all waiting turns immediately, because the app may be closed at any moment. */
   flush(): void {
     this.stopTimer?.()
     this.stopTimer = null

@@ -1,6 +1,7 @@
-// Somebody works at the computer while his phone is in a tunnel, finds the way back or still reads, and taps there on
-// what he saw last. Nothing that was written at either place is lost unless it was on the phone's display, and what was
-// chosen at the computer stands. The seed in a failing test's name plays it again: SEED=… vitest run twoPlaces
+// Someone works at the computer while their phone is offline, reconnecting or still loading. Then they tap on what the
+// phone showed last. No text that was written in either place may be lost, unless the phone displayed it, and settings
+// that were chosen at the computer must stay. To replay a failure, use the seed from the test's title: SEED=… vitest
+// run twoPlaces
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/copy'
@@ -11,12 +12,12 @@ import { isPlainDesktop, seed, startStorm } from './testing/storm'
 const ROUNDS = 50
 const HUB = 'hub-season'
 const GOOD = 'on a good link'
-/** How long after a choice at the computer phones hear of it: a plain desktop tells a second late. */
+/** How long it takes until phones know of a change made at the computer. A plain desktop reports it a second late. */
 const ON_ITS_WAY_MS = 50
 const TOLD_AFTER_MS = ON_ITS_WAY_MS + (isPlainDesktop ? 1300 : 0)
 const isOwn = ({ role }: { role: string }) => role === 'user'
 
-test(`what is done at the computer stands, whatever the phone saw last (seed ${seed})`, async () => {
+test(`changes made at the computer stay, whatever the phone showed last (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   const workspace = () => phone.workspace.value()
@@ -47,7 +48,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
   const hubNow = async () =>
     ((await desktop.request('projectAgent.getOverview', { projectId: HUB })) as { config: { goal: string } })
       .config
-  /** What somebody has done at the computer since the phone last showed how things stand. */
+  /** What was changed at the computer since the phone last showed the current state. */
   interface Since {
     texts: string[]
     title?: string
@@ -87,10 +88,13 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
 
   // ---- On the phone
 
-  /** Only its messages carry what the chat may do. */
+  /** Only messages from the phone contain the access of the chat. */
   const isFromPhone = ({ tag, payload }: { tag: string; payload: Record<string, unknown> }) =>
     payload.threadId === chat && payload.runtimeMode && tag !== 'thread.runtime-mode.set'
-  /** How the link goes, and comes back; null where the phone hears of all that is done. */
+  /**
+   * What happens to the connection. Each function returns another one that restores it, or null if the phone still
+   * receives all changes.
+   */
   const ways: Record<string, () => Promise<(() => Promise<void>) | null>> = {
     [GOOD]: async () => null,
     async 'while its request is lost'() {
@@ -117,7 +121,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     },
   }
   const shown = () => phone.workspace.turns(chat).turns.flatMap(({ items }) => items)
-  /** The message that the user has sent again: what he saw may go. */
+  /** The message that the user has sent again. The original may disappear, because the user has seen it. */
   let replaced = ''
   const sendAgain = async (wording?: string) => {
     const last = shown().findLast(item => item.type === 'user')
@@ -127,7 +131,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     await phone.now.command('session.editAndResend', { conversationId: chat, messageId: last.id, text })
     return text
   }
-  /** Each gives the words that have to be somewhere once it is done. */
+  /** What the user can tap. Each function resolves to the text that must exist somewhere afterwards. */
   const taps: Record<string, () => Promise<string | undefined>> = {
     Retry: () => sendAgain(),
     'Edit and resend': () => sendAgain(`Edited ${++count}.`),
@@ -147,7 +151,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     async 'Fork chat'() {
       const { sessionId } = await phone.now.command('session.fork', { conversationId: chat })
       const [copy, source] = [await desktop.thread(sessionId), await desktop.thread(chat)]
-      // What was chosen for the chat once its copy was made is not for the copy.
+      // A setting that was changed after the copy was made doesn't apply to the copy.
       const isOlder = Date.parse(copy?.createdAt ?? '') < since.accessToldAt
       if (copy && source && !isOlder && copy.runtimeMode !== source.runtimeMode)
         faults.push(`${round}: the copy may do "${copy.runtimeMode}", its chat "${source.runtimeMode}"`)
@@ -184,7 +188,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
     const before = (await desktop.thread(chat))!
     const isEarly = random() < 0.3
     const work = async () => {
-      // Where the port is closed, nothing can be asked of the computer. It works on all the same.
+      // This computer accepts no requests while it is away, so reconnect before changing something there.
       if (way === 'while it finds the way back') await comeBack?.()
       for (let left = 1 + below(2); left > 0 && (await desktop.thread(chat)); left--) await oneOf(acts)()
     }
@@ -228,7 +232,7 @@ test(`what is done at the computer stands, whatever the phone saw last (seed ${s
       const continued = texts.lastIndexOf(INTERRUPTED_TASK_CONTINUATION_PROMPT)
       if (continued > 0 && unseen.includes(texts[continued - 1] ?? ''))
         faults.push(`${round}: went on after "${texts[continued - 1]}"`)
-      // What was chosen right before the phone's message came was still on its way to the phone.
+      // The phone couldn't know of a change that was made right before its message arrived.
       const { at = 0 } = (await desktop.receivedRequests()).findLast(isFromPhone) ?? {}
       const isUntold = at >= since.accessAt && at < since.accessToldAt
       for (const name of isUntold ? (['title'] as const) : (['title', 'runtimeMode'] as const))

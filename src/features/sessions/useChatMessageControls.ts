@@ -1,4 +1,4 @@
-// How a chat's composer hands its messages on: at once, or behind the turn that runs.
+// How the composer of a chat sends messages: at once, or queued behind the running turn.
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -14,30 +14,34 @@ import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 const { outbox, queue } = outgoingContent
 
 export interface ChatMessageControls {
-  /** Behind the running turn, oldest first. */
+  /** Messages that wait behind the running turn, oldest first. */
   queued: readonly QueuedMessage[]
-  /** New messages go there too. */
+  /** True if a new message would be queued instead of being sent at once. */
   queues: boolean
   onSend: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => Promise<void>
   onQueue: (text: string, attachments: readonly Attachment[], appMention?: AppMention) => void
-  /** Into the running turn; not while that waits for consent, which a message would take for a no. */
+  /**
+   * Sends a queued message into the running turn. Null while offline, and while the turn waits for an approval, because
+   * the agent would take a message as a refusal.
+   */
   steer: ((id: string) => void) | null
-  /** No turn runs: what is queued waits for the user, who sends it on with `steer`. */
+  /** No turn is running. Queued messages wait until the user sends them with `steer`. */
   isIdle: boolean
   removeQueued: (id: string) => void
 }
 
 type ChatState = Pick<ConversationStatus, 'known' | 'busy' | 'question'>
 
-/** What becomes of a new message: it joins the running turn, waits behind it, or goes out at once. */
+/** Decides what happens to a new message: it joins the running turn, waits behind it, or is sent at once. */
 function messageRoute({ busy, question }: ChatState, waiting: number) {
   const waitsForConsent = question !== null && isApprovalPrompt(question)
-  // Behind a turn that waits for the user's answer, that answer would wait for ever.
+  // While the agent waits for an answer, a new message joins the running turn. In the queue, it would wait for a turn
+  // that is itself waiting for the user.
   const joinsTurn = question !== null && !waitsForConsent
   return { waitsForConsent, joinsTurn, queues: !joinsTurn && (busy || waitsForConsent || waiting > 0) }
 }
 
-/** For what is said in an open chat elsewhere than in its composer: it answers no question. */
+/** Sends a message from outside the composer to an open chat. Such a message never answers a question. */
 export async function sendMessageToChat(
   conversationId: string,
   state: ChatState,
@@ -49,7 +53,7 @@ export async function sendMessageToChat(
   else await outbox.submitMessage({ conversationId, text, attachments })
 }
 
-/** `formatText` gives a message the form in which it goes out. */
+/** `formatText` converts the text that the user typed to the text that is sent. */
 export function useChatMessageControls(
   conversationId: string,
   state: ChatState,
@@ -83,9 +87,9 @@ export function useChatMessageControls(
 const unchanged = (text: string) => text
 
 function sendQueued(id: string, busy: boolean, formatTitle: FormatTitle): void {
-  // One that can't leave the phone goes back to its place in the queue.
+  // If the message can't leave the phone, it returns to its position in the queue.
   const send: SendQueuedMessage = message => {
-    // A Tarnbot takes a message up after what it does now.
+    // A Tarnbot handles new messages after its current work, so don't send the message into its running turn.
     const steer = busy && !isTarnbotConversation(message.conversationId)
     return outbox.submitMessage({ ...message, createdAt: Date.now(), ...(steer && { steer }) }, queue.putBack)
   }

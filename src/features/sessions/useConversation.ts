@@ -1,8 +1,10 @@
-// One conversation, as its screen reads it. Each hook redraws only when what it returns changed.
+// Hooks for the screen of one conversation. Each renders again only when the value that it returns has changed.
 import { useEffect, useSyncExternalStore } from 'react'
 import { type ConversationStatus, type ConversationTurns, useWorkspaceStore } from './useWorkspace'
 
-/** The state of a conversation. Unless told otherwise, it is kept current while the screen is shown. */
+/**
+ * The state of a conversation. Unless `shouldWatch` is false, the state is kept up to date while the screen is mounted.
+ */
 export function useConversation(conversationId: string | null, shouldWatch = true): ConversationStatus {
   const workspace = useWorkspaceStore()
   useEffect(() => {
@@ -12,7 +14,9 @@ export function useConversation(conversationId: string | null, shouldWatch = tru
   return useSyncExternalStore(workspace.subscribe, read, read)
 }
 
-/** What was said and done. A screen that wants it live also calls `useConversation`. */
+/**
+ * The turns and messages of a conversation. They are kept up to date only if the screen also calls `useConversation`.
+ */
 export function useConversationTurns(conversationId: string | null): ConversationTurns {
   const workspace = useWorkspaceStore()
   const read = () => workspace.turns(conversationId)

@@ -1,4 +1,4 @@
-// An edited form on the screen: it follows what the computer has, and asks where that has moved on.
+// Connects an `EditedForm` to a screen: passes the computer's values to the form, and asks the user about conflicts.
 import { useEffect, useLayoutEffect, useSyncExternalStore } from 'react'
 import type { TextKey } from '@/i18n'
 import { optional, record, type Shape, text } from '@/tarn/shapes/shapes'
@@ -7,7 +7,7 @@ import { resolveConflicts } from './conflicts'
 import type { EditedForm } from './editedForm'
 import type { FormEdits } from './formEdits'
 
-/** For `createJsonDraft`. */
+/** Shape of the text edits that `createJsonDraft` stores. */
 export function editsShape<Name extends string>(
   ...names: readonly Name[]
 ): Shape<FormEdits<Record<Name, string>>> {
@@ -17,13 +17,16 @@ export function editsShape<Name extends string>(
 
 interface Options<Form> {
   isOpen?: boolean
-  /** Null until it is known what the computer has. */
+  /** The computer's values. Null until they are loaded. */
   known: Partial<Form> | null
-  /** What people call the fields that are typed. */
+  /** Labels of the text fields. */
   titles: ReadonlyMap<keyof Form, TextKey>
 }
 
-/** `shown` lies over what the computer has; `touched` is what it doesn't have yet. */
+/**
+ * Returns the values that the user has edited. `shown` are displayed instead of the computer's values, and `touched`
+ * aren't saved yet.
+ */
 export function useEditedForm<Form extends object>(
   form: EditedForm<Form>,
   { isOpen = true, known, titles }: Options<Form>,

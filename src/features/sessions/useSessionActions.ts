@@ -1,4 +1,4 @@
-// What can be done to a chat wherever it is listed, with the questions that come first and what is told of a failure.
+// Actions for a chat in any list, with their confirmations and error dialogs.
 
 import { t } from '@/i18n'
 import type { SessionSummary } from '@/tarn/adapter/records'
@@ -16,7 +16,10 @@ interface SessionActions {
   remove: (session: SessionSummary) => Promise<void>
 }
 
-/** `onRemoved` leads away from a chat that was archived or deleted, unless the user went by himself. */
+/**
+ * `onRemoved` is called after a chat was archived or deleted, to leave its page. It isn't called if the user has already
+ * left.
+ */
 export function useSessionActions(onRemoved: (session: SessionSummary) => void = () => {}): SessionActions {
   const { renameSession, pinSession, archiveSession, deleteSession } = useWorkspace()
   const attempt = async ({ title }: SessionSummary, failure: string, work: () => Promise<void>) => {

@@ -1,4 +1,4 @@
-// What is known of a turn beside its rows. It may come after the turn was drawn.
+// Hooks for additional data of a turn that isn't part of its rows. This data may arrive after the turn was rendered.
 import { useSyncExternalStore } from 'react'
 import type { CoordinatorExtras } from '@/tarn/conversation/coordinator'
 import {
@@ -12,7 +12,7 @@ export function useCoordinatorEventsOfTurn(turnId: string): CoordinatorExtras | 
   return useTurnMetadata(() => getTurnCoordinatorExtras(turnId))
 }
 
-/** By the visual's id or by its activity's. */
+/** `visualOrActivityId` is the id of the visual or of its activity. */
 export function useInlineVisualMetadata(
   visualOrActivityId: string | undefined,
 ): InlineVisualMeta | undefined {

@@ -1,4 +1,4 @@
-// The workspace of the paired computer as screens read it: its lists, its conversations, and what can be done.
+// The workspace of the paired computer as screens read it: its lists, its conversations, and their operations.
 import { createContext, use, useMemo, useState, useSyncExternalStore } from 'react'
 import type { TextOnlyMessage } from '@/tarn/adapter/conversations'
 import type {
@@ -17,34 +17,37 @@ import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
-/** Lists and operations. The operations stay the same for the provider's life. */
+/** The lists and operations of the workspace. The operations stay the same functions while the provider is mounted. */
 export interface WorkspaceListsAndOperations
   extends WorkspaceLists,
     SessionOperations,
     ConversationOperations {}
 
 export interface WorkspaceLists {
-  /** Without those that this phone hides, as `tarnbots` and `sessions`. */
+  /** Without projects that are hidden on this phone. `tarnbots` and `sessions` leave out hidden ones, too. */
   projects: Project[]
   allProjects: Project[]
-  /** Also the places of chats without a project: for resolving addresses. */
+  /**
+   * All projects, and the containers of chats that belong to none of the user's projects. Use this list to resolve
+   * URLs.
+   */
   routeProjects: Project[]
   tarnbots: Tarnbot[]
-  /** For the pages of each: what this phone hides is there all the same. */
+  /** Includes hidden Tarnbots, because their pages still work. */
   allTarnbots: Tarnbot[]
-  /** New chats that still wait to be sent come first. */
+  /** The chats. New chats that still wait to be sent come first. */
   sessions: SessionSummary[]
-  /** The chat on screen as the computer has it, also where no list does. */
+  /** The chat on screen as the computer reports it, even if no list contains it. */
   open?: SessionSummary
   waitingHubChats: WaitingHubChat[]
   /**
-   * A row of a session page as the lists show it; null for one that was deleted or archived. Another function after
-   * every such change.
+   * Applies the user's latest changes to a chat that isn't from these lists, for example from `listSessions`. Returns
+   * null if the chat was deleted or archived.
    */
   edited: (session: SessionSummary) => SessionSummary | null
 }
 
-/** Failures reach the caller. */
+/** Operations on chats and Tarnbots. If one fails, its promise rejects. */
 export interface SessionOperations {
   listSessions(
     projectId: string,
@@ -52,14 +55,14 @@ export interface SessionOperations {
     offset: number,
     more?: { since?: number; hiddenHarnesses?: string[] },
   ): Promise<SessionListPage>
-  /** Keeps a chat in `sessions` that the catalog no longer lists. */
+  /** Keeps a chat in `sessions` even if the computer's lists don't contain it. */
   rememberSession(session: SessionSummary): void
-  /** What can be chosen for a project's chats, and what the given one runs with. */
+  /** The models that a project's chats can use, and the one that the given chat runs with. */
   listModels(projectId: string, conversationId?: string): Promise<ModelCatalog>
   configureSession(conversationId: string, changes: ChangedSessionSettings): Promise<void>
   renameSession(session: SessionSummary, title: string): Promise<void>
   pinSession(conversationId: string, pinned: boolean): Promise<void>
-  /** As its row was when the user said so. */
+  /** `session` is the row that the user saw. Rejects if someone has written in the chat since. */
   deleteSession(session: SessionSummary): Promise<void>
   archiveSession(conversationId: string): Promise<void>
   editTarnbot(tarnbot: Tarnbot, changes: TarnbotChanges): Promise<void>
@@ -75,11 +78,14 @@ export interface ChangedSessionSettings {
 }
 
 export interface ConversationOperations {
-  /** Follows one conversation, the one named last. The stop ends it only while it is still the one followed. */
+  /**
+   * Keeps a conversation up to date until the returned function is called. Only the latest call is active. When it
+   * ends, the previous one continues.
+   */
   watch(conversationId: string | null): Stop
-  /** For one that is watched and couldn't be read. */
+  /** Tries again to load a watched conversation after a failure. */
   reloadConversation(conversationId: string): void
-  /** The message shows at once, and leaves the phone when `beforeSend` resolves. */
+  /** Shows the message at once, and sends it when `beforeSend` resolves. */
   sendMessage(
     conversationId: string,
     text: string,
@@ -96,10 +102,13 @@ export interface ConversationOperations {
     beforeSend: () => Promise<void>,
   ): Promise<void>
   stop(conversationId: string): Promise<void>
-  /** `prompt` is the prompt that was shown. */
+  /** `prompt` is the question that the user saw. */
   answerQuestion(conversationId: string, prompt: QuestionPrompt, reply: QuestionReply): Promise<void>
   keepQuestionOpen(conversationId: string, requestId: string): Promise<void>
-  /** With `enabled` given, sets whether the work resumes by itself once the limit is reset. */
+  /**
+   * With `enabled`, sets whether the work resumes automatically when the usage limit resets. Without `enabled`, resumes
+   * the work now.
+   */
   recoverUsage(conversationId: string, limit: UsageLimit, enabled?: boolean): Promise<void>
   loadOlder(conversationId: string): Promise<void>
 }
@@ -109,14 +118,14 @@ export interface SendMessageOptions extends Omit<SendMessageParams, 'text' | 'at
 }
 
 export interface StartSessionOptions extends Omit<SendMessageOptions, 'dispatchMode'> {
-  /** The id that the phone already gave the chat. */
+  /** The id that the phone has already given to the chat. */
   threadId: string
-  /** What it is to run with by now. */
+  /** Returns the chat's latest settings: the user can change them until the chat starts. */
   chosenNow: () => NewChatSettings
 }
 
 export interface ConversationStatus {
-  /** The computer has told how it stands; until then a chat that works looks idle. */
+  /** True once the computer has reported the state. Until then, a working chat looks idle. */
   known: boolean
   busy: boolean
   error: string | null
@@ -125,19 +134,19 @@ export interface ConversationStatus {
   archived: boolean
 }
 
-/** `displayId` rises with every new question, so that a card for a new one starts afresh. */
+/** `displayId` increases with each new question, so that the question gets a new card. */
 export type DisplayedQuestion = QuestionPrompt & { displayId: number }
 
 export interface ConversationTurns {
-  /** The plain messages of the last full read. */
+  /** The plain messages from the last time the complete conversation was loaded. */
   messages: TextOnlyMessage[]
-  /** Older pages, then what is known, then the message that is being sent. */
+  /** Older pages, then the latest turns, then messages that are being sent. */
   turns: readonly Turn[]
   hasOlder: boolean
   loadOlder(): Promise<void>
 }
 
-/** What the provider hands down. Each read gives the same object until something in it changed. */
+/** The value of `WorkspaceContext`. Each method returns the same object until something in it changes. */
 export interface ObservableWorkspace {
   subscribe(listener: () => void): Stop
   value(): WorkspaceListsAndOperations
@@ -158,7 +167,10 @@ export function useWorkspace(): WorkspaceListsAndOperations {
   return useSyncExternalStore(workspace.subscribe, workspace.value, workspace.value)
 }
 
-/** One thing of the workspace: its screen is drawn again only when that changed. `select` gives no new objects. */
+/**
+ * Reads one part of the workspace. The component renders again only when that part changes, so `select` must not create
+ * new objects.
+ */
 export function useWorkspaceSelector<Value>(
   select: (workspace: WorkspaceListsAndOperations) => Value,
 ): Value {
@@ -167,7 +179,10 @@ export function useWorkspaceSelector<Value>(
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** The row of an open chat, in whichever list it is or isn't. One that was removed meanwhile keeps the row that it had. */
+/**
+ * Returns the list row of a chat, even if the chat is open but in no list. If the chat is removed meanwhile, returns
+ * its last row.
+ */
 export function useChatSummary(chatId?: string | null): SessionSummary | undefined {
   const listed = useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === chatId))
   const open = useWorkspaceSelector(workspace => workspace.open)
@@ -181,7 +196,7 @@ export function useChatSummary(chatId?: string | null): SessionSummary | undefin
   return row ?? (last && last.id === chatId ? last : undefined)
 }
 
-/** Null outside the provider. */
+/** Returns null outside the provider. */
 export function useOptionalWorkspace(): WorkspaceListsAndOperations | null {
   const workspace = use(WorkspaceContext)
   const read = workspace?.value ?? nothing
@@ -193,7 +208,7 @@ const neverChanges = () => () => {}
 
 const TARNBOT = 'tarnbot:'
 
-/** The conversation of a Tarnbot itself. */
+/** Id of the conversation with a Tarnbot itself. */
 export function tarnbotConversationId(tarnbotId: string): string {
   return TARNBOT + tarnbotId
 }

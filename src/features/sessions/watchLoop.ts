@@ -1,5 +1,5 @@
-// Keeps the conversation on screen current: it opens a watch on the computer's thread, folds in what comes, and
-// opens another one whenever the last one ended, until the screen is left.
+// Keeps the conversation on screen up to date until the screen closes. Opens a watch (a live connection to the
+// conversation), applies the updates that it reports, and opens a new one whenever it has ended.
 import type { Watch } from '@/tarn/adapter/watch'
 import type { Stop } from '@/tarn/clock'
 import type { WatchFrame } from '@/tarn/turns/conversationFrames'
@@ -51,7 +51,7 @@ export class WatchLoop {
     return this.core.conversations.getState(this.id).turns
   }
 
-  /** What was kept of the chat counts as known until the computer tells better. */
+  /** Shows the cached turns until the computer sends newer ones. */
   private showCachedTurns(): void {
     if (this.turns) return
     const turns = this.core.turnCacheWriter.readCachedTurns(this.id)
@@ -75,7 +75,7 @@ export class WatchLoop {
     }
   }
 
-  /** Until the app is in front and there is a computer, or the screen is left. */
+  /** Resolves when the app is in the foreground and a computer is paired, or when the screen closes. */
   private waitUntilActive(): Promise<void> {
     const { connection } = this.core
     return new Promise(resolve => {
@@ -91,11 +91,11 @@ export class WatchLoop {
     })
   }
 
-  /** Returns when the watch has to be opened anew; fails when it broke. */
+  /** Resolves when a new watch has to be opened. Rejects if the watch failed. */
   private async watchUntilClosed(): Promise<void> {
     if (!this.isActive) return
     const isSamePairing = this.core.trackSamePairing()
-    // From the first turn on screen, so that nothing above the reader's eyes comes or goes.
+    // Start with the first turn on screen, so that nothing appears or disappears above what the user is reading.
     const { turns, history, known } = this.core.conversations.getState(this.id)
     const from = known ? (history?.turns[0] ?? turns?.[0])?.id : undefined
     const watch = await this.core.openWatch(this.id, {
@@ -138,7 +138,10 @@ export class WatchLoop {
     return fits
   }
 
-  /** Ends early when the app comes back or the screen is left. */
+  /**
+   * Waits before the next attempt to open a watch. Resolves early if the app returns to the foreground or the screen
+   * closes.
+   */
   private waitBeforeRetry(ms: number): Promise<void> {
     if (this.ended) return Promise.resolve()
     return new Promise(resolve => {

@@ -16,7 +16,7 @@ afterEach(async () => {
   await desktop.close()
 })
 
-test('a new chat shows its message at once and the answer as it streams', async () => {
+test('a new chat shows its message at once and the response as it streams', async () => {
   const { workspace } = phone
   const [project] = workspace.value().projects
   const id = 'new'

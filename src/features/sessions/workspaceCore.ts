@@ -1,5 +1,4 @@
-// What the parts of one workspace share: its conversations, the way to the computer, and the few notes that the
-// parts take for each other.
+// State and services that the parts of a workspace share, such as its conversations and the connection to the computer.
 import type { Watch } from '@/tarn/adapter/watch'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { TurnWindow } from '@/tarn/conversation/paging'
@@ -30,15 +29,18 @@ export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 
   readonly connection: ConnectionStore
   readonly conversations: ConversationStore
   readonly turnCacheWriter: TurnCacheWriter
-  /** What follows the chats on screen. */
+  /** The open watches of the chats on screen, by conversation id. */
   readonly watches = new Map<string, Watch>()
-  /** Those of them that have told how their chat stands. */
+  /** Chats whose watch has reported their current state. */
   readonly syncedChats = new Set<string>()
-  /** New chats, and until when the computer may not know them yet. */
+  /**
+   * New chats that the computer may not know yet, each with a time in ms. Until that time, it isn't an error if the
+   * chat is missing.
+   */
   readonly startGrace = new Map<string, number>()
-  /** Chats that are being made, each with whether it may be there in the end. */
+  /** Chats that are being created. Each promise resolves to false if the chat was certainly not created. */
   readonly startingChats = new Map<string, Promise<boolean>>()
-  /** Chats that were told to stop, until they have. */
+  /** Chats that were told to stop, each with a function that cancels the check whether they have stopped. */
   readonly stoppingChats = new Map<string, Stop>()
   private readonly timers = new Set<Stop>()
   private readonly phone: WorkspaceServices
@@ -60,7 +62,10 @@ export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 
     this.conversations = new ConversationStore(id => this.turnCacheWriter.readCachedTurns(id), loadOlder)
   }
 
-  /** Whether news of the chat has come, or can come soon. One that is on screen is told anew after each lost link. */
+  /**
+   * True if the phone has the latest state of the chat, or can load it now. After a lost connection, a watched chat has
+   * to be synced again first.
+   */
   canProvideLatestState(conversationId: string): boolean {
     const isOpen = this.connection.value().connected && this.app.state() === 'active'
     return isOpen && this.watches.get(conversationId)?.isSynced() !== false
@@ -74,7 +79,10 @@ export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 
     return this.connection.value().command(name, params, id)
   }
 
-  /** For everything that changes something: a repetition soon after a failure carries the same id. */
+  /**
+   * Sends a command that changes something. A retry soon after a failure has the same id, so that the computer doesn't
+   * run the command twice.
+   */
   async sendCommand<Name extends ComputerCommandName>(
     name: Name,
     params: CommandParams<Name>,
@@ -97,7 +105,7 @@ export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 
     return this.phone.openWatch(pairing, conversationId, window)
   }
 
-  /** What is still waiting when the workspace goes is dropped with it. */
+  /** Runs a function after a delay, unless the workspace is closed first. */
   runAfterDelay(delayMs: number, run: () => void): Stop {
     const stopTimer = this.clock.after(delayMs, () => {
       this.timers.delete(stop)
@@ -115,7 +123,10 @@ export class WorkspaceCore implements Pick<WorkspaceServices, 'clock' | 'app' | 
     for (const stop of this.timers) stop()
   }
 
-  /** Work that waits asks the result afterwards: what belongs to another computer is dropped. */
+  /**
+   * Returns a function that tells whether the same computer is still paired. Call it after each `await`, and stop if
+   * another computer is paired.
+   */
   trackSamePairing(): () => boolean {
     const { pairing } = this.connection.value()
     return () => this.connection.value().pairing === pairing

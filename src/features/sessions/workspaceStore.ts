@@ -1,4 +1,4 @@
-// The workspace of one paired computer, as its provider hands it down.
+// The workspace of one paired computer, as its provider passes it to the screens.
 import type { Stop } from '@/tarn/clock'
 import type { ConnectionStore } from '../connection/useConnection'
 import { createConversationOperations } from './conversationOperations'
@@ -37,7 +37,7 @@ export class WorkspaceStore implements ObservableWorkspace {
   private readonly lists: WorkspaceListStore
   private readonly operations: SessionOperations & ConversationOperations
   private lastValue: { lists: WorkspaceLists; value: WorkspaceListsAndOperations } | null = null
-  /** Who wants a conversation followed. The one that came last is heard; when it leaves, the one before it. */
+  /** All requests to watch a conversation. Only the latest one is active; when it ends, the one before it continues. */
   private readonly watchers = new Set<{ id: string | null }>()
   private watched: { id: string; loop: WatchLoop } | null = null
   private closed = false
@@ -52,7 +52,7 @@ export class WorkspaceStore implements ObservableWorkspace {
     }
   }
 
-  /** The stop writes down what is worth keeping. */
+  /** Starts the workspace. The returned function closes it and stores its latest turns. */
   readonly start = (): Stop => {
     const { core, lists } = this
     const rebuild = () => lists.rebuildLists()
@@ -105,7 +105,8 @@ export class WorkspaceStore implements ObservableWorkspace {
     const watcher = { id: conversationId }
     const follow = () => this.switchWatchedConversation()
     this.watchers.add(watcher)
-    // One screen often takes over from another: only what is left at the end of it counts.
+    // When one screen replaces another, both change this set. Wait for both changes before updating the watched
+    // conversation.
     queueMicrotask(follow)
     return () => {
       this.watchers.delete(watcher)

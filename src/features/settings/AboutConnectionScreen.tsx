@@ -1,4 +1,4 @@
-// Facts about the paired computer that someone who helps may ask for.
+// Details about the paired computer that a support person may ask for.
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'

@@ -1,4 +1,4 @@
-// Who is signed in on the computer.
+// The account that is signed in on the computer.
 import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'

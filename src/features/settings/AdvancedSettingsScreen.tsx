@@ -1,4 +1,4 @@
-// How new chats start, and what else this phone keeps of its computer.
+// Advanced settings: defaults of new chats, what this phone shows of the computer, and the connection.
 import { useConnection } from '@/features/connection/useConnection'
 import { accessMode } from '@/features/sessions/choice/accessModes'
 import { useDefaultModel, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'

@@ -1,4 +1,4 @@
-// The paired computer, how the link to it stands, and the way to another one.
+// Shows the paired computer and whether it is online. Pressing the card lets the user pair another computer.
 
 import { useRouter } from 'expo-router'
 import { View } from 'react-native'
@@ -24,7 +24,8 @@ export function PairedComputerCard() {
   const router = useRouter()
   const { connected, removed, error, openPairing } = useConnection()
   const name = useComputerName() ?? t('Your computer')
-  // Then the page says why under its header.
+  // If the computer is unavailable, a notice under the page header already gives the reason, so the error isn't shown
+  // here.
   const line = useConnectionLine()
   const [dot, status]: [keyof Palette, string] = removed
     ? ['danger', REMOVED[language]]

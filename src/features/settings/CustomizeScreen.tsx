@@ -1,4 +1,5 @@
-// What the user arranges about the app, in one place: each row says how it is set and leads to where it is changed.
+// Overview of everything the user can customize. Each row shows its current value and leads to the page where it can be
+// changed.
 import { Stack, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'

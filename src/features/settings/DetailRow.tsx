@@ -1,4 +1,4 @@
-// A row of two lines: what it is about, and how that stands.
+// Row with two lines: a title, and a detail such as its status.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
@@ -10,13 +10,13 @@ interface DetailRowProps {
   icon: ReactNode
   title: string
   detail?: string | null
-  /** Default "inkSecondary". */
+  /** Color of the detail. Default "inkSecondary". */
   detailTone?: keyof Palette
-  /** Colours a dot before the detail. */
+  /** Color of a dot in front of the detail. Without it, there is no dot. */
   dot?: keyof Palette
-  /** For rows that are pressed: what `useAccessibilityValue` returned for both lines. */
+  /** Result of `useAccessibilityValue` for the texts of both lines. Only needed if the row can be pressed. */
   spoken?: AccessibilityValueProps
-  /** What stands at the end: a switch, a button. */
+  /** Shown at the end of the row, for example a switch or a button. */
   children?: ReactNode
 }
 

@@ -1,4 +1,4 @@
-// Who may reach the computer: the devices that are signed in there, and pairing links that nobody has used yet.
+// Devices that are signed in to the computer, and pairing links that haven't been used yet. The user can remove both.
 import { ActivityIndicator, Pressable } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
@@ -52,13 +52,16 @@ export function DevicesScreen() {
   const links = data?.pairingLinks
   const otherDevices = devices.filter(({ current }) => !current)
 
-  /** Once the user agreed; the list is read again before anything else can be pressed. */
+  /**
+   * Removes a device or link after the user has confirmed it. The buttons stay disabled until the list has been loaded
+   * again.
+   */
   const revoke = async (
     question: Omit<ConfirmationQuestion, 'destructive'>,
     failure: string,
     sendRequest: () => Promise<unknown>,
   ) => {
-    // Before that nothing is pale: the focus comes back to the button.
+    // Ask before `run` disables the buttons. A disabled button couldn't get the focus back when the dialog closes.
     if (!(await ask({ ...question, destructive: true }))) return
     await run(failure, async () => {
       await sendRequest()
@@ -207,7 +210,7 @@ function PairingLink({ link: { label, subject, expiresAt }, busy, onRevoke }: Pa
 
 interface RowActionButtonProps {
   label: string
-  /** Names what it stands beside. */
+  /** Accessibility label, which also names the device or link. */
   accessibilityLabel: string
   disabled: boolean
   onPress: () => void

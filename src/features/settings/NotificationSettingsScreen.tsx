@@ -1,4 +1,4 @@
-// Which news the phone tells while the app is away.
+// Lets the user choose the events for which the phone shows notifications while the app is in the background.
 import { Pressable } from 'react-native'
 import {
   NOTIFICATION_CATEGORIES,

@@ -1,4 +1,4 @@
-// What the agents of new chats may do without asking.
+// Lets the user choose what agents in new chats may do without asking.
 import { accessMode, accessModes } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// Whether the app may use the phone's camera, which only the phone's own settings can change.
+// Shows whether the app may use the camera. Leads to the system settings, because only they can change the permission.
 import { useEffect, useState } from 'react'
 import { type TextKey, useT } from '@/i18n'
 import { type CameraPermission, readCameraPermission } from '@/platform/cameraPermission'
@@ -24,7 +24,9 @@ export function PhoneCameraRow({ icon = 'camera' }: Pick<SettingsRowProps, 'icon
   )
 }
 
-/** Asked again whenever the app comes back: it may have been changed meanwhile. */
+/**
+ * Reads the permission again whenever the app returns to the foreground, because it may have changed in the meantime.
+ */
 function useCameraPermissionLabel(): TextKey {
   const active = useAppActive()
   const [label, setLabel] = useState<TextKey>('Checking…')

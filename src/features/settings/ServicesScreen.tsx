@@ -1,4 +1,4 @@
-// The agents on the computer: which can be used, and which are switched off.
+// Lists the agents on the computer and their status. The user can switch each of them on or off.
 
 import { useState } from 'react'
 import { View } from 'react-native'
@@ -29,7 +29,10 @@ const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
 
 export function ServicesScreen() {
   const { data, error, loading, refresh, set } = usePolledQuery('account.providers', {})
-  /** As they stood when a switch was pressed: whoever thinks again finds it there, and not another one. */
+  /**
+   * Order of the rows when the user last pressed a switch. Keeps the rows in place, so that a second press hits the
+   * same switch.
+   */
   const [frozenOrder, setFrozenOrder] = useState<readonly string[]>([])
   const pull = usePullToRefresh(() => {
     setFrozenOrder([])

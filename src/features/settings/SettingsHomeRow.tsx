@@ -1,4 +1,4 @@
-// A row of the settings' home, with the value that it has now.
+// Row on the first page of the settings, with the setting's current value.
 
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
@@ -149,7 +149,7 @@ function ReduceMotionRow({ row }: { row: SettingsRowDefinition }) {
   const [preference, setPreference] = useReduceMotionPreference()
   const change = (next: boolean) => {
     haptics.selection()
-    // Switched off here, it follows the phone.
+    // "Off" means that the phone's own setting applies.
     setPreference(next ? 'on' : 'system')
   }
   return (

@@ -1,4 +1,4 @@
-// The pages under /settings, each pushed over the settings' home.
+// Navigation stack of all pages under /settings.
 import { Stack } from 'expo-router'
 import { placeName } from '@/features/shell/places/places'
 import { type TextKey, useLanguage, useT } from '@/i18n'

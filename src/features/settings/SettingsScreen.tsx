@@ -1,4 +1,4 @@
-// The settings' home: the computer, every setting as a row, and a search through them.
+// First page of the settings: the account, the computer, a row for each setting, and a search.
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'

@@ -1,4 +1,4 @@
-// What is used of every account's limits.
+// Shows how much of each account's usage limits has been used.
 
 import { Stack } from 'expo-router'
 import { useState } from 'react'

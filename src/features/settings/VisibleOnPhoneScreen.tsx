@@ -1,4 +1,4 @@
-// Which projects and Tarnbots this phone shows. The computer keeps them all.
+// Lets the user hide projects and Tarnbots on this phone. They stay on the computer.
 import type { ReactElement } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'

@@ -1,9 +1,9 @@
-// Every setting as a row of the settings' home, and the words by which the search finds it in either language.
+// All rows on the first page of the settings, with the English and Chinese keywords by which the search finds them.
 import type { TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 
 export type SettingsSection = 'customize' | 'phone' | 'advanced'
-/** A row whose value or switch is its own. */
+/** Rows with a component of their own, because they show a value or a switch. All other rows only open a page. */
 type SettingRowId =
   | 'services'
   | 'appearance'
@@ -24,7 +24,7 @@ export interface SettingsRowDefinition {
   page?: `/settings/${string}` | '/apps'
   id?: SettingRowId
   keywords?: readonly string[]
-  /** The page is a part of another; only the search leads straight to it. */
+  /** The row only appears in search results, because its page is normally opened from another settings page. */
   searchOnly?: boolean
 }
 
@@ -135,7 +135,7 @@ export const SETTINGS_HOME_ROWS: readonly SettingsRowDefinition[] = [
 
 export const SIGN_OUT_SEARCH_KEYWORDS = ['sign out', 'log out', '退出登录', '登出']
 
-/** `label` as it is shown. */
+/** `label` is the translated text that the row shows. */
 export function matchesSearch(
   query: string,
   label: string,

@@ -1,4 +1,4 @@
-// What settings with pages of their own are set to, in a word or two.
+// Short texts with the current value of settings that have their own page.
 import { NOTIFICATION_CATEGORIES, useNotificationPreferences } from '@/features/notifications/preferences'
 import {
   useNotificationsAvailable,
@@ -15,11 +15,11 @@ export function useAppearancePreferenceLabel(): string {
 
 interface NotificationSummary {
   text: string
-  /** No notification will come. */
+  /** The phone won't show any notifications. */
   isSilent: boolean
 }
 
-/** `allOnText` is said when every kind is on. */
+/** Summarizes which notifications are on. The text is `allOnText` if all categories are on. */
 export function useNotificationSummary(allOnText: string): NotificationSummary {
   const t = useT()
   const { enabled } = useNotificationPreferences()

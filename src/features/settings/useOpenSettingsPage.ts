@@ -1,4 +1,5 @@
-// Leads to another page of the settings. Pages about new chats follow the project that the settings were opened for.
+// Returns a function that opens a settings page. If the settings were opened for a project, passes that project on,
+// because the defaults for new chats depend on it.
 import { useRouter } from 'expo-router'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 

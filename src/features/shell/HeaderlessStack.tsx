@@ -1,4 +1,4 @@
-// The navigator of a group of pages whose own layout is not built yet.
+// Navigation stack without headers, for pages whose header is drawn by the session frame.
 import { Stack } from 'expo-router'
 
 export function HeaderlessStack() {

@@ -16,6 +16,6 @@ test.each([
   ['tarn://[', '/'],
 ])('%s opens %s', (path, opened) => {
   expect(redirectSystemPath({ path, initial: true })).toBe(opened)
-  // Whoever is in the app already stays where they are.
+  // If the app is already open, the current screen stays.
   expect(redirectSystemPath({ path, initial: false })).toBe(opened === '/' ? null : opened)
 })

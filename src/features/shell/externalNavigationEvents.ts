@@ -1,5 +1,5 @@
-// Whatever of the frame lies over the pages, as the drawer does, hears here that a tap outside the app leads to one, or a
-// tap in the list beside them.
+// Tells panels that cover the pages, such as the drawer, to close. Sent when another page is opened from outside of
+// them, for example by a tap on a notification.
 import { createListeners } from '@/ui/listeners'
 
 export const externalNavigationEvents = createListeners()

@@ -7,7 +7,7 @@ import { chatHref, extractChatTarget, openConversation, openNewChat, takeSwapped
 
 beforeEach(() => vi.clearAllMocks())
 
-test('from chat to chat the showing screen changes in place, and remembers its title', () => {
+test('opening a chat from another one changes the current screen in place, and its title is remembered', () => {
   openConversation(
     { ...chatHref('p2', 's2'), params: { projectId: 'p2', sessionId: 's2', title: 'New' } },
     '/project/p1/session/s1',
@@ -21,7 +21,7 @@ test('from chat to chat the showing screen changes in place, and remembers its t
   expect(takeSwappedChatTitle('s2')).toEqual({ found: false })
 })
 
-test('a chat that already shows is left alone; anything else is pushed from home and replaced elsewhere', () => {
+test('opening the current chat does nothing; other pages are pushed from the home page and replace any other page', () => {
   openConversation(chatHref('p1', 's1'), '/project/p1/session/s1')
   openConversation(chatHref('p1', 's1'), '/')
   openConversation('/tarnbot/b1', '/project/p1/session/s1')
@@ -46,6 +46,6 @@ test.each([
     { projectId: 'p', sessionId: 's1' },
   ],
   [{ pathname: '/project/p/session/s' }, undefined],
-])('%j addresses %j', (to, found) => {
+])('%j refers to the chat %j', (to, found) => {
   expect(extractChatTarget(to)).toEqual(found)
 })

@@ -1,4 +1,5 @@
-// How chats are opened. From chat to chat the showing screen changes in place, so that the stack stays shallow.
+// Opens chats. When the user switches from one chat to another, the current screen changes in place, so that the
+// navigation stack stays short.
 import { type Href, router } from 'expo-router'
 import { confirmDiscardThen } from '@/ui/forms/confirmDiscard'
 import { createListeners } from '@/ui/listeners'
@@ -7,7 +8,7 @@ import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 const CHAT_ROUTE = '/project/[projectId]/session/[sessionId]'
 const CHAT_PATH = /^\/project\/([^/]+)\/session\/([^/]+)$/
 
-/** Parameters that a chat reads once, when it shows. */
+/** Parameters that a chat reads only once, when it opens. */
 export const CLEARED_ONE_TIME_CHAT_PARAMS = {
   createImage: undefined,
   setupAutomation: undefined,
@@ -32,7 +33,7 @@ export function isChatSessionPath(path: string): boolean {
   return CHAT_PATH.test(path)
 }
 
-/** A part of an address; one that nobody can have written stays as it is. */
+/** Decodes a part of a URL. Returns malformed text unchanged. */
 export function decodeUriComponentSafely(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -46,7 +47,7 @@ function createChatTarget(projectId?: string, sessionId?: string, title?: string
   return { projectId, sessionId, ...(title && { title }) }
 }
 
-/** The chat that a destination addresses, if it does. */
+/** Returns the chat to which a route or path refers, or undefined for other pages. */
 export function extractChatTarget(route: RouteOrPath): ChatTarget | undefined {
   if (typeof route !== 'string') {
     if (route.pathname !== CHAT_ROUTE) return undefined
@@ -68,10 +69,13 @@ export function extractChatTarget(route: RouteOrPath): ChatTarget | undefined {
   )
 }
 
-/** The chat that was last changed in place: its route has no title of its own yet. */
+/** The chat to which the user last switched without leaving the chat screen. Its route doesn't have a title yet. */
 let lastSwappedChat: ChatTarget | null = null
 
-/** Leaves the memory as it is, so that a rebuilt screen finds the same title. */
+/**
+ * Returns the title of the given chat if it is `lastSwappedChat`. The title isn't cleared, so that a remounted screen
+ * finds it again.
+ */
 export function takeSwappedChatTitle(sessionId: string): { found: boolean; title?: string } {
   return lastSwappedChat?.sessionId === sessionId
     ? { found: true, title: lastSwappedChat.title }
@@ -93,10 +97,10 @@ export function openConversation(route: RouteOrPath, currentPath: string): void 
   router.setParams({ ...CLEARED_ONE_TIME_CHAT_PARAMS, title: undefined, ...next })
 }
 
-/** A new chat is wished for, also where one is open already. */
+/** Notifies the new-chat screen that the user asked for a new chat, even if that screen is already open. */
 export const newChatRequestEvents = createListeners()
 
-/** The chat home, reached by unwinding the stack. */
+/** Closes all pages above the chat home and starts a new chat there. Asks first if unsaved input would be lost. */
 export function openNewChat(params: RouteParams = {}): void {
   void confirmDiscardThen(() => {
     lastSwappedChat = null
@@ -109,7 +113,9 @@ export function openConversationFromPage(route: RouteOrPath): void {
   void confirmDiscardThen(() => openRouteAboveHome(route))
 }
 
-/** For who was asked about forms already. */
+/**
+ * Opens a page directly above the home page. Doesn't ask about unsaved input, because the callers have already done so.
+ */
 export function openRouteAboveHome(destination: RouteOrPath): void {
   dismissSearchKeyboard()
   lastSwappedChat = null

@@ -1,4 +1,5 @@
-// Lends a page every way back that leads out of it: to a form that must not go unasked, or to what is open within it.
+// While `shouldIntercept` is true, calls `onBack` instead of leaving the page. For forms with unsaved input, and for pages
+// that first close something inside them.
 import { useIsFocused, useNavigation } from 'expo-router'
 import { useEffect } from 'react'
 import { useBackButtonHandler } from './useBackButtonHandler'
@@ -13,7 +14,8 @@ export function useInterceptBack(shouldIntercept: boolean, onBack: () => void): 
   useBackButtonHandler(useIsFocused() && shouldIntercept, onBack)
   useEffect(() => {
     if (!shouldIntercept) return
-    // An iPhone's swipe asks nobody: it waits for the buttons. It may also close the stack around the page.
+    // The iOS swipe gesture can't be intercepted, so disable it. Also in parent stacks, because the swipe could close a
+    // whole stack.
     const swipe = (gestureEnabled: boolean) => {
       for (let stack: Stack | undefined = navigation; stack; stack = stack.getParent())
         stack.setOptions({ gestureEnabled })

@@ -1,4 +1,4 @@
-// A page that an agent made, at work inside of ours. It is given as `buildSandboxedAppHtml` returns it.
+// Shows an HTML page that an agent has made, isolated from the app. `html` must come from `buildSandboxedAppHtml`.
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -9,7 +9,7 @@ import { space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface SandboxedFrameProps {
   html: string
-  /** Left out, the frame fills the room that it is given. */
+  /** By default, the frame fills the available space. */
   height?: number
 }
 

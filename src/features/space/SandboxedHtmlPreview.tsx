@@ -1,4 +1,4 @@
-// An agent's page over the whole screen, with the way back to what is said about it.
+// Full-screen preview of an HTML page that an agent has made. A button leads back to the item's summary.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'

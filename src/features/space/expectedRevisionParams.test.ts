@@ -8,7 +8,7 @@ test.each([
   ['name', { revision: 6, title: 'Ropes' }, 4],
   ['pin', { revision: 6, pinned: true }, 4],
 ])(
-  'a change goes out against the revision that it was made to once another %s stands there',
+  'a request expects the latest revision, unless the name or the pin has changed meanwhile (changed: %s)',
   (_, now, expected) => {
     expect(createExpectedRevisionParams(edited, { ...edited, ...now })).toEqual({
       pageId: 'page-1',

@@ -1,4 +1,5 @@
-// How a change names its item: the computer refuses one that was made to an older state than its own.
+// Parameters that a request needs to change an item. The computer refuses the change if the item has another revision
+// than `expectedRevision`.
 
 interface RevisedItem {
   id: string
@@ -8,8 +9,8 @@ interface RevisedItem {
 }
 
 /**
- * `latestItem` is the same item as this phone knows it when the change goes out, perhaps a long prompt later. What an agent has
- * written into it meanwhile stands in no way of a new name; another name does.
+ * `editedItem` is the item as the user saw it, `latestItem` as the phone knows it now. If the name or the pin has
+ * changed since, the old revision is sent, so that the computer refuses the request.
  */
 export function createExpectedRevisionParams(editedItem: RevisedItem, latestItem: RevisedItem | undefined) {
   const isUnchanged = latestItem?.title === editedItem.title && latestItem.pinned === editedItem.pinned

@@ -1,4 +1,5 @@
-// What lies in a folder of the space, in one line. Where something couldn't be read, none is called empty.
+// Summarizes a folder's contents in one line. If something couldn't be loaded, a folder without known items is called
+// "Unknown" instead of "Empty folder".
 import { type TextKey, t } from '@/i18n'
 import type { FolderCounts } from '@/tarn/space/spaceItems'
 

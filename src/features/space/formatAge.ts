@@ -1,4 +1,4 @@
-// How old something of the space is: short for a week, then its day.
+// Formats the age of an item in Space: relative to now within the last week ("2d"), otherwise as month and day.
 import { relativeTime } from '@/ui/time/timeLabels'
 
 const WEEK_MS = 7 * 86_400_000

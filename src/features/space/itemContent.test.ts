@@ -14,7 +14,10 @@ import {
 
 const createPage = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 
-/** Answers by name; what has none fails with its name. */
+/**
+ * Loads an item from a fake computer. `answers` has its responses by request. Other requests fail with their name as
+ * the message.
+ */
 function fetchWith(wanted: Partial<SpaceItemReference>, answers: Record<string, unknown>) {
   const asked: string[] = []
   const command = (async (name: string) => {
@@ -27,7 +30,7 @@ function fetchWith(wanted: Partial<SpaceItemReference>, answers: Record<string, 
   return { asked, content }
 }
 
-test('a page that turns out to be slides is read as such afterwards', async () => {
+test('if a page turns out to be slides, its slides are loaded, too', async () => {
   const { asked: words, content } = fetchWith(
     {},
     {
@@ -39,7 +42,7 @@ test('a page that turns out to be slides is read as such afterwards', async () =
   expect(words).toEqual(['pages.drafts', 'pages.read', 'pageTypes.read'])
 })
 
-test('of a typed page either record is enough where it says all, and without it the reason is told', async () => {
+test('a page with data opens if either its data or its text is complete, and otherwise reports the reason', async () => {
   const typed = { page: createPage('sheet'), kind: 'sheet', data: '{}' }
   expect(await fetchWith({ kind: 'sheet' }, { 'pageTypes.read': typed }).content).toMatchObject({
     page: { page: { id: 'p' }, content: '' },
@@ -58,7 +61,7 @@ test('of a typed page either record is enough where it says all, and without it 
   await expect(fetchWith({ kind: 'sheet' }, {}).content).rejects.toThrow('pages.read')
 })
 
-test('a sheet that stands in the editor’s document is its table, and never the document itself', async () => {
+test('a sheet in the editor’s format is shown as a table, never as raw data', async () => {
   const element = (type: string, ...children: unknown[]) => ({ type, children })
   const row = (...cells: string[]) => element('tr', ...cells.map(text => element('td', { text })))
   const read = async (...nodes: unknown[]) => {
@@ -72,10 +75,10 @@ test('a sheet that stands in the editor’s document is its table, and never the
 })
 
 test.each([
-  ['in markdown', '# **Why** R&amp;D of `lamp_2`\n\nSo.', { title: 'Why R&D of lamp_2', body: 'So.' }],
-  ['in the slides document', '{"slides":[{"title":"2*3*4"}]}', { title: '2*3*4', body: '' }],
-  ['that is a picture', '# ![](lamp.png)\n\nSo.', { body: '# ![](lamp.png)\n\nSo.' }],
-])('the title of a slide %s is shown in its own words', async (_, content, slide) => {
+  ['from Markdown', '# **Why** R&amp;D of `lamp_2`\n\nSo.', { title: 'Why R&D of lamp_2', body: 'So.' }],
+  ['from JSON', '{"slides":[{"title":"2*3*4"}]}', { title: '2*3*4', body: '' }],
+  ['whose heading is only an image', '# ![](lamp.png)\n\nSo.', { body: '# ![](lamp.png)\n\nSo.' }],
+])('reads the title of a slide %s', async (_, content, slide) => {
   const page = { page: createPage('slides'), content }
   expect(parseItemSlides(await fetchWith({ kind: 'slides' }, { 'pages.read': page }).content)).toEqual([
     slide,
@@ -85,7 +88,7 @@ test.each([
 test.each([
   ['pictures/dusk.png', { path: 'pictures/dusk.png', projectId: 'lighthouse' }],
   ['/tmp/dusk.png', { path: '/tmp/dusk.png' }],
-])('a page of a chat means its picture %s as that chat does', async (path, ref) => {
+])('on a page that a chat made, the image path %s is resolved as in that chat', async (path, ref) => {
   const item = { id: 'p', kind: 'image', source: 'page' } as const
   const page = { page: createPage('image'), content: `![Dusk](${path})` }
   const content = await fetchWith(item, { 'pages.read': page }).content
@@ -97,16 +100,16 @@ test.each([
 test.each([
   ['src/fog.ts', undefined],
   ['fog.log', undefined],
-  // Other apps know it by its type.
+  // Other apps can open this file by its MIME type.
   ['fog.json', 'application/json'],
-])('%s, which a chat put into the space, opens as text, whatever its link is called', async (path, type) => {
+])('the file %s opens as text, no matter how the link to it is named', async (path, type) => {
   const item = { id: 'p', kind: 'file', source: 'page' } as const
   const page = { page: createPage('file'), content: `[Fog horn](${path})` }
   const { file } = mediaOf(item, await fetchWith(item, { 'pages.read': page }).content, 'file', 'Fog')
   expect([fileKind(file?.name ?? '', file?.mimeType), file?.mimeType]).toEqual(['code', type])
 })
 
-test('the artboard that was opened last is shown as it is now', async () => {
+test('shows the current version of the artboard that was opened last', async () => {
   const board = (id: string, html: string) => ({ id, html, name: id, width: 0, height: 0, hidden: false })
   const read = async (...boards: unknown[]) => {
     const page = { page: createPage('design'), content: JSON.stringify({ boards }) }
@@ -122,7 +125,7 @@ test('the artboard that was opened last is shown as it is now', async () => {
   )
 })
 
-test('an output that the list lacks is what its opener knew of it', async () => {
+test('an output that is missing in the computer’s list is shown with the data that the caller had', async () => {
   const output = { id: 'p', title: 'Tides' } as SpaceItemReference['output']
   const answers = { 'pages.outputs': { outputs: [] } }
   expect(await fetchWith({ source: 'output', output }, answers).content).toMatchObject({ output })
@@ -132,7 +135,7 @@ test('an output that the list lacks is what its opener knew of it', async () => 
 test.each([
   ['notes.MD', '# Hi'],
   ['lamp.py', '````\n# Hi\n```\n````'],
-])('the library file %s', async (path, text) => {
+])('loads the library file %s as Markdown', async (path, text) => {
   const contents = path === 'lamp.py' ? '# Hi\n```' : '# Hi'
   const wanted = { source: 'library', file: { root: '/l', path } } as const
   expect(
@@ -143,7 +146,7 @@ test.each([
   })
 })
 
-test('a picture of the library is shown as the file that it is', async () => {
+test('an image in the library is shown as a file, without loading any text', async () => {
   const file = { root: '/l', path: 'dusk.png' }
   const { asked: words, content } = fetchWith({ kind: 'image', source: 'library', file }, {})
   expect([await content, words]).toEqual([{ drafts: [] }, []])
@@ -156,6 +159,6 @@ test.each([
   ['plain', { body: 'plain' }],
   ['null', { body: 'null' }],
   [createAnnotationJson(' ', ' note ', 'id', 0), { body: 'note' }],
-])('the note %s', (thread, read) => {
+])('parses the annotation %s', (thread, read) => {
   expect(parseInlineAnnotation(thread)).toEqual(read)
 })

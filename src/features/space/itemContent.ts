@@ -1,4 +1,4 @@
-// Reads one thing of the space whole: each kind of record from where the computer keeps it.
+// Loads the content of an item in Space. The computer has a different request for each kind of item.
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import { ComputerReportedError } from '@/tarn/link/failures'
 import type { RunCommand } from '@/tarn/methods/command'
@@ -13,12 +13,12 @@ import { toCodeBlock } from '@/tarn/words/toCodeBlock'
 
 export interface SpaceItemReference {
   id: string
-  /** What its opener took it for; the computer may know better. */
+  /** The kind as far as the caller knows. The computer's response may correct it. */
   kind: SpaceItemKind
   source: 'page' | 'app' | 'output' | 'library'
-  /** What its opener knows of an output already. */
+  /** What the caller already knows about an output. */
   output?: SpaceOutput
-  /** A file of a hub's library. */
+  /** Set for a file in a hub's library. */
   file?: { root: string; path: string }
 }
 
@@ -26,9 +26,9 @@ export interface SpaceItemContent {
   page?: PageRead
   typed?: PageTypeRead
   output?: SpaceOutput
-  /** A library file, as markdown. */
+  /** Content of a library file, as Markdown. */
   text?: string
-  /** It is longer than the computer sends: what is there is only its beginning. */
+  /** The file is longer than the computer sends, so `text` has only its beginning. */
   isTruncated?: boolean
   drafts: OrUnavailable<readonly SuggestedPageEdit[]>
 }
@@ -37,14 +37,14 @@ const MARKDOWN_FILE = /\.(?:md|markdown|txt|json|csv)$/i
 
 const isTextFile = (path: string) => ['code', 'external'].includes(fileViewer(fileKind(path)))
 
-/** Rejects when there is nothing to show. */
+/** Loads the content of an item. Rejects if there is nothing to show. */
 export async function fetchSpaceItemContent(
   command: RunCommand,
   item: SpaceItemReference,
 ): Promise<SpaceItemContent> {
   const { id, source, file } = item
   if (source === 'library' && file) {
-    // The computer sends a picture, a film or a paper as a file, never as text.
+    // The computer sends images, videos and PDFs as files, never as text.
     if (!isTextFile(file.path)) return { drafts: [] }
     const { contents, truncated } = await command('space.libraryText', file)
     const text = MARKDOWN_FILE.test(file.path) ? contents : toCodeBlock(contents)
@@ -60,8 +60,8 @@ export async function fetchSpaceItemContent(
 }
 
 /**
- * Asks for little to tell whether something is as it was read. False also where that takes as much as reading it, or isn't
- * known.
+ * Checks with a small request whether an item is unchanged since it was loaded. Returns false if this is unknown, or if
+ * the check would take as long as loading the item.
  */
 export async function isItemUnchanged(
   command: RunCommand,
@@ -90,14 +90,16 @@ async function fetchPage(command: RunCommand, { id, kind }: SpaceItemReference):
   }
   const fetchTyped = () => command('pageTypes.read', { pageId: id }).catch(recordFailure)
   const [drafts, page, earlyTyped] = await Promise.all([
-    // Asked first, or its few words would wait behind a long page, which is worth showing without them.
+    // Request the drafts first. Otherwise, their short response would have to wait for the response with a long page.
+    // The page can be shown without the drafts.
     catchAsUnavailable(command('pages.drafts', { pageId: id }).then(answer => answer.drafts)),
     command('pages.read', { pageId: id }).catch(recordFailure),
     isTypedItemKind(kind) ? fetchTyped() : undefined,
   ])
   const isTyped = isTypedItemKind(page?.page.kind)
   const typed = earlyTyped ?? (!isTypedItemKind(kind) && isTyped ? await fetchTyped() : undefined)
-  // One that has no data yet is empty. Whose data only didn't come would pass for empty, too, unless its text says the same.
+  // NOT_FOUND means that the page has no data yet, so show it as empty. After any other failure, throw, unless the
+  // page's text has the complete content.
   const hasNoData = firstFailure instanceof ComputerReportedError && firstFailure.code === 'NOT_FOUND'
   if (!typed && (!page || (isTyped && !hasNoData && !hasCompleteText(page)))) throw firstFailure
   return { page: page ?? { page: typed!.page, content: '' }, typed: typed ?? undefined, drafts }
@@ -111,7 +113,7 @@ function hasCompleteText(read: PageRead): boolean {
   return read.content.trim() !== ''
 }
 
-/** A page app is shown as a page of its kind. */
+/** Loads a page app and converts it to a page of the kind "app". */
 async function fetchApp(command: RunCommand, appId: string): Promise<SpaceItemContent> {
   const { app, revision = app.revision, html, capabilities = [] } = await command('pageApps.read', { appId })
   const { favorite, description, ...own } = app

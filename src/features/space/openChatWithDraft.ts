@@ -1,4 +1,5 @@
-// A wish for something of the space goes into a chat's draft: nothing reaches the computer before the user sends it.
+// Adds a request about an item to a chat's draft and opens the chat. The computer receives nothing until the user sends
+// the message.
 
 import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
 import { outgoingContent } from '@/features/sessions/outgoing'
@@ -6,7 +7,8 @@ import { chatHref, openConversationFromPage, openNewChat } from '@/features/shel
 import { removeInvisibleCharactersAndGaps } from '@/i18n/visibleText'
 import { draftKey } from '@/tarn/outgoing/drafts'
 
-// A wish may name things as their pages call themselves.
+// The functions below clean each request with `removeInvisibleCharactersAndGaps`, because it can contain titles that
+// other people or websites have chosen.
 const { drafts } = outgoingContent
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {
@@ -19,7 +21,7 @@ interface SourceChat {
   projectId: string
 }
 
-/** In the chat that made the item. */
+/** Adds the request to the draft of the chat that made the item, and opens this chat. */
 export function openChatWithDraft(
   computerId: string | undefined,
   chat: SourceChat,

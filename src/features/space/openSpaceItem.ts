@@ -1,4 +1,4 @@
-// What a tap on something of the space opens: a file of the library as every file does, anything else its page.
+// Opens an item in Space: files of the library in the file viewer, all other items on their own page.
 import { router } from 'expo-router'
 import { openFile } from '@/features/media/openFile'
 import type { MediaFile } from '@/tarn/files/mediaRef'
@@ -15,7 +15,7 @@ export function libraryMediaFileOf(item: SpaceItemSummary): MediaFile {
   }
 }
 
-/** `listedItems` are the items among which the user may swipe on from a picture. */
+/** Opens an item. If it is an image, the user can swipe to the other images in the list. */
 export function openSpaceItem(item: SpaceItemSummary, listedItems: readonly SpaceItemSummary[]): void {
   if (item.sourceType === 'library') {
     const files = listedItems.filter(

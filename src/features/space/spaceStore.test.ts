@@ -18,7 +18,7 @@ const createPage = (id: string, overrides: object = {}) => ({
   ...overrides,
 })
 
-/** A computer whose answers are given by name; what has none fails. */
+/** Creates stores for a fake computer with the given responses by request. All other requests fail. */
 function createFakeComputer(answers: Record<string, unknown>) {
   const kept = new Map<string, string>()
   const storage = {
@@ -44,7 +44,7 @@ const allResponses = () => ({
 })
 const idsOf = (shelf: SpaceStore) => shelf.snapshot().items?.map(({ id }) => id)
 
-test('a source that fails keeps what was known of it, and says so', async () => {
+test('if a source fails to load, its items stay and the error is reported', async () => {
   const { answers, open } = createFakeComputer(allResponses())
   const shelf = open()
   expect(shelf.snapshot().items).toBeNull()
@@ -60,7 +60,7 @@ test('a source that fails keeps what was known of it, and says so', async () => 
   expect(idsOf(shelf)).toEqual(['tides'])
 })
 
-test('the next start opens with the list, and an unchanged answer changes no object', async () => {
+test('the list is restored at the next start, and stays the same object if nothing has changed', async () => {
   const { open } = createFakeComputer({
     ...allResponses(),
     'library.list': { items: [], folders: [{ id: 'maps', title: 'Maps' }] },
@@ -69,14 +69,14 @@ test('the next start opens with the list, and an unchanged answer changes no obj
   await open().load()
   const shelf = open()
   expect(idsOf(shelf)).toEqual(['ships', 'tides'])
-  // Folders are made of all of it together.
+  // The list's folders are built from both the spaces and the library folders.
   const before = shelf.snapshot()
   expect([...before.spaces, ...before.libraryFolders].map(({ title }) => title)).toEqual(['Harbour', 'Maps'])
   await shelf.load()
   expect(shelf.snapshot()).toBe(before)
 })
 
-test('of a list too long to keep, the newest stay', async () => {
+test('if the list is too long to store, the newest items are stored', async () => {
   const pages = Array.from({ length: 400 }, (_, at) =>
     createPage(`page-${at}`, { updatedAt: new Date(at * 86_400_000).toISOString() }),
   )
@@ -89,7 +89,7 @@ test('of a list too long to keep, the newest stay', async () => {
   expect(ids).not.toContain('page-0')
 })
 
-test('warming reads a space once, and leaves one that is known alone', async () => {
+test('loads the items only if they are unknown and not being loaded yet', async () => {
   const { answers, open } = createFakeComputer(allResponses())
   const shelf = open()
   await Promise.all([shelf.load(), shelf.loadIfNeeded()])

@@ -1,5 +1,5 @@
-// All that lies in the space of one computer, as its lists show it. It is there at once from the last time, and a
-// source that fails costs nothing of what was known of it.
+// All items in the Space of one computer. The phone stores them, so that lists can show them immediately. If a source
+// fails to load, its previous items stay.
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
@@ -27,24 +27,27 @@ import { type PageSpace, pageSpaceShape } from '@/tarn/space/spaceShapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export interface SpaceState {
-  /** Null while nothing is known. */
+  /** Null until the items are known. */
   items: readonly SpaceItemSummary[] | null
   spaces: readonly PageSpace[]
   libraryFolders: readonly { id: string; title: string }[]
-  /** Why the last reading lacks something. */
+  /** Why the last load was incomplete, or null. */
   error: unknown
 }
 
-/** Where the list is kept until the next start. */
+/** Stores the list for the next start of the app. */
 interface SpaceStorage {
   read<Value>(name: string, shape: Shape<Value>): Value | null
   write(name: string, value: unknown): void
 }
 
 const STORAGE_NAME = 'space'
-/** Without them the list would put its documents in order under the user's finger. */
+/**
+ * Names under which the folders are stored. Without stored folders, items would move into their folders after the
+ * start, while the user is about to tap one.
+ */
 const FOLDER_STORAGE_NAMES = { spaces: 'space-folders', libraryFolders: 'space-library' }
-/** The store reads it before the first frame. */
+/** Maximum length of the stored list. It is limited because the list is read before the first frame. */
 const MAX_STORED_CHARS = 65_536
 
 const textOrNull = or<string | null>(text, null)
@@ -85,7 +88,7 @@ export class SpaceStore {
   private readonly command: RunCommand
   private readonly storage: SpaceStorage
   private loadCount = 0
-  /** The last load that came to its end. */
+  /** Number of the last load that has finished. */
   private lastFinishedLoad = 0
 
   constructor(command: RunCommand, storage: SpaceStorage) {
@@ -102,7 +105,7 @@ export class SpaceStore {
   readonly snapshot = (): SpaceState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** Reads everything anew. Never rejects; of two at once only the one that began last counts. */
+  /** Loads everything again. Never rejects. If several loads run at the same time, only the latest one counts. */
   async load(): Promise<void> {
     const loadNumber = ++this.loadCount
     const { command } = this
@@ -145,12 +148,12 @@ export class SpaceStore {
     this.saveState()
   }
 
-  /** Reads everything if nothing is known or on its way. */
+  /** Loads everything, unless the items are known or being loaded. */
   async loadIfNeeded(): Promise<void> {
     if (this.state.items === null && this.loadCount === this.lastFinishedLoad) await this.load()
   }
 
-  /** What says the same as before stays the same object, so that nothing is drawn again. */
+  /** Unchanged parts stay the same objects, so that React doesn't render them again. */
   private setState(next: SpaceState): void {
     const before = this.state
     const reuseIfEqual = <Part>(previous: Part, current: Part) =>

@@ -1,4 +1,5 @@
-// Tells on every screen of a stop that the computer hasn't confirmed. Only the computer's word takes it away.
+// Shows on every screen that the computer hasn't confirmed the user's request to stop agents. The notice disappears
+// only when the computer confirms the stop.
 import { usePathname } from 'expo-router'
 import { useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -28,10 +29,10 @@ function UnconfirmedStopNotice({ stops }: { stops: ReadonlyMap<string, StopReque
   const { top } = useSafeAreaInsets()
   const { removed } = useConnection()
   const { fontScale } = useWindowDimensions()
-  // There stands "Reconnect now", after which the stop is sent.
+  // Don't cover the connection banner. The user needs its "Reconnect now" button, so that the stop can be sent.
   const bannerOffset = useConnectionLine() === 'none' ? 0 : connectionBannerHeight(fontScale)
   const everything = stops.get(EMERGENCY_STOP_KEY)
-  // That screen tells it itself.
+  // The screen for remote control shows its own notice.
   if (usePathname() === '/remote-screen') return null
   const remainingText = everything
     ? remainingWorkText(everything.left)
@@ -60,7 +61,7 @@ function UnconfirmedStopNotice({ stops }: { stops: ReadonlyMap<string, StopReque
 }
 
 const useStyles = themedStyles(colors => ({
-  // Nothing below it is out of reach.
+  // The notice ignores touches, so that the user can still reach everything below it.
   place: {
     position: 'absolute',
     left: space.xl,

@@ -1,4 +1,4 @@
-// How the stops fare that were pressed on this phone, for whatever shows the work that they end.
+// The state of each stop that the user has requested on this phone, for components that show the stopped work.
 import { use, useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
 import {
@@ -19,7 +19,7 @@ function usePendingStopsStore(): PendingStopRequests | null {
   return findPendingStops(useSyncExternalStore(source?.subscribe ?? subscribeToNothing, read, read))
 }
 
-/** Null while unpaired, and when the phone has just left this computer. */
+/** Returns the stops that the user has requested, or null if the phone isn't paired with this computer. */
 function findPendingStops(pairing: Pairing | null): PendingStopRequests | null {
   try {
     return pairing && pendingStopRequestsOf(adapterFor(pairing))
@@ -34,13 +34,13 @@ export function usePendingStopRequestStatuses(): ReadonlyMap<string, StopRequest
   return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
 }
 
-/** By its `stopKey`. Null when none is pressed, or the computer has confirmed it. */
+/** `key` comes from `stopKey`. Returns null if no stop was requested, or if the computer has confirmed it. */
 export function usePendingStopRequestState(key: string | undefined): StopRequestStatus['state'] | null {
   const stops = usePendingStopsStore()
   const read = () => (key === undefined ? null : (stops?.snapshot().get(key)?.state ?? null))
   return useSyncExternalStore(stops?.subscribe ?? subscribeToNothing, read, read)
 }
 
-/** In place of "Stop". */
+/** Label of a stop button after it was pressed, instead of "Stop". */
 export const stopButtonLabel = (state: StopRequestStatus['state']): string =>
   state === 'stopping' ? t('Stopping…') : t('Stop not confirmed')

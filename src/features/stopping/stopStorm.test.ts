@@ -1,5 +1,5 @@
-// An hour in which agents work everywhere, the link breaks and falls silent, and the user stops them and goes away. What
-// is said to stand still stands still, and nothing that was stopped goes on.
+// Simulates an hour in which agents are working everywhere, the connection fails or stalls, and the user stops agents
+// and leaves the app. Work that is reported as stopped must have ended, and must not continue.
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, expect, test } from 'vitest'
@@ -18,7 +18,7 @@ const EVENTS = 120
 let end = async () => {}
 afterEach(() => end())
 
-/** At the computer, an agent that would go on for ever. */
+/** Starts an agent on the computer. By default, the agent works until it is stopped. */
 const startEndlessTurn = (desktop: DemoDesktop, threadId: string, text = 'Please hang') =>
   desktop.request('orchestration.dispatchCommand', {
     type: 'thread.turn.start',
@@ -27,7 +27,7 @@ const startEndlessTurn = (desktop: DemoDesktop, threadId: string, text = 'Please
     message: { messageId: randomUUID(), role: 'user', text, attachments: [] },
   })
 
-test(`what was stopped stands still before the phone says so (seed ${seed})`, async () => {
+test(`the phone confirms a stop only after the work has ended (seed ${seed})`, async () => {
   const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
   const phone = await pairedPhone()
   end = async () => {
@@ -38,7 +38,7 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   const threads = await desktop.threads()
   const tarnbots = phone.now.catalog.tarnbots.map(({ id }) => `tarnbot:${id}`)
   const chats = [...phone.now.catalog.sessions.slice(0, 3).map(({ id }) => id), ...tarnbots.slice(0, 2)]
-  // What this phone hides works on all the same.
+  // Work that this phone hides must stop as well.
   await phone.now.select(now => ({
     ...now,
     hiddenProjectIds: phone.now.catalog.projects.map(({ id }) => id),
@@ -56,9 +56,12 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
         begunAt: Date.parse(latestTurn!.requestedAt),
       }))
   const faults: string[] = []
-  /** A plain desktop tells of it so much later who works. */
+  /** A desktop in "plain" mode reports this much later which agents are working. */
   const reportDelayMs = isPlainDesktop ? 1000 : 0
-  /** It was confirmed: whatever the phone could know to run when it was pressed must rest by then. */
+  /**
+   * Once a stop is confirmed, all work must have ended that the phone could know about when the user requested the
+   * stop.
+   */
   const check = async (what: string, pressedAt: number, confirmed: Promise<unknown>, id?: string) => {
     await confirmed
     const left = (await runningTurns()).filter(
@@ -113,7 +116,7 @@ test(`what was stopped stands still before the phone says so (seed ${seed})`, as
   expect([faults, stops.snapshot().size, await runningTurns()]).toEqual([[], 0, []])
 }, 120_000)
 
-test('an emergency stop is not confirmed before the computer has told what works, also over a link that fell silent and goes on', async () => {
+test("an emergency stop isn't confirmed before the computer has reported what is running, even if the connection stalls and recovers", async () => {
   const { clock, desktop, pairedPhone } = await startStorm()
   const phone = await pairedPhone()
   end = async () => {
@@ -135,7 +138,7 @@ test('an emergency stop is not confirmed before the computer has told what works
 })
 
 test.each(['good', 'silent'])(
-  'over a %s link, what another phone sends as soon as a chat rests is stopped as well',
+  'over a %s connection, also stops messages that another phone sends as soon as the chat is idle',
   async link => {
     const { clock, desktop, pairedPhone } = await startStorm()
     const phone = await pairedPhone()
@@ -190,7 +193,7 @@ test.each([
       now.command('conversation.send', { conversationId: 'thread-hub-season', text: 'Please delegate' }),
   ],
 ])(
-  'an agent that takes %s s to rest raises no alarm at an emergency stop, and %s that is begun 2 s after it works',
+  "raises no alarm if an agent needs %s s to stop, and doesn't stop %s that is started 2 s after the emergency stop",
   async (seconds, _, begin) => {
     const { clock, desktop, pairedPhone } = await startStorm({ speed: 1 })
     const phone = await pairedPhone()

@@ -15,7 +15,7 @@ function HookHost({ useStops, stops }: { useStops: (stops: Pressed) => void; sto
   return null
 }
 
-/** Nothing but what was stored is left of the app that was open before. */
+/** Starts the app again. Only stored data is left from the previous run. */
 async function openApp() {
   vi.resetModules()
   const { act } = await import('react')
@@ -44,7 +44,7 @@ async function openApp() {
   return { ...lastStop, pressedAgain, show }
 }
 
-test('what was written before an emergency stop is known by it also in another window, and when the app is opened again', async () => {
+test('the time of the last emergency stop is known in other windows and after a restart', async () => {
   const beside = await openApp()
   const app = await openApp()
   app.setLastEmergencyStopAt(5000)
@@ -54,7 +54,7 @@ test('what was written before an emergency stop is known by it also in another w
   expect([beside, await openApp()].map(each => each.lastEmergencyStopAt())).toEqual([5000, 5000])
 })
 
-test('a stop that an agent never obeyed is known to have got there when the app is opened again', async () => {
+test('after a restart, the app still knows whether the computer had received an unconfirmed stop', async () => {
   const pressedAt = Date.now()
   for (const control of [true, false]) {
     const app = await openApp()
@@ -66,7 +66,7 @@ test('a stop that an agent never obeyed is known to have got there when the app 
   }
 })
 
-test('a stop that waits in one window outlives what is stopped in another one', async () => {
+test("an unconfirmed stop in one window isn't lost when another window stops something", async () => {
   const pressedAt = Date.now()
   const stop: StopRequestStatus = { state: 'unconfirmed', left: null, pressedAt }
   const [app, beside] = [await openApp(), await openApp()]

@@ -1,5 +1,5 @@
-// A stop outlives the app: one that the computer hasn't confirmed is pressed again at the next start. It ends the work
-// that was meant, and none that began since.
+// Stores the user's requests to stop agents until the computer has confirmed them, and sends them again when the app is
+// next opened. They end only work that was running when the user requested the stop.
 import { useEffect, useRef } from 'react'
 import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
 import { flag, list, number, or, record, text } from '@/tarn/shapes/shapes'
@@ -10,12 +10,12 @@ import { useConnection } from '../connection/useConnection'
 
 const storedStopsShape = list(record({ key: text, pressedAt: number, isAnswered: or(flag, false) }))
 const STORE_NAME = 'stops'
-/** Nobody waits for an older one. */
+/** Older stops are dropped, because nobody is waiting for them any more. */
 const MAX_AGE_MS = 12 * 3_600_000
 
 export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, StopRequestStatus>): void {
   const { pairing, command } = useConnection()
-  /** The keys of those that this window keeps. Null until the app has looked what an earlier run left. */
+  /** Keys of the stops that this window has stored. Null until the stops from the previous run have been read. */
   const ownKeys = useRef<ReadonlySet<string> | null>(null)
   useEffect(() => {
     if (!pairing) return
@@ -35,7 +35,7 @@ export function usePersistPendingStopRequests(stopRequests: ReadonlyMap<string, 
       }
       return
     }
-    // Also one that is confirmed.
+    // Store the time of an emergency stop even if the stop is already confirmed.
     saveEmergencyStopTime(pairing.desktop.fingerprint)
     const before = ownKeys.current
     ownKeys.current = new Set(stopRequests.keys())

@@ -1,4 +1,5 @@
-// Tells, while the app is not in front, that a Tarnbot needs the user or has replied, and that a room waits.
+// Notifies the user while the app is in the background: when a Tarnbot has replied or needs an answer, and when a group
+// chat is waiting.
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { plainText } from '@/features/markdown/text/plainText'
@@ -24,14 +25,17 @@ export function TarnbotAlerts() {
   const { catalog, catalogIsCurrent, computer } = useConnection()
   const { enabled } = useNotificationPreferences()
   const workspace = useWorkspaceStore()
-  /** Null until the lists are current: what changed while the computer was away is no news afterwards. */
+  /**
+   * The Tarnbots at the last check, or null until the lists are synced. Changes from the time when the computer was
+   * offline then cause no notifications.
+   */
   const lastTarnbots = useRef<ReadonlyMap<string, Tarnbot> | null>(null)
   const notifyAboutChanges = useEffectEvent((tarnbots: readonly Tarnbot[] | null) => {
     const before = lastTarnbots.current
     lastTarnbots.current = tarnbots && new Map(tarnbots.map(tarnbot => [tarnbot.id, tarnbot]))
     if (!before || !tarnbots || !enabled('tarnbotMessages') || isAppActive()) return
     const { mutedIds } = readTarnbotPrefs(computer?.id)
-    // The chat of one that is hidden on this phone doesn't open.
+    // Skip Tarnbots that are hidden on this phone, because their chats don't open.
     const visibleIds = new Set(workspace.value().tarnbots.map(({ id }) => id))
     for (const alertRow of tarnbotAlerts(before, tarnbots, mutedIds))
       if (visibleIds.has(alertRow.tarnbot.id)) notifyAboutTarnbot(alertRow)

@@ -1,4 +1,4 @@
-// Says that the user has made a Tarnbot and wants to talk to it: the drawer leads there.
+// Event that is sent when the user has created a Tarnbot and wants to chat with it. The drawer then opens the chat.
 type Listener = (tarnbotId: string) => void
 
 const listeners = new Set<Listener>()

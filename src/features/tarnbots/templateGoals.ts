@@ -1,4 +1,4 @@
-// What the templates of new Tarnbots are good for, as their cards say it.
+// Icons and descriptions of the templates for new Tarnbots.
 import type { TextKey } from '@/i18n'
 import type { TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 import type { IconName } from '@/ui/icons/Icon'

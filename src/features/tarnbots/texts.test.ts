@@ -3,13 +3,13 @@ import type { Tarnbot } from '@/tarn/adapter/records'
 import { ComputerReportedError } from '@/tarn/link/failures'
 import { tarnbotErrorText, tarnbotRowSubtitle } from './texts'
 
-test('what the computer couldn’t do isn’t put on the phone', () => {
+test('an error on the computer isn’t blamed on the phone', () => {
   const locked = 'SQLITE_BUSY: database is locked'
   expect(tarnbotErrorText(new ComputerReportedError(locked))).toMatch(/^Your computer/)
   expect(tarnbotErrorText(new Error(locked))).toMatch(/^This phone/)
 })
 
-test('a Tarnbot whose chat was not read yet isn’t said to have no messages', () => {
+test('a Tarnbot whose chat hasn’t loaded yet isn’t shown as having no messages', () => {
   const ada: Tarnbot = {
     id: 'ada',
     name: 'Ada',

@@ -1,4 +1,5 @@
-// What is said of Tarnbots and rooms in many places, and what is asked before something of theirs is lost.
+// Texts about Tarnbots and rooms that several screens use, and the questions to confirm before restarting or deleting
+// them.
 
 import { plainText } from '@/features/markdown/text/plainText'
 import { type TextKey, t } from '@/i18n'
@@ -9,7 +10,7 @@ import { ROOM_ERRORS, roomErrorCode } from '@/tarn/tarnbots/roomErrors'
 import type { RosterSection } from '@/tarn/tarnbots/tarnbotRoster'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 
-/** Empty for what needs no heading. */
+/** Returns an empty text if the section needs no heading. */
 export function rosterSectionTitle(
   { kind, title }: RosterSection,
   sections: readonly RosterSection[],
@@ -21,17 +22,17 @@ export function rosterSectionTitle(
 
 const MAX_LINE_CHARS = 300
 
-/** What somebody said, as the second line of a list shows it. */
+/** Start of a message as plain text, for the second line of a list row. */
 export const messageToPreviewLine = (message: string) => plainText(message.slice(0, MAX_LINE_CHARS))
 
-/** The second line of a Tarnbot in lists. Empty until its chat was read. */
+/** Second line of a Tarnbot's row in lists. Empty until its chat has loaded. */
 export function tarnbotRowSubtitle({ status, lastMessage, asOf, harness }: Tarnbot): string {
   if (status !== 'idle') return status === 'working' ? t('Working…') : t('Needs you')
   const hasChat = harness !== undefined
   return messageToPreviewLine(lastMessage) || (hasChat && !asOf ? '' : t('No messages yet'))
 }
 
-/** The second line of a room in lists. */
+/** Second line of a room's row in lists. */
 export function roomDetail(room: TarnbotRoom): string {
   const { lastMessage, lastCarries, members } = room
   const activity = roomActivity(room)
@@ -44,12 +45,12 @@ export function roomDetail(room: TarnbotRoom): string {
   return t('{n} Tarnbot|{n} Tarnbots', { n: members.length })
 }
 
-/** Of an error, or of a record with a code and a message. */
+/** Returns the text to show for an error. `failure` is an error, or an object with a code and a message. */
 export function tarnbotErrorText(failure: unknown): string {
   const known = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
   if (known) return t(known)
   if (!(failure instanceof Object)) return String(failure ?? '')
-  // Whose words they are tells the error, not its text.
+  // Pass the error itself instead of its text, because its class shows whether the phone or the computer has failed.
   if (failure instanceof Error) return detailedFailure(failure, '')
   return 'message' in failure && typeof failure.message === 'string'
     ? detailedFailure(failure.message, '')

@@ -1,4 +1,4 @@
-// One Tarnbot, as a screen of its own shows it.
+// Hooks for screens about a single Tarnbot.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -8,14 +8,14 @@ import type { Tarnbot } from '@/tarn/adapter/records'
 import { haptics } from '@/ui/haptics'
 import { alertFailure } from './texts'
 
-/** Undefined for one that is gone, or not known yet. */
+/** Returns undefined if the Tarnbot isn't known yet or was deleted. */
 export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
   return useWorkspaceSelector(({ allTarnbots }) => allTarnbots.find(({ id }) => id === tarnbotId))
 }
 
 /**
- * One that was just made may be missing in what the phone knows: it is gone when the computer says so. What lies over
- * its chat stays open.
+ * Leaves the chat of a Tarnbot that no longer exists. Reloads the phone's lists first, because a new Tarnbot may still
+ * be missing there.
  */
 export function useCloseDeletedTarnbotChat(tarnbotId: string, isKnown: boolean): void {
   const router = useRouter()
@@ -32,7 +32,7 @@ export function useCloseDeletedTarnbotChat(tarnbotId: string, isKnown: boolean):
       setHasReloaded(false)
     }
   }, [isMissing, refresh])
-  // A reading that failed says nothing about it.
+  // Don't close the chat after a failed request, because the Tarnbot may still exist.
   const isGone = isMissing && hasReloaded && error === null && catalog.tarnbotsUnread === undefined
   useEffect(() => {
     if (isGone && focused) router.dismissTo('/')
@@ -41,7 +41,7 @@ export function useCloseDeletedTarnbotChat(tarnbotId: string, isKnown: boolean):
 
 export type TarnbotAction = 'tarnbot.pause' | 'tarnbot.resume' | 'tarnbot.reset' | 'tarnbot.delete'
 
-/** Resolves to whether it was done. What went wrong is told. */
+/** Returns a function that runs an action and resolves to true if it has succeeded. Errors are shown to the user. */
 export function useTarnbotActions(
   tarnbotId: string,
 ): (action: TarnbotAction, done?: () => void) => Promise<boolean> {

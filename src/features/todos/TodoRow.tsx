@@ -1,4 +1,4 @@
-// A to-do in the list: ticked off on its left, opened by its words.
+// A to-do in the list. The checkbox marks it as done. Pressing the text opens its details.
 
 import type { Todo } from '@tarn/shared/automations/todo'
 import { memo } from 'react'

@@ -1,4 +1,4 @@
-// One to-do whole, and what can be done with it.
+// Shows the full text of one to-do, with buttons to complete or delete it.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
@@ -12,7 +12,7 @@ const words = messagesFrom({
 })
 
 interface TodoSheetProps {
-  /** None closes the sheet. */
+  /** The sheet is open while this is set. */
   todo: Todo | undefined
   detail: { text: string; late: boolean }
   onClose: () => void

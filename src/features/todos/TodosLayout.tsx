@@ -1,4 +1,4 @@
-// The page of the to-dos, which is a tab.
+// The navigation stack of the "To-dos" tab.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'

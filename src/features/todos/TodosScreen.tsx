@@ -1,4 +1,4 @@
-// What is to be done, for people and agents alike, and the way to what the computer does by itself.
+// The to-do list, which the user and the agents share. It also links to the scheduled tasks.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { useFocusEffect, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -70,7 +70,8 @@ export function TodosScreen() {
       throw failure
     }),
   )
-  // What is new stands first until the user leaves: among hundreds, it would seem to be gone.
+  // New to-dos stay at the top until the user leaves the screen. Otherwise they would seem to disappear among hundreds
+  // of others.
   const [lastLeftAt, setLastLeftAt] = useState(() => computerNow())
   useFocusEffect(useCallback(() => () => setLastLeftAt(computerNow()), []))
   const rows = useMemo(() => {
@@ -117,9 +118,10 @@ export function TodosScreen() {
           paddingBottom: bottom + 40,
         }}
         showsVerticalScrollIndicator={false}
-        // A turned phone's keyboard would lie over the field.
+        // Without this, the keyboard would cover the text field in landscape.
         renderScrollComponent={scroller => <KeyboardAvoidScroll {...scroller} />}
-        // What was done stays in the list for good, so that it grows long.
+        // Completed to-dos are never removed, so the list can get very long. Only the rows near the screen are
+        // rendered.
         data={rows}
         initialNumToRender={INITIAL_ROWS}
         windowSize={5}
@@ -166,7 +168,7 @@ export function TodosScreen() {
 
 interface TodoListRow {
   todo: Todo
-  /** Above the first of a card. */
+  /** Only the first to-do of each section has a heading. */
   heading: string | null
   last: boolean
 }
@@ -211,7 +213,7 @@ function ScheduledTasksLink() {
   )
 }
 
-/** On its own, so that a letter redraws no row. */
+/** A separate component, so that typing doesn't render the list again. */
 function NewTodoField() {
   const t = useT()
   const styles = useStyles()
@@ -227,7 +229,7 @@ function NewTodoField() {
         placeholder={t('Add a to-do')}
         returnKeyType="done"
         submitBehavior="submit"
-        // The same in the older word, which is the one that browsers' fields know.
+        // The browser version of the text field ignores `submitBehavior` and needs this older prop.
         blurOnSubmit={false}
         maxLength={MAX_TITLE_LENGTH}
         onSubmitEditing={add}
@@ -250,7 +252,7 @@ function NewTodoField() {
 
 const cancelPendingTodo = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
 
-/** Those that the computer doesn't have yet. */
+/** To-dos that the computer hasn't received yet. */
 function PendingTodos() {
   const styles = useStyles()
   const { muted } = useColors()
@@ -312,7 +314,7 @@ const useStyles = themedStyles(colors => ({
     minWidth: 0,
     height: sizes.row,
     color: colors.ink,
-    // The pill is the field's frame.
+    // No focus outline: the rounded background already frames the field.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

@@ -21,7 +21,7 @@ const field = (
   </ConnectionContext>
 )
 
-test('a to-do waits for the computer whatever becomes of the screen, and one that it refuses is back in the line', async () => {
+test("a new to-do stays queued when the screen closes, and returns to the text field if it isn't sent", async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
   bindPairingScope(JSON.stringify(['desk', 'phone']))
   const root = createRoot(document.createElement('div'))
@@ -34,7 +34,7 @@ test('a to-do waits for the computer whatever becomes of the screen, and one tha
   await act(async () => root.render(null))
   outgoingContent.outbox.cancelOutgoing(outgoingContent.outbox.messages.ofCurrentPairing()[0]?.id ?? '')
   await act(async () => root.render(field))
-  // They stay two to-dos, one after the other.
+  // They are two separate to-dos. The text field shows one after the other.
   expect([newTodo.entry, pendingTexts()]).toEqual(['and wicks', []])
   await act(async () => newTodo.add())
   expect([newTodo.entry, pendingTexts()]).toEqual(['Buy oil', ['and wicks']])

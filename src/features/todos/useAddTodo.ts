@@ -1,4 +1,5 @@
-// The line in which a new to-do is written. Like a message it waits on the phone until the computer has it.
+// State of the text field for new to-dos. Like a message, a new to-do waits on the phone until the computer has
+// received it.
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { outgoingContent } from '@/features/sessions/outgoing'
 import { t } from '@/i18n'
@@ -8,7 +9,8 @@ import { haptics } from '@/ui/haptics'
 
 export function useNewTodoField() {
   const [text, setText] = useFieldDraft(NEW_TODO_CONVERSATION_ID.slice(FIELD_DRAFT_PREFIX.length))
-  // What was refused comes back before what is being written. They are two to-dos: the line shows one after the other.
+  // The draft contains the to-dos that the computer has rejected, and then the text that the user is typing. They are
+  // separated by empty lines. The field only shows the last part.
   const rejectedTodos = text.split('\n\n')
   const entry = rejectedTodos.pop() ?? ''
   const write = (line: string) => setText([...rejectedTodos, line].filter(Boolean).join('\n\n'))
@@ -22,7 +24,7 @@ export function useNewTodoField() {
       drafts.flushDrafts()
       return outbox.submitMessage({ conversationId: NEW_TODO_CONVERSATION_ID, text })
     })
-    // A refused one is back in the line.
+    // The text of a rejected to-do is already back in the draft, so only report the failure.
     submission.catch(({ cause }: Error) => reportFailure(t('Could not add the to-do'), cause))
   }
   return { entry, write, add }

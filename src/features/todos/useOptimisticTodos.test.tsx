@@ -15,7 +15,7 @@ function List() {
   return null
 }
 
-test('a tick that was taken back at the computer before anything was drawn goes with its answer, and no later one', async () => {
+test('an optimistic tick lasts until its own request has finished, not an earlier one', async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
   await act(async () => createRoot(document.createElement('div')).render(<List />))
   const isDone = () =>

@@ -1,5 +1,5 @@
-// A tick shows at once, and every to-do keeps its place until the user has paused: whoever ticks three in a row finds
-// the next one where it was.
+// Shows a ticked to-do as done before the computer has confirmed it. The list is sorted again only after a pause, so
+// that the next to-do doesn't move away while the user is ticking.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { groupTodos } from '@/tarn/live/todos'
@@ -13,11 +13,17 @@ interface OptimisticTick {
 
 const NO_TICKS: ReadonlyMap<string, OptimisticTick> = new Map()
 
-/** `toggleTodo` tells the computer. When it resolves, `todos` have what became of it there; it rejects when that refused. */
+/**
+ * `toggleTodo` sends a change to the computer, and rejects if the computer refuses it. By the time it resolves, `todos`
+ * must contain the change.
+ */
 export function useOptimisticTodos(todos: readonly Todo[], toggleTodo: (todo: Todo) => Promise<unknown>) {
-  /** What the user did to them, until the computer tells the same or has answered. */
+  /** What the user has ticked or unticked, by to-do id, until `todos` contains the change. */
   const [optimisticTicks, setOptimisticTicks] = useState(NO_TICKS)
-  /** As they stood when the user began. */
+  /**
+   * The order of the to-dos while the user is ticking several in a row. Null after a pause, when the list is sorted
+   * again.
+   */
   const [frozenGroups, setFrozenGroups] = useState<ReturnType<typeof groupTodos> | null>(null)
   const reorderTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(reorderTimer.current), [])
@@ -48,7 +54,8 @@ export function useOptimisticTodos(todos: readonly Todo[], toggleTodo: (todo: To
     reorderTimer.current = setTimeout(() => setFrozenGroups(null), REORDER_DELAY_MS)
     const optimisticTick: OptimisticTick = { completedAt: completedAt ? null : new Date().toISOString() }
     setOptimisticTicks(now => new Map(now).set(id, optimisticTick))
-    // Somebody may have taken it back there before anything was drawn, and a later tick has its own answer.
+    // When the request has finished, show what `todos` contains, even if it isn't what the user has ticked. If the user
+    // has ticked the to-do again since, keep the newer tick until its own request has finished.
     const removeOptimisticTick = () =>
       setOptimisticTicks(now => new Map([...now].filter(([, each]) => each !== optimisticTick)))
     toggleTodo(todo).then(removeOptimisticTick, removeOptimisticTick)

@@ -46,14 +46,14 @@ async function renderTurn(items: TurnItem[], { position, ...props }: RenderOptio
   )
 }
 
-test('the files of a message stand in its row, once', async () => {
+test('the files of a message are shown once, together with the message', async () => {
   await renderTurn([ownFiles, userMessage()])
   expect(pageText().match(/plan\.docx/g)).toHaveLength(1)
   await renderTurn([ownFiles])
   expect(pageText()).toContain('plan.docx')
 })
 
-test('what can be done with the newest answer stands once, under its last words', async () => {
+test('response actions are shown once, below the last text of the newest turn', async () => {
   await renderTurn([userMessage(), reply('1', 'First words'), reply('2', 'Last words')])
   expect(document.querySelectorAll('[aria-label="Copy response"]')).toHaveLength(1)
   expect(findButton('Retry')).toBeDefined()
@@ -70,7 +70,7 @@ test('what can be done with the newest answer stands once, under its last words'
   expect(findButton('Copy response')).toBeUndefined()
 })
 
-test('that a reply was stopped is said where its line of work stood', async () => {
+test('the notice about a stopped turn replaces the status line without moving the text below', async () => {
   const live = { type: 'header', id: 'h', live: true } as TurnItem
   const stopped: TurnItem = { type: 'notice', id: 'n', text: 'You stopped after 4s' }
   const totalSpacerHeight = () => {
@@ -85,7 +85,7 @@ test('that a reply was stopped is said where its line of work stood', async () =
   expect(totalSpacerHeight()).toBe(heightWithoutHeader)
 })
 
-test('a message that was never taken up can be sent again, at the end of the chat once others followed', async () => {
+test('a message that the agent never read can be sent again, as a new message if others have followed', async () => {
   const unread: TurnItem = { type: 'notice', id: 'n', text: 'Stopped before', unread: true }
   const actions = createChatActions()
   const turn: Turn = { id: 'turn', items: [userMessage(), unread], copyText: '' }
@@ -98,7 +98,8 @@ test('a message that was never taken up can be sent again, at the end of the cha
   expect(actions.sendFollowUp).toHaveBeenCalledExactlyOnceWith('Mend the list')
   expect(actions.editAndResend).toHaveBeenCalledOnce()
   unmount()
-  // With its file only as long as nothing followed, as in a Tarnbot's newest turn.
+  // A message with a file can only be sent again while it is the newest one. In a Tarnbot's chat, the newest turn is
+  // marked as `newest` instead of `open`.
   const withFile = { ...turn, items: [ownFiles, ...turn.items] }
   await renderRows(<TranscriptTurn onError={() => {}} turn={withFile} agent={FERN} />, actions, 'newest')
   await pressButton('Send again')
@@ -108,7 +109,7 @@ test('a message that was never taken up can be sent again, at the end of the cha
   expect(findButton('Send again')).toBeUndefined()
 })
 
-test('items that no thread holds are drawn, and those that this phone does not know are left out', async () => {
+test('choices, documents and work are rendered, and unknown item types are skipped', async () => {
   const unknown = { type: 'hologram', id: 'x' } as unknown as TurnItem
   await renderTurn([
     unknown,
@@ -126,7 +127,7 @@ test('items that no thread holds are drawn, and those that this phone does not k
   for (const words of ['Every morning', 'The plan', 'Ran 3 commands']) expect(pageText()).toContain(words)
 })
 
-test('a turn that was drawn before its thread came shows what only the thread tells', async () => {
+test('a turn shows details from its thread that arrive after the first render', async () => {
   await renderTurn([userMessage(), { type: 'elsewhere', id: 'shown', what: 'visual', title: 'Tides' }])
   expect(pageText()).toContain('Open this chat on your computer')
   const thread = { threadId: 't', title: 'Fix the horn', provider: 'codex', model: 'm', environment: 'local' }
@@ -140,7 +141,7 @@ test('a turn that was drawn before its thread came shows what only the thread te
   expect(pageText()).not.toContain('Open this chat on your computer')
 })
 
-test('nothing of a chat that was left stays in memory', async () => {
+test('a closed chat is garbage-collected', async () => {
   setFlagsFromString('--expose_gc')
   const collect: () => void = runInNewContext('gc')
   await renderTurn([reply('1', '```\nlamp --on\n```')])

@@ -1,4 +1,4 @@
-// One turn of a transcript: each of its items goes to the row that draws its kind.
+// Renders one turn of a transcript. Each type of item has its own row component.
 
 import { type ComponentRef, memo, use, useEffect, useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -53,14 +53,14 @@ import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
 
 export interface TranscriptTurnProps {
   turn: Turn
-  /** Whose chat it is, in a chat with one Tarnbot. */
+  /** The Tarnbot that the user is chatting with. Absent in ordinary chats. */
   agent?: TranscriptTarnbot
   onError: ShowErrorDetails
-  /** Something under the turn offers to try again already. */
+  /** True if a retry button is already shown below the turn. */
   hasRetryBelow?: boolean
 }
 
-/** What the rows need to know of the turn around them. */
+/** Props that all items of a turn receive. */
 interface SharedItemProps extends TranscriptTurnProps {
   live: boolean
   footer?: React.ReactNode
@@ -120,7 +120,10 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   )
 })
 
-/** Redraws nothing but the names themselves when the computer can be asked again. */
+/**
+ * Provides the function that checks whether a file mentioned in the text exists. After a reconnect, this function
+ * changes, and only the file names render again.
+ */
 function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: string }>) {
   const createCheck = use(CreateFilePathResolverContext)
   const check = useMemo(() => createCheck?.(id) ?? null, [createCheck, id])
@@ -128,8 +131,8 @@ function TurnFileCheckProvider({ id, children }: React.PropsWithChildren<{ id: s
 }
 
 /**
- * A turn without steps has no line of work once it is over. The line's place stays, or the words below it would jump
- * under the eyes of who reads them. That it was stopped is said there.
+ * When a turn without steps finishes, its status line disappears. Returns the height to keep free instead, so that the
+ * text below doesn't jump. This isn't needed after a stop, because a notice takes the place of the line.
  */
 function useReservedStatusHeight(items: readonly TurnItem[]): number {
   const [wasLive, setWasLive] = useState(false)
@@ -145,13 +148,13 @@ function ItemContainer({
 }: React.PropsWithChildren<{ id: string; marginTop: number }>) {
   const itemViews = use(TranscriptItemViewsContext)
   const [registerView] = useState(() => (view: ComponentRef<typeof View> | null) => {
-    // A cleanup would never be called in browsers.
+    // Don't return a cleanup function instead: in browsers it would never be called.
     if (view) itemViews.set(id, view)
     else itemViews.delete(id)
   })
   return (
     <View ref={registerView}>
-      {/* No padding: where that changes, a browser doesn't hold the place of who reads the item. */}
+      {/* A spacer instead of padding. When padding changes, browsers lose the reader's scroll position. */}
       <View style={{ height: marginTop }} />
       {children}
     </View>
@@ -163,7 +166,10 @@ function UserMessageFooter({ messageId }: { messageId: string | null }) {
   return Footer && messageId && <Footer messageId={messageId} gutter={sizes.screenPadding} />
 }
 
-/** It vanishes for the message that follows, and is taken apart once that one is seen. */
+/**
+ * When a newer turn follows, the footer is hidden immediately. It is unmounted after the next paint, so that this work
+ * doesn't delay the new message.
+ */
 function NewestTurnFooter(props: TurnFooterProps) {
   const isNewest = use(TurnRecencyContext) !== 'past'
   const [isMounted, setMounted] = useState(isNewest)
@@ -184,7 +190,10 @@ function isLive(item: TurnItem): boolean {
   return (item.type === 'header' && item.live) || (item.type === 'text' && !!item.streaming)
 }
 
-/** The files that came with a message stand in its own row. */
+/**
+ * Whether the item contains files that the user sent with the next item, a message. They are shown as part of that
+ * message.
+ */
 function isShownWithMessage(item: TurnItem, nextItem: TurnItem | undefined): boolean {
   return item.type === 'files' && !!item.own && nextItem?.type === 'user'
 }
@@ -247,7 +256,7 @@ function ItemRow({ item, previousItem, ...sharedProps }: ItemRowProps) {
       if (item.error) return <ErrorNotice item={item} onPress={() => onError(item)} />
       return <NoticeLine turn={turn} item={item} />
     default:
-      // A newer computer may send kinds that this phone doesn't know.
+      // A newer computer may send item types that this version of the app doesn't know.
       return null
   }
 }
@@ -292,7 +301,7 @@ function SendAgainButton({ turn }: { turn: Turn }) {
   const t = useT()
   const hasNewerTurn = use(TurnRecencyContext) === 'past'
   const resend = useResendMessage(turn, hasNewerTurn)
-  // Only the words can be said anew.
+  // Don't offer to resend an older message with files. It would be sent as a new message, without its files.
   const hasFiles = turn.items.some(item => item.type === 'files' && item.own)
   if (!resend || (hasNewerTurn && hasFiles)) return null
   return (
@@ -302,7 +311,10 @@ function SendAgainButton({ turn }: { turn: Turn }) {
   )
 }
 
-/** Always there: one that came with a search would build the row anew, and fold what the reader had unfolded. */
+/**
+ * Tells the search which item its matches are in. Always rendered, because adding this wrapper when a search starts
+ * would remount the row and collapse what the user has expanded.
+ */
 function SearchableItem({
   turnId,
   itemId,

@@ -1,4 +1,5 @@
-// What the screen around a transcript lends its rows. Rows leave out what nobody lends.
+// Contexts that pass data and actions from the surrounding screen to the rows of a transcript. If a context isn't
+// provided, the rows hide the features that need it.
 import { type ComponentRef, type ComponentType, createContext } from 'react'
 import type { View } from 'react-native'
 import type { FilePathResolver } from '@/features/markdown/markdownContexts'
@@ -6,8 +7,8 @@ import type { ConversationNoticeItem } from '@/tarn/conversation/types'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /**
- * Whether the transcript stood still already when a row was first drawn: only what comes after that moves in.
- * A holder lets the list say so without drawing its rows again.
+ * Whether the transcript is already visible. Only rows that are added later are animated. The list provides a ref, so
+ * that a change doesn't render all rows again.
  */
 export type TranscriptOpenedValue = boolean | { readonly current: boolean }
 export const TranscriptOpened = createContext<TranscriptOpenedValue>(false)
@@ -15,32 +16,38 @@ export const hasTranscriptOpened = (opened: TranscriptOpenedValue) =>
   typeof opened === 'boolean' ? opened : opened.current
 
 /**
- * How a row's turn stands in its chat: before the newest one, as the newest, or as one that may also be edited and
- * tried again. Rows ask here, so that a new turn redraws what says so and not the whole turn before it.
+ * Position of a turn in its chat: older (`past`), last (`newest`), or last and ready to be edited or retried (`open`).
+ * This is a context, so that a new turn doesn't render the whole previous turn again.
  */
 export type TurnRecency = 'past' | 'newest' | 'open'
 export const TurnRecencyContext = createContext<TurnRecency>('past')
 
-/** The rows of what was said, by item, as long as they are drawn: a search looks for its words in them. */
+/** The views of all rendered items by item id. The search in a chat uses them to scroll to a match. */
 export const TranscriptItemViewsContext = createContext<Map<string, ComponentRef<typeof View>>>(new Map())
 
-/** By the turn's id: what a name means depends on the files that its turn is about. */
+/**
+ * Creates the function that checks whether a file mentioned in the text exists. Needs the turn's id, because the same
+ * name can refer to different files in different turns.
+ */
 export const CreateFilePathResolverContext = createContext<((turnId: string) => FilePathResolver) | null>(
   null,
 )
 
 export const TranscriptConversationId = createContext<string | undefined>(undefined)
 
-/** The files of messages that only this phone has yet, by the message's id. */
+/** Attachments of messages that the computer doesn't have yet, by message id. */
 export const LocalAttachmentPreviews = createContext<ReadonlyMap<string, readonly Attachment[]>>(new Map())
 
-/** Opens the changes of the chat's project; null where there are none to show. */
+/** Opens the changes in the chat's project. Null if there are none to show. */
 export const TranscriptViewChanges = createContext<(() => void) | null>(null)
 
-/** Explains an error that a row names. */
+/** Shows the details of an error. */
 export type ShowErrorDetails = (notice: ConversationNoticeItem) => void
 
-/** What a screen has to tell under a message of the user, as the work that it caused. It may draw nothing. */
+/**
+ * A component that is rendered below each message of the user, for example to show the work that this message has
+ * started.
+ */
 export const UserMessageFooterContext = createContext<ComponentType<{
   messageId: string
   gutter: number

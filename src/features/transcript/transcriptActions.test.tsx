@@ -6,7 +6,7 @@ vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/' }))
 import { createTranscriptActions } from '@/features/chat/TranscriptActionsProvider'
 import type { RunCommand } from '@/tarn/methods/command'
 
-test('a fork opens once the computer has made it, wherever it belongs', async () => {
+test('a fork opens in its own project after the computer has created it', async () => {
   const command = vi.fn<(...asked: unknown[]) => Promise<unknown>>()
   const openFork = vi.fn()
   const actions = createTranscriptActions('chat', command as unknown as RunCommand, {
@@ -28,7 +28,7 @@ test('a fork opens once the computer has made it, wherever it belongs', async ()
   command.mockRejectedValueOnce(new Error('gone'))
   await expect(actions.fork!()).rejects.toThrow('gone')
   expect(openFork).toHaveBeenCalledTimes(1)
-  // A copy of a Tarnbot's own chat would stand in no list.
+  // A copy of a Tarnbot's chat wouldn't appear in any list.
   const withTarnbot = createTranscriptActions('tarnbot:ada', command as unknown as RunCommand, {
     openFork,
     lastShownTurnId: () => undefined,

@@ -1,4 +1,4 @@
-// What the rows of a transcript can do to their chat. Each action rejects when the computer refuses it.
+// Actions that the rows of a transcript can perform on their chat. Each one rejects if the computer refuses it.
 import { createContext, use } from 'react'
 import type { AppRef, ConnectAppResult } from '@/tarn/apps/records'
 
@@ -6,13 +6,16 @@ export type { ConnectAppResult as ConnectReply }
 
 export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>
-  /** "resend" sends the last message again, "continue" asks the agent to go on. */
+  /** "resend" sends the last message again, "continue" asks the agent to continue. */
   retry(turnId: string | null | undefined, how: 'continue' | 'resend'): Promise<void>
   editAndResend(messageId: string, text: string): Promise<void>
-  /** Whether the last message reached the agent. */
+  /** Checks whether the last message reached the agent. */
   delivery(): Promise<'ok' | 'uncertain' | 'failed'>
   stop(): Promise<void>
-  /** Opens a copy of the chat up to and with the given message. Absent with a Tarnbot: no list would have the copy. */
+  /**
+   * Opens a copy of the chat that ends with the given message. Absent in Tarnbot chats, because no list would show the
+   * copy.
+   */
   fork?: (throughMessageId?: string) => Promise<void>
   connectPlugin(ref: AppRef): Promise<ConnectAppResult>
   sendFollowUp(text: string): Promise<void>
@@ -21,5 +24,5 @@ export interface TranscriptActions {
 
 export const TranscriptActionsContext = createContext<TranscriptActions | null>(null)
 
-/** Null for a transcript outside a chat. */
+/** Null if the transcript isn't part of a chat. */
 export const useTranscriptActions = () => use(TranscriptActionsContext)

@@ -1,4 +1,4 @@
-// Invites to an update that waits.
+// Tells the user that an app update is available.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'

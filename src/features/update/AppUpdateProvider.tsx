@@ -1,4 +1,4 @@
-// Looks for updates as long as the app runs.
+// Checks for app updates while the app runs.
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
@@ -23,7 +23,7 @@ function createAppUpdates(): AppUpdates {
     clock: systemClock,
     store,
     updater,
-    // The feed's proofs are read when it is first asked.
+    // The code that verifies signatures is loaded with the first check.
     async check() {
       const { checkMobileUpdateFeed } = await import('./feed/feedClient')
       return checkMobileUpdateFeed({
@@ -68,7 +68,7 @@ export function AppUpdateProvider({ children }: { children: ReactNode }) {
   )
 }
 
-/** A tap on the notification opens the sheet. */
+/** Opens the update sheet when the user taps the notification. */
 function NotificationTapHandler() {
   const { openSheet } = useAppUpdate()
   const response = notifications.useLastNotificationResponse()

@@ -12,7 +12,7 @@ import { AppUpdateContext, FALLBACK_APP_UPDATE_CONTEXT } from './useAppUpdate'
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 setReduceMotionPreference('on')
 
-test('the buttons can be scrolled to where the sheet is lower than what it says', async () => {
+test('the buttons can be scrolled into view if the sheet is shorter than its content', async () => {
   const update = {
     ...FALLBACK_APP_UPDATE_CONTEXT,
     status: 'needs_permission' as const,

@@ -1,4 +1,4 @@
-// The one place where an update is looked for, read about, downloaded and installed.
+// The sheet in which users check for an app update, read its release notes, download it and install it.
 import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { linkingApi } from '@/platform/platformLinks'
@@ -21,7 +21,7 @@ import { APP_DOWNLOAD_PAGE_URL } from './feed/release'
 import { useAppUpdate } from './useAppUpdate'
 
 const MEGABYTE = 1_048_576
-/** How much of the bar is filled while nobody tells how far the download is. */
+/** How much of the progress bar is filled while the progress is unknown, in percent. */
 const INDETERMINATE_PERCENT = 30
 
 export function AppUpdateSheet() {

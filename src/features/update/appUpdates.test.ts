@@ -1,4 +1,4 @@
-// The way of an update on a phone that a test plays.
+// Tests app updates on a simulated phone.
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { createTestManifest } from '../../../scripts/testRelease'
@@ -26,7 +26,7 @@ function createTestPhone(feed: () => UpdateCheckResult | Promise<UpdateCheckResu
     comeBack: () => {},
     told: [] as string[],
     installed: [] as string[],
-    /** What the download of an address comes to. */
+    /** The result of each download, by URL. */
     packages: {} as Record<string, string | Error | Promise<string>>,
     install: 'done',
     gone: '',
@@ -81,7 +81,7 @@ function createTestPhone(feed: () => UpdateCheckResult | Promise<UpdateCheckResu
   return { updates, seen, pass, stop, now: updates.snapshot }
 }
 
-test('a release is found by itself, told of once, and put off for a day', async () => {
+test('finds a release by itself, notifies once, and can be snoozed for a day', async () => {
   let found = release()
   const { updates, seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
@@ -94,7 +94,7 @@ test('a release is found by itself, told of once, and put off for a day', async 
   expect([now().bannerVisible, seen.told]).toEqual([true, ['1.1.0', '1.2.0']])
 })
 
-test('only a check that the user asked for shows that it failed', async () => {
+test('only a check that the user started shows an error', async () => {
   const { pass, now } = createTestPhone(() => {
     throw new Error('Signature verification failed on https://a.example/')
   })
@@ -106,7 +106,7 @@ test('only a check that the user asked for shows that it failed', async () => {
   expect(now()).toMatchObject({ status: 'error', error: expect.stringContaining('Signature') })
 })
 
-test('a press while the app itself is looking shows how that ends', async () => {
+test('a check that the user starts during an automatic one shows the result of that one', async () => {
   let end = (_: Error) => {}
   const { seen, pass, now } = createTestPhone(
     () =>
@@ -124,7 +124,7 @@ test('a press while the app itself is looking shows how that ends', async () => 
   expect(seen.checks).toBe(1)
 })
 
-test('a damaged package is fetched elsewhere, and installed once the user has allowed it', async () => {
+test('replaces a damaged package with one from another URL, and installs it once the user allows that', async () => {
   const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': new Error('Wrong size'), 'https://b.example/x.apk': '/x.apk' }
@@ -138,7 +138,7 @@ test('a damaged package is fetched elsewhere, and installed once the user has al
   expect([now().status, seen.installed, seen.checks]).toEqual(['ready', ['/x.apk', '/x.apk'], checks])
 })
 
-test('a package that the system has cleared away is fetched again', async () => {
+test('downloads a package again if the system has deleted it', async () => {
   const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://a.example/x.apk': '/x.apk' }
@@ -153,7 +153,7 @@ test('a package that the system has cleared away is fetched again', async () => 
   ])
 })
 
-test('a package is never installed in the name of a newer release', async () => {
+test('never installs an older package in place of a newer release', async () => {
   let found = release()
   const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
@@ -167,7 +167,7 @@ test('a package is never installed in the name of a newer release', async () => 
   expect(seen.installed).toEqual(['/old.apk', '/new.apk'])
 })
 
-test('a download that every place refuses says why, and a cancelled one is just offered again', async () => {
+test('shows the error if every URL fails, and offers the update again after a cancelled download', async () => {
   const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   await now().downloadAndInstall()
@@ -177,7 +177,7 @@ test('a download that every place refuses says why, and a cancelled one is just 
   expect(now()).toMatchObject({ status: 'available', error: null })
 })
 
-test('a download that was cancelled never installs, and can be started again before the phone has ended it', async () => {
+test('never installs a cancelled download, and can start again before the phone has ended it', async () => {
   const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   seen.packages = { 'https://b.example/x.apk': '/x.apk' }
@@ -193,7 +193,7 @@ test('a download that was cancelled never installs, and can be started again bef
   expect([now().status, seen.installed]).toEqual(['ready', ['/x.apk']])
 })
 
-test('what the installer answers about an older package says nothing of the newer release', async () => {
+test("ignores the installer's response about an older package once a newer release is known", async () => {
   let found = release()
   const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
@@ -208,7 +208,7 @@ test('what the installer answers about an older package says nothing of the newe
   expect(now()).toMatchObject({ status: 'available', downloadedApkPath: null })
 })
 
-test('a newer release that is asked for during a download follows it', async () => {
+test('downloads a newer release after the current download if the user asks for it', async () => {
   let found = release()
   const { seen, pass, now } = createTestPhone(() => found)
   await pass(2000)
@@ -219,7 +219,7 @@ test('a newer release that is asked for during a download follows it', async () 
     artifactUrls: ['https://new.example/'],
   }
   seen.packages['https://new.example/'] = '/new.apk'
-  // As the check's answer comes before the package.
+  // The check finishes before the download.
   const check = now().checkForUpdates({ manual: true })
   await Promise.race([check, download])
   void now().downloadAndInstall()
@@ -228,7 +228,7 @@ test('a newer release that is asked for during a download follows it', async () 
   expect([now().status, seen.installed]).toEqual(['ready', ['/new.apk']])
 })
 
-test('whoever looks for updates during a download sees how far it is', async () => {
+test('a check that the user starts during a download shows its progress', async () => {
   const { seen, pass, now } = createTestPhone(() => release())
   await pass(2000)
   let end = (_: string) => {}

@@ -1,4 +1,4 @@
-// The whole way of an update: looked for, offered, downloaded, checked and installed.
+// The complete process of an app update: checking, offering, downloading, verifying and installing.
 import { t } from '@/i18n'
 import { extractNativeErrorCause, isNetworkFailure } from '@/i18n/failures/failurePatterns'
 import type { AppVersion, DownloadProgress } from '@/platform/appUpdater'
@@ -18,9 +18,9 @@ const SNOOZED_UNTIL_KEY = 'tarn.mobile.update.snoozedUntil'
 const NOTIFIED_VERSION_KEY = 'tarn.mobile.update.notifiedVersion'
 
 export type AppUpdateStatus =
-  /** Nothing is known yet. */
+  /** No check has finished yet. */
   | 'idle'
-  /** The user asked, and the answer is awaited. */
+  /** The user has started a check, which is still running. */
   | 'checking'
   | 'up-to-date'
   | 'available'
@@ -28,7 +28,7 @@ export type AppUpdateStatus =
   | 'installing'
   /** The user has to allow this app to install packages first. */
   | 'needs_permission'
-  /** The package is on the phone. */
+  /** The package has been downloaded. */
   | 'ready'
   | 'error'
 
@@ -36,7 +36,7 @@ interface AppUpdateFacts {
   readonly status: AppUpdateStatus
   readonly currentVersion: string
   readonly currentBuildNumber: number
-  /** Of the newer release. */
+  /** Describes the newer release. */
   readonly availableManifest: MobileUpdateManifest | null
   readonly sourceFeedUrl: string | null
   readonly artifactUrl: string | null
@@ -50,9 +50,9 @@ interface AppUpdateActions {
   checkForUpdates: (options?: { manual?: boolean }) => Promise<UpdateCheckResult | undefined>
   openSheet: () => void
   closeSheet: () => void
-  /** Until the next check that finds a newer release. */
+  /** Hides the banner until a later check finds a newer release. */
   dismissBanner: () => void
-  /** For a day. */
+  /** Hides the update for a day. */
   snoozeUpdate: () => void
   downloadAndInstall: () => Promise<void>
   retryInstall: () => Promise<void>
@@ -66,7 +66,7 @@ export interface AppUpdateState extends AppUpdateFacts, AppUpdateActions {
   readonly bannerVisible: boolean
 }
 
-/** What the phone lends. */
+/** The functions of the phone that updates need. */
 export interface PhoneUpdateServices {
   clock: Clock
   store: KeyValueStore
@@ -84,7 +84,7 @@ export interface PhoneUpdateServices {
   >
   check: () => Promise<UpdateCheckResult>
   app: { isActive: () => boolean; onActiveChange: (listener: () => void) => Stop }
-  /** Local notifications: whether the user has allowed them, and one that names a release. */
+  /** `areAllowed` returns whether the user allows notifications. `showNotification` announces a release. */
   notifications: { areAllowed: () => Promise<boolean>; showNotification: (version: string) => Promise<void> }
 }
 
@@ -101,14 +101,14 @@ const isCancelled = (failure: unknown) => /cancelled/i.test(messageOf(failure))
 export class AppUpdates {
   private facts: AppUpdateFacts
   private urls: readonly string[] = []
-  /** The package on the phone, and of which release it is: another one must not be installed in its name. */
+  /** The downloaded package. `sha256` shows whether it still belongs to the latest release. */
   private downloadedPackage: { path: string; sha256: string } | null = null
   private dismissed = false
-  /** The download that goes on. The phone may take a while to end a cancelled one. */
+  /** The current download. A cancelled download stays here until it has actually stopped. */
   private currentDownload: { sha256: string; isCancelled: boolean; startsAgain: boolean } | null = null
   private isRunning = false
   private currentCheck: Promise<UpdateCheckResult | undefined> | null = null
-  /** The user waits for how the running check ends, whoever began it. */
+  /** True if the user is waiting for the running check. The app may have started this check by itself. */
   private isUserWaiting = false
   private readonly listeners = new Listeners()
   private readonly services: PhoneUpdateServices
@@ -156,7 +156,7 @@ export class AppUpdates {
     }
   }
 
-  // ---- Looking for a release
+  // ---- Checking for a release
 
   private readonly checkForUpdates = ({ manual = false } = {}): Promise<UpdateCheckResult | undefined> => {
     if (manual) {
@@ -194,7 +194,7 @@ export class AppUpdates {
     const isOtherRelease =
       this.downloadedPackage !== null && this.downloadedPackage.sha256 !== manifest.sha256
     if (isOtherRelease) this.downloadedPackage = null
-    // Whoever looks again meanwhile still sees it, and can cancel it.
+    // If the user checks again during a download, keep showing the download, so that it can be cancelled.
     const isDownloading =
       this.currentDownload?.isCancelled === false && this.currentDownload.sha256 === manifest.sha256
     const keepsStatus =
@@ -217,7 +217,7 @@ export class AppUpdates {
       this.writeStoredText(NOTIFIED_VERSION_KEY, version)
       await notifications.showNotification(version)
     } catch {
-      // The banner tells of it too.
+      // Ignore the failure, because the banner also announces the release.
     }
   }
 
@@ -233,7 +233,7 @@ export class AppUpdates {
     if (isDue && !this.isBusy()) void this.checkForUpdates()
   }
 
-  // ---- Bringing it onto the phone
+  // ---- Downloading and installing
 
   private readonly downloadAndInstall = async (): Promise<void> => {
     const { availableManifest: manifest, artifactUrl } = this.facts
@@ -260,14 +260,14 @@ export class AppUpdates {
         expectedSize: size,
       })
       if (!this.isRunning) return
-      // It was cancelled too late for the phone to notice.
+      // If the download was complete before it could be cancelled, treat it as cancelled anyway.
       if (download.isCancelled) throw new Error(CANCELLED)
       const { availableManifest } = this.facts
       if (availableManifest?.sha256 === sha256) {
         this.downloadedPackage = { path, sha256 }
         this.changeUpdateState({ artifactUrl: url, status: 'ready' })
       } else if (!download.startsAgain) {
-        // Another release was found while this one came.
+        // A check during the download has found another release, so this package isn't installed.
         this.changeUpdateState({ progress: null, status: availableManifest ? 'available' : 'up-to-date' })
       }
     } catch (failure) {
@@ -293,7 +293,7 @@ export class AppUpdates {
         return { path, url }
       } catch (failure) {
         if (isCancelled(failure)) throw failure
-        // Whatever ended it: the next place is not asked for what nobody wants.
+        // If the user has cancelled the download, don't try the next URL, whatever this error says.
         if (this.currentDownload?.isCancelled) throw new Error(CANCELLED)
         lastFailure = failure
       }
@@ -307,7 +307,7 @@ export class AppUpdates {
     this.changeUpdateState({ error: null, status: 'installing' })
     try {
       const { status } = await this.services.updater.installVerifiedApk(downloadedPackage.path)
-      // A check may have given the package up meanwhile, and has said how things stand.
+      // Another check may have discarded the package in the meantime, and has then updated the status itself.
       if (this.downloadedPackage !== downloadedPackage) return
       if (status === 'gone') {
         this.downloadedPackage = null
@@ -333,7 +333,7 @@ export class AppUpdates {
     this.changeUpdateState({ progress: null, status: this.facts.availableManifest ? 'available' : 'idle' })
   }
 
-  // ---- What the user wants to hear of it
+  // ---- Snoozing
 
   private readonly snoozeUpdate = (): void => {
     const version = this.facts.availableManifest?.version
@@ -352,7 +352,7 @@ export class AppUpdates {
     )
   }
 
-  // ---- What is published
+  // ---- Published state
 
   private readonly actions: AppUpdateActions = {
     checkForUpdates: this.checkForUpdates,
@@ -371,7 +371,7 @@ export class AppUpdates {
     cancelDownload: this.cancelDownload,
   }
 
-  /** What comes after the end is dropped. */
+  /** Does nothing after the updates were stopped. */
   private changeUpdateState(change: Partial<AppUpdateFacts>): void {
     if (!this.isRunning) return
     this.facts = { ...this.facts, ...change }
@@ -415,7 +415,7 @@ export class AppUpdates {
     try {
       this.services.store.set(key, text)
     } catch {
-      // The next start asks again.
+      // Ignore this failure. At worst, the app checks or notifies once more after the next start.
     }
   }
 }

@@ -1,4 +1,4 @@
-// What an update is to the rest of the app.
+// Types that describe an app update.
 export interface MobileUpdateManifest {
   schemaVersion: 1
   platform: 'android' | 'ios'
@@ -7,12 +7,12 @@ export interface MobileUpdateManifest {
   buildNumber: number
   releaseDate: string
   releaseNotes: { zh: string; en: string }
-  /** Told by the feed; nothing in the app asks for it yet. */
+  /** Sent by the feed, but not used by the app yet. */
   minSupportedVersion?: string
-  /** The package; for Android alone. */
+  /** The name of the package. Only for Android. */
   fileName?: string
   path?: string
-  /** The package's name at the storage service. */
+  /** The package's name on the storage service's own domain. */
   mirrorPath?: string
   /** In bytes. */
   size?: number

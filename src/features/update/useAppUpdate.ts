@@ -1,4 +1,4 @@
-// How an update stands, for every screen that shows it.
+// The state of app updates, for all screens that show it.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { DEFAULT_APP_BUILD_NUMBER, DEFAULT_APP_VERSION } from '@/platform/appUpdater'
 import type { AppUpdateState, AppUpdates } from './appUpdates'
@@ -6,7 +6,7 @@ import type { AppUpdateState, AppUpdates } from './appUpdates'
 const noop = () => {}
 const asyncNoop = async () => {}
 
-/** Where nothing looks for updates. */
+/** Used where no `AppUpdateProvider` is mounted. */
 export const FALLBACK_APP_UPDATE_CONTEXT: AppUpdateState = {
   status: 'idle',
   canSelfInstallApk: false,

@@ -1,4 +1,4 @@
-// Asks for fresh figures; while they are on their way it turns.
+// A button that requests current data, with a spinner until the data arrives.
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon } from '@/ui/icons/Icon'
 import { centeredSquareStyle, sizes, useColors } from '@/ui/theme/theme'
@@ -7,7 +7,7 @@ interface RefreshButtonProps {
   label: string
   busy: boolean
   onPress: () => void
-  /** Beside the figures, not in a header. */
+  /** For use next to the data instead of in a header. */
   small?: boolean
 }
 

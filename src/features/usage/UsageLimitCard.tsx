@@ -1,4 +1,5 @@
-// Stands in a chat whose agent has used up its limit: when it can go on, and what can be done meanwhile.
+// Shown in a chat whose agent has reached its usage limit. Says when the agent can continue, and what the user can do
+// until then.
 
 import { router } from 'expo-router'
 import { useRef, useState } from 'react'
@@ -21,7 +22,7 @@ interface UsageLimitCardProps {
   conversationId: string
   projectId?: string
   state: UsageLimit
-  /** Opens the model picker unless given. */
+  /** Default: opens the model picker. */
   onSwitchModel?: () => void
 }
 
@@ -88,7 +89,10 @@ export function UsageLimitCard({ conversationId, projectId, state, onSwitchModel
   )
 }
 
-/** One request at a time; with `atReset` given, for when the limit starts anew. */
+/**
+ * `resume()` lets the chat continue immediately. `resume(true)` and `resume(false)` decide whether it continues by
+ * itself when the limit is reset.
+ */
 function useResume(conversationId: string, state: UsageLimit) {
   const recoverUsage = useWorkspaceSelector(workspace => workspace.recoverUsage)
   const running = useRef(false)

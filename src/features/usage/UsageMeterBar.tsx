@@ -1,25 +1,25 @@
-// A bar that is filled as far as a limit is used, in the colour of how urgent that is.
+// A bar that shows how much of a limit has been used. Its color shows how urgent that is.
 import { View } from 'react-native'
 import type { UsageTone } from '@/tarn/usage/usagePercent'
 import { type Palette, radii, useColors, withAlpha } from '@/ui/theme/theme'
 
-/** The palette's role for each tone. */
+/** The palette color of each tone. */
 const TONE_COLORS = {
   danger: 'danger',
   warning: 'warning',
   healthy: 'accent',
 } as const satisfies Record<UsageTone, keyof Palette>
 
-/** For words beside the bar: quiet until there is reason to look. */
+/** The tone of text next to the bar. It stays neutral until the usage is high. */
 export const textToneForUsage = (usageTone: UsageTone) =>
   usageTone === 'healthy' ? 'inkSecondary' : TONE_COLORS[usageTone]
 
 interface UsageMeterBarProps {
-  /** Whole percent. */
+  /** A whole number from 0 to 100. */
   usedPercent: number
   tone: UsageTone
   label: string
-  /** The share in words. */
+  /** The percentage as text, for screen readers. */
   valueText: string
 }
 

@@ -1,4 +1,4 @@
-// How much of each limit is used, in one card, with whatever else there is to say about it.
+// A card that shows how much of each limit has been used, with optional details below.
 import { StyleSheet, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
@@ -18,14 +18,14 @@ import { sizes, space, tabularNums, useColors } from '@/ui/theme/theme'
 import { textToneForUsage, UsageMeterBar } from './UsageMeterBar'
 
 export interface UsageMeter {
-  /** One of its kind in the card. */
+  /** Unique within the card. */
   id: string
   label: string
   usedPercent: number
-  /** Told by the share unless given. */
+  /** Default: derived from `usedPercent`. */
   tone?: UsageTone
   subtitle?: string
-  /** For the meter's own page. */
+  /** Shown on the meter's own page. */
   detailLines?: readonly UsageDetailLine[]
   onPress?: () => void
 }
@@ -48,7 +48,7 @@ export function UsageMeterCard({ meters, lines = [], note }: UsageMeterCardProps
         <MeterRow key={meter.id} meter={meter} />
       ))}
       {lines.map(({ label, value }, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: two accounts of one agent may have the same line
+        // biome-ignore lint/suspicious/noArrayIndexKey: two accounts of one agent may have identical lines
         <View key={index} style={[styles.row, styles.line]}>
           <AppText tone="ink" style={{ flexShrink: 1 }}>
             {label}

@@ -1,4 +1,4 @@
-// One limit by itself, with what else there is to say about it.
+// The details of a single limit.
 import { useT } from '@/i18n'
 import type { UsageCard } from '@/tarn/usage/usageRows'
 import { Section } from '@/ui/choices/Section'
@@ -8,7 +8,7 @@ import { findUpdatedMeter } from './usageLabels'
 
 export interface SelectedUsageMeter {
   meter: UsageMeter
-  /** The section that it was chosen in. */
+  /** Title of the section in which the user selected the meter. */
   groupTitle?: string
 }
 
@@ -28,7 +28,7 @@ interface UsageMeterSheetProps {
   onClose: () => void
 }
 
-/** Open while a meter is selected. */
+/** The sheet is open while a meter is selected. */
 export function UsageMeterSheet({ selected, cards, onClose }: UsageMeterSheetProps) {
   const t = useT()
   return (

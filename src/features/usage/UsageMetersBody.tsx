@@ -1,5 +1,4 @@
-// The usage of everything that the computer reports: the chat's context, the product's own account, and every
-// agent's limits.
+// All usage that the computer reports: the chat's context, the Tarn account, and the limits of every agent.
 
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -30,12 +29,12 @@ interface UsageMetersBodyProps {
   loading?: boolean
   error?: string | null
   onRetry?: () => void
-  /** Worked out of the meters unless given; null shows none. */
+  /** Default: derived from the meters. Null shows no warning. */
   warning?: string | null
   showResetSection?: boolean
-  /** Worked out of the cards unless given. */
+  /** Default: derived from the cards. */
   resets?: readonly UsageDetailLine[]
-  /** Makes the meters open pages of their own. */
+  /** If given, each meter opens a page with its details. */
   onSelectMeter?: (meter: UsageMeter, groupTitle?: string) => void
 }
 

@@ -1,4 +1,4 @@
-// What is used of every limit, over the current screen. It keeps its figures once it was opened.
+// A sheet with the usage of every limit. The data is loaded when the sheet is first opened, and then stays loaded.
 
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
@@ -25,7 +25,7 @@ interface UsageSheetBaseProps {
 }
 
 interface UsageSheetProps extends UsageSheetBaseProps {
-  /** Without them the sheet asks the computer. */
+  /** If missing, the sheet requests the data from the computer. */
   snapshots?: readonly UsageSnapshot[]
 }
 
@@ -65,7 +65,8 @@ export function UsageSheetView(props: UsageSheetViewProps) {
   const { open, onClose, snapshots, loading = false, error, onRefresh, ...shown } = props
   const t = useT()
   const [selected, setSelected] = useState<SelectedUsageMeter | null>(null)
-  // It begins afresh when it opens: a sheet that is leaving keeps its height.
+  // Reset the content when the sheet opens, not when it closes. Otherwise its height would change during the closing
+  // animation.
   const [wasOpen, setWasOpen] = useState(open)
   if (wasOpen !== open) {
     setWasOpen(open)

@@ -30,14 +30,14 @@ test.each([
   [[89.4], null],
   [[10, 89.5], 'Notice: approaching usage limit.'],
   [[], null],
-])('at %j percent: %j', (used, warning) => {
+])('with %j percent used, the warning is %j', (used, warning) => {
   const cards = cardsOf(...used.map((percent, n) => ({ window: `w${n}`, used: percent })))
   expect(highUsageWarning(cards)).toBe(warning)
   const context = { id: 'context', label: 'Context', usedPercent: 95 }
   expect(highUsageWarning(cards, context)).not.toBeNull()
 })
 
-test('a single weekly limit names itself; a card without limits names its provider', () => {
+test('a single weekly limit is titled "Weekly limit"; a card without limits is titled with its provider and plan', () => {
   const [weekly] = cardsOf({ window: 'weekly', used: 1 })
   const [empty] = cardsOf()
   expect([
@@ -50,7 +50,7 @@ test('a single weekly limit names itself; a card without limits names its provid
   ])
 })
 
-test('an opened limit counts down, and stays as it was when nobody reports it any more', () => {
+test('the details of a limit are updated, and stay unchanged if the limit is no longer reported', () => {
   const windows = [
     { window: '5h', used: 1 },
     { window: 'weekly', used: 40 },

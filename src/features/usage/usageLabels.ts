@@ -1,4 +1,4 @@
-// What the usage views say about the accounts of a computer.
+// Texts and meters for the usage screens.
 import { getLanguage, messagesFrom, t } from '@/i18n'
 import { clampUsagePercent } from '@/tarn/usage/usagePercent'
 import type { UsageCard, UsageRow } from '@/tarn/usage/usageRows'
@@ -20,7 +20,7 @@ export const translateUsageLabel = (key: keyof typeof MESSAGES) => say(getLangua
 
 const HIGH_USAGE_PERCENT = 90
 
-/** Null while every limit has room. */
+/** Returns null unless a limit is almost used up. */
 export function highUsageWarning(cards: readonly UsageCard[], contextMeter?: UsageMeter): string | null {
   const used = cards.flatMap(({ rows }) => rows.map(({ usedPercent }) => usedPercent))
   if (contextMeter) used.push(contextMeter.usedPercent)
@@ -31,7 +31,7 @@ export function highUsageWarning(cards: readonly UsageCard[], contextMeter?: Usa
 
 export function listUsageResetTimes(cards: readonly UsageCard[]): UsageDetailLine[] {
   return cards.flatMap(card => {
-    // Two accounts of one provider are told apart by their plans.
+    // If a provider has several accounts, add the name of the plan, so that the user can tell them apart.
     const isOnly = cards.every(other => other === card || other.provider !== card.provider)
     const account = isOnly ? card.provider : withPlan(card)
     return card.rows.flatMap(({ label, reset }) =>
@@ -42,7 +42,10 @@ export function listUsageResetTimes(cards: readonly UsageCard[]): UsageDetailLin
 
 const withPlan = ({ provider, plan }: UsageCard) => (plan ? `${provider} · ${plan}` : provider)
 
-/** A single weekly limit needs no name of who sets it. */
+/**
+ * Returns the name of the provider and its plan. If there is only one card, and all of its limits are weekly, returns
+ * "Weekly limit".
+ */
 export function usageCardTitle(card: UsageCard, isOnlyCard: boolean): string {
   const { rows } = card
   const isWeekly = rows.length > 0 && rows.every(({ label }) => label === 'Weekly')
@@ -63,7 +66,7 @@ export function toUsageMeter(card: UsageCard, { id, label, usedPercent, tone, re
   }
 }
 
-/** A limit that was opened goes on counting down, and follows what is read anew. */
+/** Returns the latest data of an opened meter, so that its details stay up to date. */
 export function findUpdatedMeter(openedMeter: UsageMeter, latestCards: readonly UsageCard[]): UsageMeter {
   const meters = latestCards.flatMap(card => card.rows.map(row => toUsageMeter(card, row)))
   return meters.find(({ id }) => id === openedMeter.id) ?? openedMeter

@@ -1,8 +1,8 @@
-// What failed, as the computer said it, where no plain sentence says more. A browser's own words never show.
+// Describes a failure in a plain sentence. If there is no such sentence, returns the computer's own message.
 import { failureMessage, plainFailure } from './plainFailure'
 import { computerFailedText } from './sentences'
 
-/** `fallback` stands in for a failure without words. */
+/** `fallback` is shown for failures without a message. */
 export function detailedFailure(failure: unknown, fallback = computerFailedText()): string {
   const raw = failureMessage(failure)
   if (raw === '') return fallback

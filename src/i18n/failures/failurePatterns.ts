@@ -1,12 +1,12 @@
-// Recognises failures by their words: neither the desktop nor its agents name them in any other way.
+// Recognizes failures by their messages, because neither the desktop nor the agents send error codes.
 
-/** Tells whether a text contains any of the phrases, whatever the letter case. */
+/** Whether the text contains any of the phrases. Ignores case. */
 export function includesAnyPhrase(text: string, phrases: readonly string[]): boolean {
   const lower = text.toLowerCase()
   return phrases.some(phrase => lower.includes(phrase.toLowerCase()))
 }
 
-/** Whole texts that the app itself fails with. */
+/** This text and the next two are messages of errors that the app itself throws. */
 export const UPDATE_TARN = "This isn't available on this computer yet. Update Tarn on the computer to use it."
 export const SIGN_OUT_UNFINISHED_TEXT =
   'Sign-out is not finished. This phone is disconnected. Try signing out again before reopening Tarn.'
@@ -22,10 +22,13 @@ export const UNREACHABLE_PHRASES = [
   'did not answer in time',
   'disconnected',
 ]
-/** How browsers and phones themselves put it that a request got no answer, or one that is no JSON. */
+/** Messages of browsers and phones for a request that got no response, or an invalid one. */
 const NETWORK_FAILURE_PATTERN =
   /^(?:TypeError: |AbortError: |TimeoutError: )?(?:failed to fetch|load failed|networkerror\b|network request failed|network error|the (?:network connection was lost|internet connection appears)|fetch failed|(?:the (?:operation|user) (?:was )?abort|signal (?:is aborted|timed out)|aborted$)|unexpected (?:token|end of)|json parse error|json\.parse)/i
-/** The same in the words of the phones' own network code, which a computer may say of something else. */
+/**
+ * Messages of the phones' native network code for a request that got no response. Only use this for errors from the
+ * phone, because a computer may use the same words for something else.
+ */
 const PHONE_NETWORK_PATTERN =
   /^(?:unable to resolve host|failed to connect|(?:software caused )?connection|network is unreachable|no route to host|socket (?:is )?closed|stream was reset|ssl handshake|(?:read |connect )?time(?:out|d out)|read error|the request timed out|could not connect|a (?:server with the specified hostname|data connection)|an ssl error|请求超时|未能(?:找到|连接)|网络连接|似乎已断开)/i
 
@@ -34,7 +37,10 @@ export function isNetworkFailure(errorText: string): boolean {
   return NETWORK_FAILURE_PATTERN.test(errorText) || (cause !== null && PHONE_NETWORK_PATTERN.test(cause))
 }
 
-/** A phone's module that fails is wrapped in words about the call. What happened stands last, after its class. */
+/**
+ * Returns the cause of an error in one of the phone's native modules: "Call failed → Caused by: java.io.IOException:
+ * timeout" → "timeout". Null for other errors.
+ */
 export function extractNativeErrorCause(errorText: string): string | null {
   const [, ...causes] = errorText.split('→ Caused by: ')
   return causes.at(-1)?.replace(/^[\w.$]+(?:Exception|Error): /, '') ?? null
@@ -45,7 +51,7 @@ export const PAIRING_REMOVED_PHRASES = ['no longer paired', 'sign in again']
 const PROCESS_EXIT_PATTERN =
   /stdout closed before process shutdown|codex app-server exited|claude code process (?:exited|terminated)|gemini acp session exited|antigravity (?:cli|acp) exited|server exited unexpectedly|pi exited \(|(?:acp|agent) connection closed|before process shutdown|process-tree exit/i
 
-/** True when the text says that the agent's process went away by itself. */
+/** Whether the message means that the agent's process has ended unexpectedly. */
 export function isTransientProcessShutdownError(errorText: string): boolean {
   return PROCESS_EXIT_PATTERN.test(errorText)
 }

@@ -3,7 +3,7 @@ import { preloadChineseCatalog, setLanguageSetting, t } from '..'
 import { plainFailure } from './plainFailure'
 import { sessionErrorContent } from './sessionErrorContent'
 
-// The texts that the app knows are the rows of this table.
+// Known texts are looked up in the Chinese table.
 beforeAll(preloadChineseCatalog)
 afterEach(() => setLanguageSetting('en'))
 
@@ -51,7 +51,7 @@ test.each([
   ['', WRONG],
   [undefined, WRONG],
   [7, WRONG],
-])('the failure %j is told as "%s"', (raw, sentence) => {
+])('the failure %j is shown as "%s"', (raw, sentence) => {
   expect(plainFailure(raw)).toBe(sentence)
   if (typeof raw === 'string') expect(plainFailure(new Error(` ${raw}\n`))).toBe(sentence)
 })
@@ -64,24 +64,24 @@ test.each([
   ['stream disconnected before completion', 'The connection to the model service dropped.'],
   ['socket disconnected', UNREACHABLE],
   ['Claude Code process terminated', 'The agent stopped unexpectedly.'],
-])('the error of a turn "%s" is told as "%s…"', (raw, sentence) => {
+])('the turn error "%s" is shown as "%s…"', (raw, sentence) => {
   const { message, technical, recovery } = sessionErrorContent(raw)
   expect(message.startsWith(sentence), message).toBe(true)
   expect([technical, recovery]).toEqual([raw, undefined])
 })
 
-test('an account that is gone asks for another one, and keeps what the agent said to itself', () => {
+test('if its account was removed, a chat asks for another one and hides the original message', () => {
   const { recovery, technical } = sessionErrorContent('429: Removed provider account "work"')
   expect(recovery).toContain('choose another account')
   expect(technical).toBeUndefined()
 })
 
-test('what needs no more words has no details', () => {
+test('a message that says everything has no technical details', () => {
   expect(sessionErrorContent('  ').technical).toBeUndefined()
   expect(sessionErrorContent(WRONG)).toEqual({ title: 'Couldn’t continue', message: WRONG })
 })
 
-test('failures are told in Chinese, also when they already were', () => {
+test('failures are shown in Chinese, even those that are already in Chinese', () => {
   setLanguageSetting('zh')
   const busy = '模型服务暂时过载，请稍后重试。'
   expect(plainFailure('service is busy')).toBe(busy)

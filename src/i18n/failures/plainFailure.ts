@@ -24,12 +24,12 @@ import {
 } from './sentences'
 import { isErrorWordedByApp, UserFacingError } from './userFacingError'
 
-/** The first row whose test accepts the raw text words it. */
+/** The first rule whose `accepts` function returns true for the original message provides the sentence. */
 const RULES: readonly (readonly [
   accepts: (raw: string, isOwn: boolean) => boolean,
   sentence: (raw: string) => string,
 ])[] = [
-  // It says "disconnected", yet it is about something else than an unreachable computer.
+  // This message contains "disconnected", so its rule must come before the one for an unreachable computer.
   [
     raw => raw === SIGN_OUT_UNFINISHED_TEXT || raw === t(SIGN_OUT_UNFINISHED_TEXT),
     () => t(SIGN_OUT_UNFINISHED_TEXT),
@@ -47,10 +47,10 @@ const RULES: readonly (readonly [
   [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
 ]
 
-/** Phone and computer keep their records alike, and say the same when they can't. */
+/** Phone and computer both use SQLite, so these messages can come from either. */
 const DATABASE_FAILURE_PHRASES = ['database is locked', 'sqlite', 'NativeStatement', 'NativeDatabase']
 
-/** The words of an error or a text, without the space around them; anything else says nothing. */
+/** The trimmed message of an error, or the text itself. Empty for all other values. */
 export function failureMessage(failure: unknown): string {
   const text = failure instanceof Error ? failure.message : failure
   return typeof text === 'string' ? text.trim() : ''

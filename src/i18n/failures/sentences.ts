@@ -1,4 +1,4 @@
-// The sentences that several kinds of failure end in.
+// Sentences that describe several kinds of failures.
 import { t } from '../translate'
 
 export const replyStillFinishingText = () =>

@@ -1,4 +1,4 @@
-// Words the failure of a turn: what happened, what the user can do, and what the desktop said.
+// The texts for a failed turn: what has happened, what the user can do, and the original message.
 import { isKnownText, t, tMaybe } from '../translate'
 import {
   includesAnyPhrase,
@@ -21,9 +21,9 @@ import {
 export interface SessionErrorContent {
   title: string
   message: string
-  /** Present only when the user has to do something before the conversation can go on. */
+  /** Only set if the user has to do something before the conversation can continue. */
   recovery?: string
-  /** What the desktop said, when it says more than the message. */
+  /** The original message from the computer, if it differs from `message`. */
   technical?: string
 }
 

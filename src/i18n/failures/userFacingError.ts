@@ -1,13 +1,16 @@
-// Which failures the app words itself, so that people can read them as they are. What any other error says may come from
-// the computer, or from the system of the phone.
+// Errors whose message was written for the user and can be shown unchanged. Messages of other errors may come from the
+// computer or the phone's system.
 
 import type { TextKey } from '../index'
 
 export class UserFacingError extends Error {
   override name = 'OwnFailure'
-  /** False for one that quotes somebody else. */
+  /** False if the message quotes somebody else, for example the computer. */
   readonly isWordedByApp: boolean = true
-  /** Heads a dialog about it where “Could not …” would say more than is known. */
+  /**
+   * Title of the dialog about this error. Replaces the usual “Could not …” if it isn't certain that the action has
+   * failed.
+   */
   readonly title: TextKey | null = null
 }
 

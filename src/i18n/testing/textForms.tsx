@@ -1,4 +1,4 @@
-// Every way in which the source passes a text to the translation. "+" starts the ones that must be found.
+// Test data with all ways in which code can pass a text to the translation. Texts that must be found start with "+".
 import { type TextKey, t, tMaybe, useT } from '..'
 
 type Kind = 'file' | 'folder'

@@ -1,9 +1,9 @@
-// Finds every English sentence that the source passes to the translation, in whatever form it is written.
+// Finds all English texts that the source code passes to the translation.
 //
-// The type checker does the finding. `t` takes a TextKey, and so does whatever hands its text on to `t`: a
-// table of labels, a component's prop, a helper's parameter. A sentence counts when it stands where a TextKey
-// is expected, or when the type of what flows there spells it out (`as const`). A text whose words no type
-// can tell is reported too: either its table lacks the type TextKey, or it is data and belongs to `tMaybe`.
+// This uses the type checker. `t` expects a `TextKey`, and so does everything that passes its text on to `t`, such as
+// tables of labels, props and parameters. A text is found if it is written where a `TextKey` is expected, or if its
+// exact words are part of a type (`as const`). If no type contains the words, the code is reported as well: either a
+// table lacks the type `TextKey`, or the text is data and needs `tMaybe`.
 import {
   type Expression,
   isBinaryExpression,
@@ -16,13 +16,13 @@ import {
 import { API, type Type, TypeFlags } from 'typescript/sync'
 
 export interface FoundText {
-  /** The sentence, or the code that brings an unknown one. */
+  /** The text, or the code that provides it if the text is unknown. */
   text: string
   file: string
   line: number
 }
 
-/** Expressions that bring a text from elsewhere; all others are made of parts that are looked at themselves. */
+/** Expressions that can provide a text from elsewhere. All others consist of parts that are checked separately. */
 const TEXT_PROVIDERS = new Set([
   SyntaxKind.Identifier,
   SyntaxKind.PropertyAccessExpression,
@@ -56,7 +56,10 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
 
   const contentsOf = new Map<number, ReadonlyMap<string, Type>>()
 
-  /** The types of what a value holds, by name: the fields of the app's own objects, what a list or a map is of. */
+  /**
+   * The types of everything that a value contains, by name: the fields of the app's own objects, and the items of lists
+   * and maps.
+   */
   function contents(type: Type): ReadonlyMap<string, Type> {
     if (!type.isObjectType()) return NOTHING
     const known = contentsOf.get(type.id)
@@ -75,7 +78,7 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
     return named
   }
 
-  /** Whether what is written for this type has to bring a TextKey somewhere inside. */
+  /** Whether a value of this type must contain a `TextKey` anywhere. */
   function expectsKey(type: Type): boolean {
     const known = expecting.get(type.id)
     if (known !== undefined) return known
@@ -93,7 +96,7 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
     return false
   }
 
-  /** Compares what an expression brings with what is expected of it, down to every field. */
+  /** Compares the type of an expression with the expected type, including all nested fields. */
   function compareTypes(
     actual: Type,
     expected: Type,
@@ -118,7 +121,7 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
       for (const slot of slots)
         for (const [name, type] of contents(slot)) {
           const part = parts.get(name)
-          // A list takes each item of a tuple, and a table by any name each field.
+          // A list can receive every item of a tuple, and a record with any keys can receive every field.
           const isOpen = name === '[]' || (one.isTupleType() && !slot.isTupleType())
           for (const next of isOpen ? parts.values() : part ? [part] : [])
             compareTypes(next, type, node, file, seen)
@@ -134,7 +137,7 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
       node.forEachChild(collect)
     }
     collect(file)
-    // One question for a whole file: each on its own would take three times as long.
+    // Query all types of a file together. Separate queries would take three times as long.
     const expected = api.batch(...nodes.map(node => checker.getContextualType.gen(node)))
     nodes.forEach((node, index) => {
       const type = expected[index]
@@ -157,10 +160,10 @@ export function findTextsInSource(root: string, isIncluded: (file: string) => bo
   }
 }
 
-/** The quoted name of a field, as in a table of texts by their reasons. */
+/** Whether the node is the name of a field, which may be in quotation marks. */
 const isName = (node: Node): boolean => 'name' in node.parent && node.parent.name === node
 
-/** Names, and what is called or looked into, are no texts of their own. */
+/** Excludes names, and expressions that are only called or whose fields are accessed. */
 function providesText(node: Node): node is Expression {
   const { parent } = node
   if (!TEXT_PROVIDERS.has(node.kind)) return false

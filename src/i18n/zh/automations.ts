@@ -21,7 +21,7 @@ export const zh_automations: Readonly<Record<string, string>> = {
   'in {n} h': '{n} 小时后',
   'in {n} d': '{n} 天后',
 
-  // How a task stands
+  // The status of a task
   Suggested: '建议',
   Paused: '已暂停',
   '{name} is paused': '{name} 已暂停',

@@ -1,4 +1,4 @@
-// The chat: what an agent did and does, its questions, its failures, and what can be done with messages.
+// Chats: the activity of agents, their questions and failures, and actions for messages.
 export const zh_chat: Readonly<Record<string, string>> = {
   "Not run: you didn't allow it": '未运行：你没有允许',
   'Not updated on your computer yet': '电脑还不知道这项更改',
@@ -31,7 +31,8 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Made an image': '生成了一张图片',
   'Made a video': '生成了一段视频',
   'Looked at an image': '查看了一张图片',
-  // The transcript leaves out steps that say no more than this: it knows them by these words.
+  // The next three texts only say that the agent is busy. `src/tarn/words/liveStatus.ts` recognizes them by their exact
+  // words, to leave them out of the status line.
   'Thought it through': '想了想',
   'Thinking…': '思考中…',
   'Working…': '工作中…',

@@ -1,4 +1,4 @@
-// Moving about: recent conversations, the drawer and its menus, and a project's own page.
+// Navigation: recent conversations, the drawer and its menus, and the page of a project.
 export const zh_drawer: Readonly<Record<string, string>> = {
   'There may be more results. Keep typing to narrow them down.': '可能还有更多结果。多输入几个字即可找到。',
   '{title}, in {project}, {state}': '{title}，位于 {project}，{state}',

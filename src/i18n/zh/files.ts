@@ -1,4 +1,4 @@
-// Files, their kinds, and git: what changed, and why git could not do something.
+// Files and their types, and Git: changes, actions and errors.
 export const zh_files: Readonly<Record<string, string>> = {
   Image: '图片',
   Video: '视频',

@@ -1,4 +1,5 @@
-// Coordinated projects: their lists, threads and pull requests. "Projects" alone are the computer's folders.
+// Coordinated projects: their lists, threads and pull requests. Some keys end with "(coordinated)", because the same
+// English words without this addition refer to the computer's folders.
 export const zh_hubs: Readonly<Record<string, string>> = {
   'Projects (coordinated)': '项目',
   'Search projects (coordinated)': '搜索项目',

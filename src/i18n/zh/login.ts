@@ -1,4 +1,4 @@
-// Pairing with a computer, what can go wrong with it, and signing out.
+// Pairing with a computer, errors during pairing, and signing out.
 export const zh_login: Readonly<Record<string, string>> = {
   "Your computer's AI agents, on your phone.": 'AI 智能体，随身可用',
   'Scan the pairing code on your computer to get started.': '扫描电脑上的配对码即可开始。',

@@ -1,4 +1,4 @@
-// What the phone itself decides: permissions, notifications, the tab bar.
+// Settings of the phone: permissions, notifications and the tab bar.
 export const zh_phone: Readonly<Record<string, string>> = {
   Customize: '自定义',
   'Chats and apps': '对话与应用',

@@ -30,7 +30,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   "I've installed and connected {name}. Please continue with my request.":
     '我已经安装并连接了 {name}，请继续处理我的请求。',
 
-  // How an item stands, and what can be done about it
+  // The status of an item, and its actions
   'Turned off': '已关闭',
   Unavailable: '不可用',
   Disconnect: '断开连接',
@@ -39,7 +39,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Signing in…': '正在登录…',
   'Action already in progress': '上一步操作还在进行中',
 
-  // What it is
+  // Kinds of items, and links
   'Tarn app': 'Tarn 应用',
   Connector: '连接器',
   'Custom connector': '自定义连接器',
@@ -53,7 +53,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Get an API key': '获取 API 密钥',
   'Create your OAuth app': '创建 OAuth 应用',
 
-  // Shelves
+  // Categories
   Featured: '精选',
   'Everyday services': '生活服务',
   'Developer tools': '开发工具',
@@ -67,7 +67,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Show all {n}': '显示全部 {n} 项',
   'Search apps and skills': '搜索应用和技能',
 
-  // What the user should know about a list
+  // Notices about a list
   '{provider} plugins could not be listed on your computer.': '无法列出电脑上 {provider} 的插件。',
   'Sign in to Tarn on your computer with a mainland China phone number to add everyday services such as maps, rides and food orders.':
     '在电脑上用中国大陆手机号登录 Tarn，即可添加地图、打车、点餐等生活服务。',
@@ -145,7 +145,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'When an agent uses a connector, its request goes to that server and the answer goes to the AI provider running the chat. Only add servers you trust. Your key or sign-in stays on your computer.':
     '智能体使用连接器时，请求会发送到该服务器，结果会提交给当前对话的 AI 服务商。请只添加你信任的服务器。密钥和登录信息保留在你的电脑上。',
 
-  // An item's page
+  // The page of an item
   'This item is no longer available.': '该内容已不可用。',
   'The sign-in stopped working. Connect again to keep using it.': '登录已失效，请重新连接后继续使用。',
   'This item cannot be added from here.': '该内容无法在这里添加。',
@@ -171,7 +171,7 @@ export const zh_plugins: Readonly<Record<string, string>> = {
   'Use in a chat': '在对话中使用',
   'Choose a conversation': '选择对话',
 
-  // What the connectors of the list do
+  // Descriptions of connectors
   'Query Postgres, manage projects, and deploy Edge Functions.':
     '查询 Postgres、管理项目并部署 Edge Functions。',
   'Manage projects and deployments, and read deployment logs.': '管理项目和部署，查看部署日志。',

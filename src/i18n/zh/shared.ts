@@ -1,4 +1,4 @@
-// Texts that the whole app shares: buttons, short words, ages, appearance, models, git, failures.
+// Texts that several areas use: buttons, short words, times, appearance, models, Git and failures.
 export const zh_shared: Readonly<Record<string, string>> = {
   OK: '好',
   Cancel: '取消',

@@ -1,4 +1,4 @@
-// Finding the way: pinned chats, days, the main places, and a connection that is lost.
+// Navigation: pinned chats, days, the main pages, and lost connections.
 export const zh_shell: Readonly<Record<string, string>> = {
   Today: '今天',
   Yesterday: '昨天',

@@ -1,4 +1,4 @@
-// The shell around a chat: starting one, the menu, search, how hard to think, what the agent may do.
+// Everything around a chat: starting one, the menu, search, reasoning effort and permissions.
 import { COMPOSER_WORDS, EFFORT_WORDS, phoneWord } from '../words'
 
 export const zh_simple: Readonly<Record<string, string>> = {

@@ -31,7 +31,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   Purple: '紫色',
   Amber: '琥珀色',
 
-  // What a new one begins as. The agent reads the instructions as they stand here.
+  // Templates for new Tarnbots. The agent receives these instructions exactly as they are written here.
   'Personal assistant': '个人助手',
   'Research partner': '研究伙伴',
   'Project partner': '项目伙伴',
@@ -57,7 +57,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Pictures and files in group chats need a newer Tarn on the computer. Update Tarn on the computer, or send text only.':
     '在群聊中发送图片和文件需要电脑上较新版本的 Tarn。请更新电脑上的 Tarn，或只发送文字。',
 
-  // What the computer refuses in a group chat
+  // Errors from the computer in group chats
   'This group chat no longer exists.': '这个群聊已不存在。',
   'Each Tarnbot can be in a group chat once.': '每个 Tarnbot 在一个群聊中只能出现一次。',
   'Give the group chat a name.': '请给群聊取个名称。',
@@ -124,7 +124,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Follow questions through to evidence and useful conclusions.': '查清问题，给出依据和结论。',
   'Coordinate work across projects and bring back the results.': '协调多个项目的工作，把结果带回来。',
 
-  // A chat with one
+  // A chat with a Tarnbot
   'Say hi to {name}': '和 {name} 打个招呼',
 
   // Group chats
@@ -145,7 +145,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'A group chat holds up to 12 Tarnbots.': '一个群聊最多 12 个 Tarnbot。',
   'Choose Tarnbots': '选择 Tarnbot',
 
-  // A new one
+  // Creating a Tarnbot
   'Skip intro': '跳过介绍',
   'Little Tarn': '小 Tarn',
   'Help me sort out this week’s to-dos': '帮我理一理这周的待办',
@@ -180,7 +180,7 @@ export const zh_tarnbot: Readonly<Record<string, string>> = {
   'Start chatting': '开始对话',
   'Setup didn’t finish': '设置未完成',
 
-  // Its profile
+  // The profile of a Tarnbot
   '{n} on': '已开启 {n} 个',
   'Memory & notes': '记忆与笔记',
   'Next scheduled task {when}.': '下一个定时任务：{when}。',

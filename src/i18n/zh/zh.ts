@@ -1,7 +1,7 @@
-// The Chinese table: one file for each area. A text that several areas say stands in one of them.
+// The Chinese texts, with one file for each area. A text that several areas use is in only one of the files.
 //
-// The app's own terms: chat, session and thread are 对话, an agent is 智能体, a Tarnbot is a Tarnbot or 助手,
-// the pairing code is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
+// The app's own terms: chat, session and thread are 对话, an agent is 智能体, a Tarnbot is a Tarnbot or 助手, the pairing code
+// is 配对码. "Projects" are the computer's folders, 文件夹; coordinated ones are 项目.
 import { zh_account } from './account'
 import { zh_automations } from './automations'
 import { zh_browsing } from './browsing'
@@ -24,7 +24,7 @@ import { zh_space } from './space'
 import { zh_tarnbot } from './tarnbot'
 import { zh_update } from './update'
 
-/** Each under the name of its file. */
+/** All tables, by the name of their file. */
 export const CHINESE_TEXTS_BY_AREA: Readonly<Record<string, Readonly<Record<string, string>>>> = {
   tarnbot: zh_tarnbot,
   plugins: zh_plugins,

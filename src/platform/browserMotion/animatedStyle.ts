@@ -1,5 +1,5 @@
-// Styles that follow values. React draws a view once with the first style; from then on the browser's own element
-// is written to, and React, which still knows the first one, never puts an old one back.
+// Styles that depend on shared values. React renders only the initial style. Later changes are written directly to the
+// element, and React doesn't overwrite them.
 import { useLayoutEffect, useState } from 'react'
 import { watchSharedValues } from './sharedValue'
 
@@ -47,7 +47,7 @@ export class AnimatedStyleUpdater {
 
   attach(view: HTMLElement): void {
     this.views.add(view)
-    // One that comes later was drawn with the first style too.
+    // A view that is added later still has the initial style, so update it now.
     if (this.hasChanged) Object.assign(view.style, this.currentCss)
   }
 
@@ -56,12 +56,13 @@ export class AnimatedStyleUpdater {
   }
 }
 
-/** By the first style, which is what views are given. */
+/** The updaters of all animated styles, by initial style. A view receives this initial style as its `style`. */
 export const styleUpdaters = new WeakMap<object, AnimatedStyleUpdater>()
 
 export function useAnimatedStyle<S extends StyleProperties>(getStyle: () => S): S {
   const [{ first, moving }] = useState(() => {
-    // Of its own: what is returned may be a constant that others return too.
+    // Copy the style, because it becomes a key in `styleUpdaters`. The function may return a constant that other
+    // components use, too.
     const first = { ...getStyle() }
     const moving = new AnimatedStyleUpdater(first)
     styleUpdaters.set(first, moving)

@@ -1,5 +1,5 @@
-// How a value moves by itself. An animation is made for one journey: it learns where it starts, and is asked on
-// every frame where it has come to.
+// Animations of numeric values. Each object animates one change: `start` receives the initial value, and `step`
+// computes the current value for each frame.
 import { Easing, type EasingFunction } from './easing'
 import { isMotionReduced, type ReduceMotion } from './reducedMotion'
 
@@ -9,7 +9,7 @@ export abstract class Animation {
   toValue: number
   currentValue = 0
   isFinished = false
-  /** Hears false when something else took the value over. */
+  /** Called with false if another value or animation has replaced this one. */
   onEnd: OnEnd | undefined
 
   constructor(toValue: number, onEnd?: OnEnd) {
@@ -17,11 +17,11 @@ export abstract class Animation {
     this.onEnd = onEnd
   }
 
-  /** `before` is the one that it interrupts. */
+  /** The last argument is the running animation that this one replaces. */
   abstract start(from: number, now: number, previous: Animation | null): void
   abstract step(now: number): void
 
-  /** There is no way to go, or motion is reduced: it stands at its end at once. */
+  /** If there is nothing to animate or motion is reduced, sets the final value immediately and returns true. */
   protected finishIfNotAnimated(from: number, reduceMotion?: ReduceMotion): boolean {
     this.isFinished = from === this.toValue || isMotionReduced(reduceMotion)
     this.currentValue = this.isFinished ? this.toValue : from
@@ -50,7 +50,8 @@ class Timing extends Animation {
 
   override start(from: number, now: number, previous: Animation | null) {
     if (this.finishIfNotAnimated(from, this.config.reduceMotion)) return
-    // Asked for the same again, it goes on: whoever asks on every word must not hold it back.
+    // If the target is still the same, continue the running animation. Some callers set the same target with every word
+    // of a reply, and the animation would never finish.
     const isSameTarget = previous instanceof Timing && previous.toValue === this.toValue
     this.from = isSameTarget ? previous.from : from
     this.startTime = isSameTarget ? previous.startTime : now
@@ -58,7 +59,7 @@ class Timing extends Animation {
 
   override step(now: number) {
     const { duration = 300, easing = DEFAULT_EASING } = this.config
-    // A frame carries the time at which it began, which may lie before the start.
+    // The timestamp of a frame is the time at which the frame began, which can be before `start` was called.
     this.startTime = Math.min(this.startTime, now)
     const progress = (now - this.startTime) / duration
     this.isFinished = !(progress < 1)
@@ -75,23 +76,29 @@ interface WithSpringConfig {
   stiffness?: number
   /** Default 120. */
   damping?: number
-  /** Stops at its end instead of swinging beyond. */
+  /** Stops at the target instead of overshooting it. */
   overshootClamping?: boolean
-  /** What it starts with, in units a second. */
+  /** Initial velocity, in units per second. */
   velocity?: number
   reduceMotion?: ReduceMotion
 }
 
-/** So little of its energy is left when a spring counts as still. */
+/** A spring counts as being at rest when only this fraction of its initial energy is left. */
 const REST_ENERGY_RATIO = 6e-9
-/** After a longer break it goes on where it was, instead of jumping. */
+/**
+ * Maximum time between two steps. After a longer pause, for example in a hidden tab, the animation continues where it
+ * was.
+ */
 const MAX_STEP_MS = 64
 
 class Spring extends Animation {
   private readonly config: WithSpringConfig
   private readonly mass: number
   private readonly stiffness: number
-  /** Its swings in a second, in radians, and how soon they die away: from 1 on there are none. */
+  /**
+   * `frequency` is the undamped angular frequency, in radians per second. `damping` is the damping ratio: from 1 on,
+   * the spring doesn't oscillate.
+   */
   private readonly frequency: number
   private readonly damping: number
   private velocity = 0
@@ -118,7 +125,7 @@ class Spring extends Animation {
       this.velocity += previous.velocity
       this.lastStepTime = previous.lastStepTime
     }
-    // Thrown the wrong way, it would first run off from where it shall go.
+    // Ignore a velocity that points away from the target. Otherwise, the value would first move in the wrong direction.
     if (this.velocity * this.startSide > 0) this.velocity = 0
     this.energy = this.springEnergy()
   }
@@ -132,7 +139,7 @@ class Spring extends Animation {
     if (this.isFinished) this.currentValue = this.toValue
   }
 
-  /** The solution of the damped oscillator for `seconds` seconds from now. */
+  /** Advances the spring by `seconds` seconds, with the exact solution for a damped oscillator. */
   private advanceSpring(seconds: number) {
     const { frequency, damping, velocity } = this
     const offset = this.currentValue - this.toValue
@@ -174,7 +181,7 @@ class Delay extends Animation {
   override step(now: number) {
     const { next, interrupted } = this
     if (this.isWaiting && now - this.startTime < this.delayMs && !isMotionReduced()) {
-      // What was under way goes on meanwhile.
+      // During the delay, the replaced animation continues.
       if (!interrupted || interrupted.isFinished) return
       interrupted.step(now)
       this.currentValue = interrupted.currentValue
@@ -205,7 +212,7 @@ class Repeat extends Animation {
     const { animation } = this
     this.from = from
     animation.start(from, now, previous)
-    // Motion is reduced: there and back again is where it was.
+    // If motion is reduced, the animation has already finished. With `reverse`, the value ends where it started.
     this.isFinished = animation.isFinished
     this.currentValue = animation.isFinished && this.reverse ? from : animation.currentValue
   }
@@ -241,7 +248,7 @@ export function withDelay(delayMs: number, next: Animation): Animation {
   return new Delay(delayMs, next)
 }
 
-/** Without end unless `times` is positive. With `reverse`, every second lap leads back. */
+/** Repeats forever if `times` is 0 or negative. With `reverse`, every second run goes back to the initial value. */
 export function withRepeat(animation: Animation, times = 2, reverse = false): Animation {
   return new Repeat(animation, times, reverse)
 }

@@ -1,18 +1,18 @@
-// The curves along which values move, and the way from one range of numbers to another.
+// Easing curves, and interpolation between ranges of numbers.
 
 export interface EasingFunction {
   (part: number): number
-  /** The same curve where the browser animates by itself. */
+  /** The same curve in CSS syntax, for animations that the browser runs itself. */
   css?: string
 }
 
-/** A cubic Bézier curve from 0,0 to 1,1. Both `x` lie between 0 and 1. */
+/** A cubic Bézier curve from (0, 0) to (1, 1). `x1` and `x2` must be between 0 and 1. */
 function bezier(x1: number, y1: number, x2: number, y2: number): EasingFunction {
   const coordinateAt = (t: number, first: number, second: number) =>
     3 * (1 - t) ** 2 * t * first + 3 * (1 - t) * t ** 2 * second + t ** 3
   const curve = (x: number) => {
     if (x <= 0 || x >= 1) return x
-    // x only ever grows with t, so halving finds it: twenty times is finer than any display.
+    // Find the `t` for this `x` with a binary search, because `x` increases with `t`.
     let t = 0.5
     for (let step = 0.25; step > 1e-6; step /= 2) t += coordinateAt(t, x1, x2) < x ? step : -step
     return coordinateAt(t, y1, y2)
@@ -37,7 +37,7 @@ export const Easing = {
       t < 0.5 ? curve(2 * t) / 2 : 1 - curve(2 - 2 * t) / 2,
 }
 
-/** Where `value` stands in `inputRange` tells the result's place in `outputRange`. "clamp" stays within its ends. */
+/** Maps `value` from the range `inputRange` to the range `outputRange`. With "clamp", the result stays within `outputRange`. */
 export function interpolate(
   value: number,
   inputRange: readonly number[],

@@ -1,4 +1,4 @@
-// How views enter and leave. The browser moves them by itself, so a busy page doesn't hold them up.
+// Animations for views that enter or leave the page. The browser runs them itself, so they stay smooth on a busy page.
 import type { EasingFunction } from './easing'
 import { isMotionReduced, type ReduceMotion } from './reducedMotion'
 
@@ -33,7 +33,7 @@ export class EntryExitAnimation {
     return new EntryExitAnimation(this.frames, { ...this.timing, ...timing }, this.motionPreference)
   }
 
-  /** React takes the view away at once. A still picture of it leaves in its place. */
+  /** Animates a copy of the view, because React removes the view itself immediately. */
   playExit(view: HTMLElement): void {
     const { parentElement: parent } = view
     if (!parent || isMotionReduced(this.motionPreference)) return
@@ -42,7 +42,7 @@ export class EntryExitAnimation {
     copy.inert = true
     Object.assign(copy.style, { position: 'absolute', margin: 0, width: `${viewRect.width}px` })
     parent.append(copy)
-    // What stood around the view has moved together by then.
+    // Position the copy after React has removed the view, because the elements around the view move at that time.
     queueMicrotask(() => {
       const { left, top } = copy.getBoundingClientRect()
       copy.style.translate = `${viewRect.left - left}px ${viewRect.top - top}px`
@@ -55,7 +55,8 @@ export class EntryExitAnimation {
   play(view: HTMLElement): Animation | undefined {
     if (isMotionReduced(this.motionPreference)) return
     const animation = view.animate?.(this.frames, { duration: 300, fill: 'backwards', ...this.timing })
-    // Left to itself it begins when the browser has painted everything: a slow one would show nothing meanwhile.
+    // Start the animation now. By default, it would start after the next paint, and the view would be invisible until
+    // then.
     if (animation) animation.startTime = document.timeline.currentTime
     return animation
   }

@@ -1,4 +1,4 @@
-// Values that belong to a component, and what follows them without drawing it again.
+// Hooks for shared values, and for code that runs when they change, without rendering the component again.
 import { useEffect, useRef, useState } from 'react'
 import { SharedValue, watchSharedValues } from './sharedValue'
 
@@ -39,7 +39,10 @@ export function useAnimatedScrollHandler<E>(onScroll: (event: E) => void) {
   return (event: { nativeEvent: E }) => onScroll(event.nativeEvent)
 }
 
-/** Phones run what moves beside the app; a browser has only one place to run things. */
+/**
+ * On phones, animations run on a separate thread, and use this function to call the app. Browsers have only one thread,
+ * so it just calls the function right after the current code.
+ */
 export function scheduleOnRN<Args extends unknown[]>(run: (...args: Args) => void, ...args: Args): void {
   queueMicrotask(() => run(...args))
 }

@@ -1,10 +1,10 @@
-// Styles that move by themselves: the browser's own animations, from the same words as on a phone.
+// Keyframe animations in styles. Converts them from the syntax for phones to the one that React Native for Web expects.
 import { StyleSheet } from 'react-native'
 import { type StyleProperties, toCssValue } from './animatedStyle'
 
 const convertedStyles = new WeakMap<StyleProperties, StyleProperties>()
 
-/** The style for a browser, and the same one each time. */
+/** Returns the same object each time for the same style. */
 export function toCssKeyframes(style: StyleProperties): StyleProperties {
   const converted = convertedStyles.get(style)
   if (converted) return converted

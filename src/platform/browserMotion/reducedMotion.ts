@@ -1,4 +1,4 @@
-// Whether movement is reduced: as the browser said when the page opened, unless the app decides.
+// Whether motion is reduced. This is the browser's setting when the page was opened, unless the app overrides it.
 import { useEffect } from 'react'
 
 export const ReduceMotion = { System: 'system', Always: 'always', Never: 'never' } as const

@@ -12,7 +12,7 @@ const FRAME = 16
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms)
 const LINEAR = { duration: 10 * FRAME, easing: Easing.linear }
 
-test('a value arrives in time and exactly, says so once, and then no frame runs', async () => {
+test('an animated value reaches its exact target in time, calls its callback once, and then requests no more frames', async () => {
   const value = new SharedValue(0)
   const ended = vi.fn()
   value.set(withTiming(0.7, LINEAR, ended))
@@ -25,7 +25,7 @@ test('a value arrives in time and exactly, says so once, and then no frame runs'
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('what takes a value over begins where it is, and a same wish goes on as it was', async () => {
+test('a new animation starts at the current value, and one with the same target continues the running one', async () => {
   const value = new SharedValue(0)
   const ended = vi.fn()
   value.set(withTiming(100, LINEAR, ended))
@@ -43,9 +43,9 @@ test('what takes a value over begins where it is, and a same wish goes on as it 
 })
 
 test.each([
-  ['swings', { stiffness: 320, damping: 26, mass: 1 }, 300],
-  ['just does not swing', { stiffness: 900, damping: 120, mass: 4 }, -500],
-])('a spring that %s moves as forces would move it', async (_, spring, velocity) => {
+  ['oscillates', { stiffness: 320, damping: 26, mass: 1 }, 300],
+  ['is critically damped', { stiffness: 900, damping: 120, mass: 4 }, -500],
+])('a spring that %s moves as physics predicts', async (_, spring, velocity) => {
   const value = new SharedValue(80)
   value.set(withSpring(-20, { ...spring, velocity: -Math.abs(velocity) }))
   let [at, speed] = [80, -Math.abs(velocity)]
@@ -61,7 +61,7 @@ test.each([
   expect([value.get(), vi.getTimerCount()]).toEqual([-20, 0])
 })
 
-test('a spring hands its speed to the next one, and stops at its end when it may not swing', async () => {
+test('a spring passes its velocity on to the next one, and stops at its target if overshooting is clamped', async () => {
   const spring = { stiffness: 320, damping: 4, mass: 1 }
   const thrown = new SharedValue(0)
   thrown.set(withSpring(100, spring))
@@ -84,7 +84,7 @@ test('a spring hands its speed to the next one, and stops at its end when it may
   expect(most).not.toHaveBeenCalledWith(true)
 })
 
-test('a delay lets go on what was under way; laps lead there and back', async () => {
+test('the replaced animation continues during a delay, and a reversing repeat runs back and forth', async () => {
   const value = new SharedValue(0)
   value.set(withTiming(100, LINEAR))
   await pass(2 * FRAME)
@@ -106,7 +106,7 @@ test('a delay lets go on what was under way; laps lead there and back', async ()
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('reduced motion is there at once, and a movement to and fro stays where it is', () => {
+test('with reduced motion, animations end immediately, and one that runs back and forth keeps the initial value', () => {
   const reduceMotion = 'always' as const
   const ended = vi.fn()
   const cases: [animation: Animation, end: number][] = [
@@ -124,7 +124,7 @@ test('reduced motion is there at once, and a movement to and fro stays where it 
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('who looks at values looks again once for all that changed, and only while it wants to', async () => {
+test('a watcher runs once for simultaneous changes of the values that it has read, until it is stopped', async () => {
   const [first, second, unread] = [new SharedValue(1), new SharedValue(2), new SharedValue(3)]
   const sum = new SharedValue(0)
   const seen: number[] = []
@@ -153,7 +153,7 @@ test('who looks at values looks again once for all that changed, and only while 
   expect(sum.get()).toBe(30)
 })
 
-test('a Bézier curve is the one that the browser draws', () => {
+test('a Bézier curve has the same points as in CSS', () => {
   // The points of the two curves at t = 0.25, 0.5 and 0.75.
   const curves = [
     [Easing.bezier(0.4, 0, 0.2, 1), [0.2125, 0.15625], [0.35, 0.5], [0.5625, 0.84375]],

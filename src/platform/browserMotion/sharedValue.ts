@@ -1,10 +1,10 @@
-// Values that views follow. Whoever looks at one looks again when it has changed: once for all that changed
-// together, and before the browser paints.
+// Observable values for animations. Their watchers run before the browser paints, and only once for several changes at
+// the same time.
 import { Animation } from './animations'
 
 interface Watcher {
   run: () => void
-  /** The lists of all values that it has read. */
+  /** The `watchers` sets of all values that this watcher has read. Used to remove the watcher from them. */
   watcherLists: Set<Watcher>[]
 }
 
@@ -12,7 +12,10 @@ let activeWatcher: Watcher | null = null
 const pendingWatchers = new Set<Watcher>()
 let isRunScheduled = false
 
-/** Calls `onChange` with what `look` returns: now, and whenever a value has changed that `look` reads. */
+/**
+ * Calls `onChange` with the result of `read`, now and whenever a shared value that `read` uses has changed. Returns a
+ * function that stops this.
+ */
 export function watchSharedValues<T>(read: () => T, onChange: (result: T) => void): () => void {
   const watcher: Watcher = {
     watcherLists: [],
@@ -36,7 +39,7 @@ export function watchSharedValues<T>(read: () => T, onChange: (result: T) => voi
 
 function runPendingWatchers(): void {
   isRunScheduled = false
-  // What changes meanwhile joins the end of the set, and has its turn too.
+  // Watchers that are added during the loop come at the end of the set, and run in this loop as well.
   for (const watcher of pendingWatchers) {
     pendingWatchers.delete(watcher)
     watcher.run()
@@ -60,7 +63,7 @@ export class SharedValue<T> {
     return this.current
   }
 
-  /** An animation begins where the value stands, with the speed that it has from the one before. */
+  /** An animation starts at the current value. A spring also takes over the velocity of the spring that it replaces. */
   set(next: T | Animation): void {
     const before = this.animation
     this.animation = null
@@ -86,7 +89,7 @@ export class SharedValue<T> {
     this.set(next)
   }
 
-  /** Stays where it is. */
+  /** Stops the animation at its current value. */
   stopAnimation(): void {
     this.set(this.current)
   }
@@ -104,7 +107,7 @@ export class SharedValue<T> {
 
   private setCurrentValue(next: unknown): void {
     if (next === this.current) return
-    // Only numbers are ever animated, so it is of its own type.
+    // This cast is safe, because only numbers are animated.
     this.current = next as T
     for (const watcher of this.watchers) pendingWatchers.add(watcher)
     if (isRunScheduled || pendingWatchers.size === 0) return
@@ -113,7 +116,7 @@ export class SharedValue<T> {
   }
 }
 
-/** One loop moves them all, and rests when nothing moves. */
+/** All values with a running animation. One loop updates them, and pauses while there are none. */
 const animatedValues = new Set<Pick<SharedValue<unknown>, 'stepAnimation'>>()
 let isFrameRequested = false
 

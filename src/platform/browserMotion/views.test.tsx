@@ -26,7 +26,7 @@ function Card() {
   )
 }
 
-test('a view follows its values without being drawn, and no later drawing puts an old style back', async () => {
+test("a view follows its values without being rendered, and later renders don't restore an old style", async () => {
   const page = document.createElement('div')
   const looks = () =>
     Array.from(page.querySelectorAll('div'), ({ style }) => [

@@ -1,4 +1,4 @@
-// Views that wear moving styles. One that wears none is a plain view.
+// Views that accept animated styles. With other styles, they behave like plain views.
 import { type ComponentType, type Ref, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react'
 import { ScrollView, Text, View } from 'react-native'
 import { type AnimatedStyleUpdater, styleUpdaters } from './animatedStyle'
@@ -6,7 +6,7 @@ import type { EntryExitAnimation } from './entryExitAnimation'
 import { toCssKeyframes } from './keyframes'
 
 interface PlainProps {
-  // In a browser it holds the view's element.
+  // In a browser, the ref contains the view's DOM element.
   ref?: Ref<HTMLElement>
   style?: unknown
 }
@@ -30,14 +30,14 @@ function AnimatedText(props: PlainProps) {
 }
 
 function useAttachedStyles({ style, ref }: PlainProps): PlainProps {
-  // React lets go of a view and takes it up again whenever its ref is another function.
+  // Keep the same `ref` function. With a new one, React would detach and reattach the view.
   return useMemo(() => attachStyles(style, ref), [style, ref])
 }
 
 function EntryExitView({ entering, exiting, ref, ...props }: AnimatedProps) {
   const viewRef = useRef<HTMLElement>(null)
   useImperativeHandle<HTMLElement | null, HTMLElement | null>(ref, () => viewRef.current)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a view comes and goes once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the animations only run when the view is mounted and unmounted
   useLayoutEffect(() => {
     const view = viewRef.current
     if (!view) return
@@ -47,7 +47,7 @@ function EntryExitView({ entering, exiting, ref, ...props }: AnimatedProps) {
   return <AnimatedView {...props} ref={viewRef} />
 }
 
-/** Takes a view's styles apart: those that move get to know its element. */
+/** Finds the animated styles among a view's styles, and makes them update its element. */
 function attachStyles(style: unknown, ref: Ref<HTMLElement> | undefined): PlainProps {
   const animated: AnimatedStyleUpdater[] = []
   const parts = [style].flat(Number.POSITIVE_INFINITY).map(part => {
@@ -78,6 +78,6 @@ function createStyleRef(
 export const Animated = {
   View: AnimatedView,
   Text: AnimatedText,
-  /** Only what scrolls in it moves. */
+  /** The plain scroll view, because the app only animates the content of scroll views. */
   ScrollView,
 }

@@ -1,5 +1,5 @@
-// In a browser this stands for the library's list of what moves (metro.config.cjs). The router moves one plain view in
-// the first frame, and that would run the code of all lists and pictures.
+// Replaces React Native Web's `Animated` module in browsers (see `metro.config.cjs`). The original would also run the
+// code for lists and images before the first frame, which only needs an animated `View`.
 import Motion from 'react-native-web/dist/vendor/react-native/Animated/AnimatedImplementation'
 import FlatList from 'react-native-web/dist/vendor/react-native/Animated/components/AnimatedFlatList'
 import Image from 'react-native-web/dist/vendor/react-native/Animated/components/AnimatedImage'

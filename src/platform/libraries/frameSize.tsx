@@ -1,5 +1,5 @@
-// In a browser this stands for how the router learns the size of its screens (metro.config.cjs). Its own way asks before
-// the first frame is painted, for which the whole page is laid out once more.
+// Replaces the module with which the router measures its screens in browsers (see `metro.config.cjs`). The original
+// measures before the first paint, which causes an additional layout of the whole page.
 import { createContext, type ReactNode, use, useState, useSyncExternalStore } from 'react'
 import { Dimensions, type LayoutChangeEvent } from 'react-native'
 
@@ -24,7 +24,7 @@ export function FrameSizeProvider({ render }: FrameSizeProviderProps) {
   return <FrameContext value={frame}>{render({ onLayout })}</FrameContext>
 }
 
-/** Until it is known, that of the window. */
+/** The size is that of the window until the first layout is known. */
 function createFrame() {
   let size: Size = Dimensions.get('window')
   const listeners = new Set<() => void>()
@@ -44,7 +44,7 @@ function createFrame() {
   return { frame, onLayout }
 }
 
-/** Drawn again when what is selected changes. */
+/** The component renders again only when the selected value changes. */
 export function useFrameSize<Selected>(select: (size: Size) => Selected): Selected {
   const frame = use(FrameContext)
   if (!frame) throw new Error('There is no frame to measure.')

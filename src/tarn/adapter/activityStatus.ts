@@ -1,13 +1,13 @@
-// Who waits for the user. Every list, mark and line asks here: whoever can't go on without them is never "working",
-// however busy the computer calls it.
+// Activity status of chats, Tarnbots, group chats (rooms) and coordinated projects (hubs). Whatever waits for the user
+// is never shown as "working", even if the computer reports it as busy.
 
 import type { Thread } from '../live/records'
 import type { SessionSummary, Tarnbot, TarnbotRoom, UserRequest } from './records'
 
-/** "waiting" can't go on without the user. */
+/** "waiting" means that the work can't continue without the user. */
 export type ActivityStatus = 'waiting' | 'working' | 'idle'
 
-/** Null for a chat that wants nothing of the user. */
+/** What a chat needs from the user; null if it needs nothing. */
 export function userRequestOf({
   hasPendingApprovals,
   hasPendingUserInput,
@@ -24,7 +24,7 @@ export const chatActivity = ({ waiting, busy }: Pick<SessionSummary, 'waiting' |
 export const tarnbotActivityStatus = ({ status }: Pick<Tarnbot, 'status'>): ActivityStatus =>
   toStatus(status === 'needs-you', status === 'working')
 
-/** One member that waits is enough, whatever the others do. */
+/** A room waits for the user as soon as one of its members does. */
 export const roomActivity = ({
   waiting,
   working,

@@ -8,7 +8,7 @@ const pairing = (): Pairing => ({
   identity: { origin: 'http://desk', bearer: 'secret' },
 })
 
-test('a computer has one adapter, which ends for good with the pairing that let go of it', () => {
+test("pairings with the same computer share an adapter, and a released pairing can't be used again", () => {
   const links: ScriptedComputer['link'][] = []
   const registry = new ComputerAdapterRegistry(
     {

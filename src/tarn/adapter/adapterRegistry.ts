@@ -1,4 +1,4 @@
-// One adapter for each paired computer, however many screens speak to it.
+// Keeps one adapter for each paired computer. All screens share it.
 import type { TextKey } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { clearConversationCache } from '../conversation/buildConversation'
@@ -7,15 +7,15 @@ import { type AdapterServices, type GetFeatureModules, TarnAdapter } from './tar
 
 export const NOT_PAIRED_TEXT: TextKey = 'Pair this phone with your computer first.'
 
-/** What a pairing is to the registry. */
+/** The part of a pairing that the registry needs. */
 interface PairingIdentity {
   readonly identity: LinkCredentials
 }
 
 export class ComputerAdapterRegistry {
-  /** By origin and bearer. */
+  /** The keys consist of the origin and the bearer token. */
   private readonly adapters = new Map<string, TarnAdapter>()
-  /** These very objects are refused from then on; pairing anew makes a new one. */
+  /** Pairings that were released and can't be used any more. Pairing again creates a new object. */
   private readonly released = new WeakSet<PairingIdentity>()
   private readonly phone: AdapterServices
   private readonly getFeatureModules: GetFeatureModules
@@ -25,7 +25,7 @@ export class ComputerAdapterRegistry {
     this.getFeatureModules = getFeatureModules
   }
 
-  /** The first call opens the link to the computer. */
+  /** The first call creates the adapter, which opens the link to the computer. */
   adapterFor(pairing: PairingIdentity): TarnAdapter {
     if (this.released.has(pairing)) throw new UserFacingError(NOT_PAIRED_TEXT)
     const key = keyOf(pairing)
@@ -42,7 +42,7 @@ export class ComputerAdapterRegistry {
     this.resetAdapter(pairing)
   }
 
-  /** With all that it has read. The next one begins anew. */
+  /** Disposes the adapter with everything that it has cached. The next call of `adapterFor` creates a new one. */
   resetAdapter(pairing: PairingIdentity): void {
     const key = keyOf(pairing)
     this.adapters.get(key)?.dispose()

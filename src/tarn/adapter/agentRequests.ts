@@ -1,4 +1,4 @@
-// Requests that go to an agent's provider as they are.
+// Requests about a chat's agent: inline visuals, slash commands, and compaction of its context.
 
 import { done } from '../link/checkedLink'
 import { id, list, nullable, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
@@ -9,7 +9,7 @@ import { waitForStops } from './pendingStops'
 const visual = record({ html: nullable(text) })
 
 const command = record({ name: id, description: optional(text), argumentHint: optional(text) })
-/** As the agent offers it. */
+/** A slash command of the agent's provider. */
 export type ProviderCommand = ShapeValue<typeof command>
 const commands = record({ commands: or(list(command), []) })
 

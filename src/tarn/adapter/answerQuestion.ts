@@ -1,4 +1,4 @@
-// The user's answer to what an agent asked: leave to do something, or a question.
+// Sends the user's answer to an agent's question or approval request.
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, pendingPrompts } from '../conversation/question'
 import type { QuestionPrompt } from '../conversation/types'
 import { ActionNotDoneError, deliveryStatus, TarnRpcError } from '../link/failures'
@@ -15,13 +15,13 @@ import type { QuestionReply } from './records'
 interface AnswerParams extends ConversationParams {
   requestId: string
   reply: QuestionReply
-  /** What was asked, as it was read. */
+  /** The prompt as the user saw it. The answer is only sent if the prompt is still the same. */
   seen?: VisiblePromptContent
 }
 
 export type VisiblePromptContent = Pick<QuestionPrompt, 'title' | 'reason' | 'questions'>
 
-/** All that the user reads before answering. */
+/** The parts of a prompt that the user reads before answering. */
 export const extractVisiblePromptContent = ({
   title,
   reason,
@@ -51,10 +51,11 @@ export async function answerQuestion(
       : { type: 'thread.user-input.respond', ...interaction, answers: answersOf(reply) }
     return computer.dispatch(command, id)
   }
-  // While the link was away, what the phone holds of it may have become something else.
+  // If the link isn't open, the phone's copy of the thread may contain an outdated prompt. In this case, request the
+  // thread from the computer.
   const isLinkOpen = computer.link.currentState === 'open'
   const chat = await (isLinkOpen ? computer.live.thread(threadId) : fetchThread(computer, threadId))
-  // Whether it is open at all, the computer says.
+  // Call this only because it throws if the prompt has changed. The computer decides whether the prompt is still open.
   isPromptOpen(chat)
   const generation = lifecycleGenerationOf(chat, requestId)
   try {
@@ -62,7 +63,8 @@ export async function answerQuestion(
   } catch (failure) {
     const isRefused = deliveryStatus(failure) === 'refused'
     if (!isRefused && !(failure instanceof ActionNotDoneError)) throw failure
-    // What happens in a chat may be told without the name of the asking. The chat's own record has it, unless it is older.
+    // The phone's copy of the thread may lack the request's `lifecycleGeneration`, so read it from the computer. If the
+    // computer doesn't report the request yet, read it a second time.
     const fetched = await checkOutcomeTwice(computer.phone.clock, async () => {
       const record = await fetchThread(computer, threadId).catch(() => null)
       return activitiesOfRequest(record, requestId).length > 0 ? record : null
@@ -83,7 +85,7 @@ async function fetchThread(computer: Computer, threadId: string): Promise<Thread
   )
 }
 
-/** Nobody answered it: the work that asked was stopped, or Tarn was closed. */
+/** The request was cancelled before anybody answered it, because its work was stopped or Tarn was closed. */
 export class QuestionCancelledError extends TarnRpcError {
   override name = 'NoLongerAsked'
   override readonly title = 'No longer needed'
@@ -93,13 +95,13 @@ export class QuestionCancelledError extends TarnRpcError {
   }
 }
 
-/** Anything but a clear yes is a no. */
+/** Anything but an explicit approval declines the request. */
 function decisionOf(reply: QuestionReply): 'accept' | 'acceptForSession' | 'decline' {
   const [decision] = reply.kind === 'answered' ? (reply.answers[APPROVAL_QUESTION_ID] ?? []) : []
   return decision === 'accept' || decision === 'acceptForSession' ? decision : 'decline'
 }
 
-/** Stands among the chosen options when the user answers in their own words. */
+/** Among the ids of the chosen options, this one stands for the text that the user typed. */
 const CUSTOM_OPTION_ID = '__custom__'
 
 function answersOf(reply: QuestionReply): Record<string, string | string[] | null> {
@@ -113,7 +115,7 @@ function answersOf(reply: QuestionReply): Record<string, string | string[] | nul
   return Object.fromEntries(Object.entries(reply.answers).map(answerTo))
 }
 
-/** Tells the computer which asking the answer belongs to, when an agent was started again meanwhile. */
+/** Identifies the run of the agent that made the request. The agent may have been restarted since. */
 function lifecycleGenerationOf(thread: Thread | null, requestId: string): string | undefined {
   const pending = thread?.pendingInteractions?.find(each => each.requestId === requestId)
   const reported = activitiesOfRequest(thread, requestId).map(({ payload }) =>
@@ -122,6 +124,6 @@ function lifecycleGenerationOf(thread: Thread | null, requestId: string): string
   return pending?.lifecycleGeneration ?? reported.findLast(generation => generation)
 }
 
-/** How it was asked, and what became of it. */
+/** Activities that report how the request was made and how it was resolved. */
 const activitiesOfRequest = (thread: Thread | null, requestId: string): ThreadActivity[] =>
   thread?.activities?.filter(({ payload }) => asRecord(payload).requestId === requestId) ?? []

@@ -1,5 +1,5 @@
-// The branch that each project is on. Asking takes the computer a moment, so lists show the one known last, and
-// the next list shows the new one.
+// Caches the current branch of each project, because the computer needs a moment to read it. Lists show the last known
+// branch until they are loaded again.
 import type { Clock } from '../clock'
 import { query } from '../link/checkedLink'
 import type { DesktopLink } from '../link/desktopLink'
@@ -17,7 +17,7 @@ interface CachedBranch {
 export class CurrentBranchCache {
   private readonly cache = new Map<string, CachedBranch>()
   private readonly pendingProjectIds = new Set<string>()
-  /** One question at a time: a computer with a hundred projects has other things to do. */
+  /** Reads one branch at a time, so that a computer with a hundred projects isn't flooded with requests. */
   private queue: Promise<void> = Promise.resolve()
   private readonly link: Pick<DesktopLink, 'request'>
   private readonly clock: Clock
@@ -27,12 +27,12 @@ export class CurrentBranchCache {
     this.clock = clock
   }
 
-  /** Resolves once every branch that was asked for is known; null when none is. */
+  /** Resolves when all requested branches have been read; null if none is being read. */
   get pendingReads(): Promise<void> | null {
     return this.pendingProjectIds.size > 0 ? this.queue : null
   }
 
-  /** Empty until it is known. */
+  /** The last known branch, or an empty string before the first read. Reads the branch again if it is outdated. */
   branchOf(project: DesktopProject): string {
     const known = this.cache.get(project.id)
     const now = this.clock.now()
@@ -44,7 +44,7 @@ export class CurrentBranchCache {
     return known?.branch ?? ''
   }
 
-  /** Whoever has just read it says so. Gives whether the lists don't show it yet. */
+  /** Stores a branch that the caller has just read. Returns whether the lists still show a different branch. */
   setBranch(projectId: string, branch: string): boolean {
     const isChanged = this.cache.get(projectId)?.branch !== branch
     this.cache.set(projectId, { at: this.clock.now(), branch })
@@ -57,7 +57,7 @@ export class CurrentBranchCache {
       const { branch } = await query(this.link, 'git.status', { cwd: workspaceRoot }, gitStatusShape, options)
       this.cache.set(id, { at: this.clock.now(), branch: branch ?? '' })
     } catch {
-      // The old one stays; the question comes up again by itself.
+      // Ignore the failure and keep the last known branch. It is read again when it is outdated.
     } finally {
       this.pendingProjectIds.delete(id)
     }

@@ -1,11 +1,11 @@
-// The branches of a working folder. Listing them takes the computer a moment, so a list serves for half a minute.
+// The branches of a working folder. The computer needs a moment to list them, so each list is cached for half a minute.
 
 import { flag, id, list, optional, or, record, text } from '../shapes/shapes'
 import type { GitBranch } from '../words/git'
 import type { Computer } from './computer'
 
 export interface BranchRecord extends GitBranch {
-  /** In use in this folder. */
+  /** True for the branch that is checked out in this folder. */
   current?: boolean
 }
 
@@ -53,7 +53,7 @@ export async function branchesOf(
   return fetched
 }
 
-/** After another branch was checked out or made. */
+/** Call this after checking out or creating a branch. */
 export function clearBranchListCache(computer: Computer): void {
   cachedLists.delete(computer)
 }

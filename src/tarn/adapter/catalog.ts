@@ -16,11 +16,14 @@ import {
 
 export const NEWEST_CHAT_COUNT = 60
 const ORDER_MAX_AGE_MS = 20_000
-/** The computer tells the order of pins only with all of its chats: on a phone's data plan, some 2 kB a second will do. */
+/**
+ * Minimum time between two reads of the order of pins, for each chat on the computer: 50 seconds for 100 chats. The
+ * computer sends this order only together with all chats, so reading it less often saves mobile data.
+ */
 const ORDER_MAX_AGE_PER_CHAT_MS = 500
 
 interface PreviousCatalog {
-  /** As the phone shows them. */
+  /** The Tarnbots that the phone shows now. */
   tarnbots?: readonly Tarnbot[]
   hiddenProjectIds?: readonly string[]
 }
@@ -31,7 +34,7 @@ export async function readCatalog(
 ): Promise<Catalog> {
   const { live, models, folders, phone } = computer
   await live.whenShellReady()
-  // Neither keeps this list waiting: the next one shows what they bring.
+  // Don't wait for the names of models and the order of pins. The next catalog will contain them.
   if (!models.snapshot()) models.loadModels().catch(() => {})
   const orderMaxAgeMs = Math.max(ORDER_MAX_AGE_MS, live.threads.size * ORDER_MAX_AGE_PER_CHAT_MS)
   if (live.sidebarOrderOlderThan(orderMaxAgeMs)) live.refreshSidebarOrder().catch(() => {})
@@ -67,7 +70,7 @@ export async function readCatalog(
       })),
       ...containers.map(project => createChatContainerRow(computer, project, busy.has(project.id))),
     ],
-    // The chat of one that seems to be gone would close.
+    // If the Tarnbots can't be read, keep the previous ones. Without them, their open chats would close.
     tarnbots: valueOr(tarnbots, [...previousTarnbots]),
     ...(isUnavailable(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
     tarnbotTools: true,
@@ -80,8 +83,8 @@ export async function readCatalog(
 }
 
 /**
- * What the last list had to leave open is on its way: branches, and the names of models. Resolves to whether the next
- * one can tell more. Null when nothing was left open.
+ * Loads what the last catalog had to leave out: branches and names of models. Resolves to true if a new catalog would
+ * contain more. Returns null if nothing was left out.
  */
 export function loadMissingCatalogDetails({ models, branches }: Computer): Promise<boolean> | null {
   const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
@@ -89,7 +92,7 @@ export function loadMissingCatalogDetails({ models, branches }: Computer): Promi
   return rest.length > 0 ? Promise.all(rest).then(changes => changes.includes(true)) : null
 }
 
-/** What a list left open, as an earlier one told it. */
+/** If `fresh` lacks branches or names of models, takes them from the previous catalog. */
 export function fillMissingCatalogDetails(fresh: Catalog, previous: Catalog): Catalog {
   const keyOf = (harness = '', model = '') => `${harness}\n${model}`
   const names = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))

@@ -1,4 +1,4 @@
-// What the kept lists of a computer have to look like: the first frame is drawn from them.
+// Shape of the lists that the phone stores for each computer. The first frame is drawn from them.
 import { entries, flag, id, list, number, oneOf, optional, or, record, text } from '../shapes/shapes'
 import type { Catalog, HubChat, Project, SessionSummary, Tarnbot } from './records'
 

@@ -11,7 +11,7 @@ const project = sampleProject()
 let computer: ScriptedComputer
 let chat: Thread
 
-/** Somebody chooses it at the computer. */
+/** The user changes the chat on the computer. */
 function changeOnComputer(change: Partial<Thread>): void {
   chat = { ...chat, ...change }
   if (computer.link.currentState === 'open')
@@ -28,7 +28,7 @@ function goOffline(): void {
   })
 }
 
-/** The link is there again, and the lists are still coming. */
+/** The link is open again, but the lists aren't synced yet. */
 function reconnect(): void {
   computer.link.respond(DISPATCH, () => 'taken')
   computer.link.setState('open')
@@ -37,7 +37,7 @@ function reconnect(): void {
 
 const syncLists = () => computer.setLists([project], [chat])
 
-/** The app ends, and is opened again. */
+/** Restarts the app, which keeps only what was stored. */
 function restart(): void {
   computer = new ScriptedComputer([], computer.storedTexts)
   syncLists()
@@ -45,7 +45,7 @@ function restart(): void {
 
 const shown = () => computer.adapter.runSettings.settingsOf('chat')
 
-/** What the next message carries, and what each other way to set the agent to work. */
+/** Sends a message, a fork and an edit, and returns the settings that each of them carries. */
 async function sentSettings() {
   const settings = []
   const text = { conversationId: 'chat', text: 'Light it' }
@@ -73,11 +73,11 @@ beforeEach(() => {
 const FULL_ACCESS = { runtimeMode: 'full-access' }
 const SUPERVISED = { runtimeMode: 'supervised' }
 
-describe('what a chat runs with is what was said last, whoever said it', () => {
+describe("the newest change of a chat's access counts, on the phone or on the computer", () => {
   test.each<[string, () => Promise<unknown>, string]>([
-    ['less, chosen here', () => choose(SUPERVISED), 'approval-required'],
+    ['less on the phone', () => choose(SUPERVISED), 'approval-required'],
     [
-      'less here, then more at the computer',
+      'less on the phone, then more on the computer',
       async () => {
         await choose(SUPERVISED)
         changeOnComputer({ runtimeMode: 'approval-required' })
@@ -86,7 +86,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'auto',
     ],
     [
-      'less here, then the old value at the computer while the phone is away',
+      'less on the phone, then the old value on the computer while the phone is offline',
       async () => {
         await choose(SUPERVISED)
         changeOnComputer({ runtimeMode: 'approval-required' })
@@ -98,7 +98,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'full-access',
     ],
     [
-      'more here, then less at the computer',
+      'more on the phone, then less on the computer',
       async () => {
         changeOnComputer({ runtimeMode: 'approval-required' })
         await choose(FULL_ACCESS)
@@ -108,7 +108,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less here and more again, of which the computer tells only how it ends, then less there',
+      'less and then more on the phone, of which the computer reports only the last, then less on the computer',
       async () => {
         await choose(SUPERVISED)
         await choose(FULL_ACCESS)
@@ -118,7 +118,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'more here while the lists are still coming, then less at the computer',
+      'more on the phone before the lists are synced, then less on the computer',
       async () => {
         changeOnComputer({ runtimeMode: 'approval-required' })
         reconnect()
@@ -128,7 +128,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less here while lists that are older are still coming',
+      'less on the phone before outdated lists arrive',
       async () => {
         reconnect()
         await choose(SUPERVISED)
@@ -137,7 +137,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less at the computer while the phone is away',
+      'less on the computer while the phone is offline',
       async () => {
         goOffline()
         changeOnComputer({ runtimeMode: 'approval-required' })
@@ -147,7 +147,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less here without a computer',
+      'less on the phone while offline',
       async () => {
         goOffline()
         await choose(SUPERVISED)
@@ -157,7 +157,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less here without a computer, then as much as the computer tells',
+      'less on the phone while offline, then the same as on the computer',
       async () => {
         goOffline()
         await choose(SUPERVISED)
@@ -168,7 +168,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'full-access',
     ],
     [
-      'less here without a computer, then a little more',
+      'less on the phone while offline, then a little more',
       async () => {
         goOffline()
         await choose(SUPERVISED)
@@ -179,7 +179,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'auto',
     ],
     [
-      'less here without a computer, then more than it tells',
+      'less on the phone while offline, then more than on the computer',
       async () => {
         changeOnComputer({ runtimeMode: 'auto' })
         goOffline()
@@ -191,7 +191,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'less here without a computer, and the app ended',
+      'less on the phone while offline, then a restart of the app',
       async () => {
         goOffline()
         await choose(SUPERVISED)
@@ -200,7 +200,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'approval-required',
     ],
     [
-      'more here without a computer',
+      'more on the phone while offline',
       async () => {
         changeOnComputer({ runtimeMode: 'auto' })
         goOffline()
@@ -211,7 +211,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
       'auto',
     ],
     [
-      'less here without a computer, then more with it',
+      'less on the phone while offline, then more after the reconnect',
       async () => {
         goOffline()
         await choose(SUPERVISED)
@@ -229,7 +229,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
     expect(shown()?.runtimeMode).toBe(runtimeMode === 'approval-required' ? 'supervised' : runtimeMode)
   })
 
-  test('planning first is chosen in a tunnel, and the message that waits plans', async () => {
+  test('plan mode that was turned on offline applies to the next message, even after a restart', async () => {
     goOffline()
     await choose({ interactionMode: 'plan' })
     expect(shown()?.plansFirst).toBe(true)
@@ -239,7 +239,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
     expect((await sentSettings())[0]?.interactionMode).toBe('default')
   })
 
-  test('a model is the computer’s, until another one was taken', async () => {
+  test('a model chosen offline is dropped, and one chosen online is used', async () => {
     const other = { harness: 'codex', model: 'gpt' }
     goOffline()
     await choose(other)
@@ -252,7 +252,7 @@ describe('what a chat runs with is what was said last, whoever said it', () => {
   })
 })
 
-test('an agent that is chosen again goes on with the account that it had in the chat', () => {
+test('an agent that is chosen again uses the account that it had in this chat', () => {
   changeOnComputer({ modelSelection: { provider: 'claudeAgent', instanceId: 'work', model: 'opus' } })
   expect(shown()?.accounts.get('claude')).toBe('work')
   changeOnComputer({ modelSelection: { provider: 'codex', model: 'gpt' } })
@@ -264,7 +264,7 @@ test('an agent that is chosen again goes on with the account that it had in the 
   )
 })
 
-test('a choice for less is brought to the computer once it can be reached, and then forgotten', async () => {
+test('less access chosen offline is sent after the reconnect, and then no longer enforced by the phone', async () => {
   goOffline()
   const refused = computer.adapter.request('session.configure', { conversationId: 'chat', ...SUPERVISED })
   await expect(refused).rejects.toThrow('Messages you send from this phone already use the new setting')
@@ -281,7 +281,7 @@ test('a choice for less is brought to the computer once it can be reached, and t
 })
 
 test.each(['one by one', 'all at once'])(
-  'what is chosen at the computer before it has answered a choice from here counts, told %s',
+  "a change on the computer counts if the phone's own change wasn't confirmed before it, with updates arriving %s",
   async how => {
     changeOnComputer({ runtimeMode: 'approval-required' })
     let take = () => {}
@@ -301,7 +301,7 @@ test.each(['one by one', 'all at once'])(
   },
 )
 
-test('while the lists are still coming, an open chat tells what it runs with', async () => {
+test('an open chat shows its current settings before the lists are synced', async () => {
   changeOnComputer({ runtimeMode: 'approval-required' })
   reconnect()
   const stop = computer.adapter.live.watch('chat', () => {})
@@ -321,7 +321,7 @@ test('while the lists are still coming, an open chat tells what it runs with', a
   stop()
 })
 
-test('more that was chosen without a computer is refused as such, also when it is less than all', async () => {
+test("more access chosen offline fails, even if it isn't full access", async () => {
   changeOnComputer({ runtimeMode: 'approval-required' })
   goOffline()
   const refused = computer.adapter.request('session.configure', {
@@ -332,7 +332,7 @@ test('more that was chosen without a computer is refused as such, also when it i
   expect(shown()?.runtimeMode).toBe('supervised')
 })
 
-test('a choice that fails once the user has made another is not told of', async () => {
+test("a failed change isn't reported if the user has made another one since", async () => {
   let fail = () => {}
   computer.link.respond(DISPATCH, () => new Promise((_, reject) => (fail = () => reject(unreachableError()))))
   const configure = (choice: object) =>
@@ -348,7 +348,7 @@ test('a choice that fails once the user has made another is not told of', async 
   await expect(second).rejects.toThrow()
 })
 
-test('a message waits for what is being chosen, and for its own chat alone', async () => {
+test('a message waits for unconfirmed settings, and for its own chat only', async () => {
   let take = () => {}
   computer.link.respond(DISPATCH, () => new Promise(resolve => (take = () => resolve('taken'))))
   const chosen = choose(SUPERVISED)
@@ -367,13 +367,13 @@ test('a message waits for what is being chosen, and for its own chat alone', asy
   const next = computer.adapter.request('conversation.send', { ...message, messageId: 'n' })
   await settle()
   expect(computer.commands).toHaveLength(2)
-  // All lists would take a minute more.
+  // Syncing all lists would take another minute.
   computer.setThread({ ...chat, activities: [], messages: [] })
   await next
   expect(computer.commands.at(-1)).toMatchObject({ message: { messageId: 'n' }, runtimeMode: 'auto' })
 })
 
-test('less that is chosen without a computer shows also where it has taken more and not told that yet', async () => {
+test('less access chosen offline is shown, even if the computer has accepted more without reporting it yet', async () => {
   changeOnComputer({ runtimeMode: 'approval-required' })
   reconnect()
   await choose(FULL_ACCESS)
@@ -386,7 +386,7 @@ test('less that is chosen without a computer shows also where it has taken more 
   expect(shown()?.runtimeMode).toBe('supervised')
 })
 
-test('more that is chosen right after less shows at once', async () => {
+test('more access chosen right after less is shown at once', async () => {
   changeOnComputer({ runtimeMode: 'auto' })
   computer.link.respond(DISPATCH, () => new Promise(() => {}))
   for (const choice of [SUPERVISED, FULL_ACCESS]) void choose(choice)
@@ -394,7 +394,7 @@ test('more that is chosen right after less shows at once', async () => {
   expect(shown()?.runtimeMode).toBe('full-access')
 })
 
-test('planning first is undone in a tunnel', async () => {
+test('plan mode can be turned off again while offline', async () => {
   goOffline()
   await choose({ interactionMode: 'plan' })
   const undone = { conversationId: 'chat', interactionMode: 'default' }
@@ -402,7 +402,7 @@ test('planning first is undone in a tunnel', async () => {
   expect(shown()?.plansFirst).toBe(false)
 })
 
-test('of a chat of which the computer has told nothing, only less is said, until it is undone', async () => {
+test("for a chat that the computer hasn't reported yet, the phone knows only its own restrictions, until they are undone", async () => {
   const { runSettings } = computer.adapter
   const configure = (choice: object) =>
     computer.adapter.request('session.configure', { conversationId: 'another', ...choice }).catch(() => {})

@@ -1,10 +1,8 @@
-// What each chat runs with: its agent and model, how much it may do without asking, whose account pays, and whether it
-// plans first. Whatever shows, sends or changes that asks here. The newest word counts, whoever said it:
-// - what the computer tells of the chat now;
-// - over it what was chosen on this phone, until the computer has taken or refused it, or tells something newer;
-// - over both a choice for less (fewer rights, planning first) that the computer may not know, also once the app has
-//   ended, unless the phone is just asking for another: every message carries it, and it is brought there as soon as
-//   there is a way. Nobody can tell whether more was allowed there before it or after it: less counts.
+// The settings of each chat: its model, account, access and plan mode. `ChatRunSettings` combines what the computer
+// reports with changes that were made on this phone.
+//
+// Restrictions (less access, plan mode) are also stored on the phone until the computer has them. Until then, every
+// message carries them. If it is unknown whether the computer's value is newer, the restriction counts.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { harnessOf, permissionLevelOf, type RuntimeMode, runtimeModeOf } from '../agentProviders'
@@ -23,13 +21,16 @@ import type { AgentRunSettings, DesktopCommand } from './desktopCommands'
 import { type CheckedSendOptions, checkThenSend } from './expectUnchanged'
 import { modelName } from './rows'
 
-/** As screens show it. */
+/** Settings of a chat, as screens show them. */
 export interface ChatSettings {
   harness: string
   model: string
   modelName: string
   modelSettings: Record<string, string>
-  /** By agent: whoever is chosen again goes on with the account that he had here. */
+  /**
+   * The account that this chat has used for each agent. If the user returns to an agent, it continues with the same
+   * account.
+   */
   accounts: ReadonlyMap<string, string | undefined>
   runtimeMode: RuntimeMode
   plansFirst: boolean
@@ -48,7 +49,10 @@ const stricterMode = (one: string, other: string | undefined) =>
 const isAtMost = (mode: string, allowed = 'auto') =>
   mode !== 'full-access' && permissionLevelOf(mode) <= permissionLevelOf(allowed)
 
-/** Where nobody can tell which word is newer. */
+/**
+ * Combines two versions of the settings, with the stricter value of each. For cases in which nobody knows which version
+ * is newer.
+ */
 export const pickStricterSettings = (
   settings: AgentRunSettings,
   { runtimeMode, interactionMode }: Partial<Pick<Thread, 'runtimeMode' | 'interactionMode'>>,
@@ -58,7 +62,9 @@ export const pickStricterSettings = (
   ...(interactionMode === 'plan' && { interactionMode }),
 })
 
-/** Nothing is lost by it: whatever leaves this phone goes by what was chosen. */
+/**
+ * The computer couldn't be reached. The setting isn't lost, because everything that this phone sends already uses it.
+ */
 export class SettingNotSyncedError extends UserFacingError {
   override name = 'ChosenHere'
   override readonly title = 'Not updated on your computer yet'
@@ -75,7 +81,10 @@ export class SettingNotSyncedError extends UserFacingError {
 export class ChatRunSettings {
   private readonly updates = new OptimisticUpdates<AgentRunSettings>(() => this.listeners.notify())
   private readonly pendingChanges = new Map<string, Promise<unknown>>()
-  /** Of the conversations that were shown: a Tarnbot's stands for another thread. */
+  /**
+   * Maps the conversations that were shown to their threads. A Tarnbot's conversation and its thread have different
+   * ids.
+   */
   private readonly threadIds = new Map<string, string>()
   private readonly shownSettings = new Map<
     string,
@@ -106,16 +115,16 @@ export class ChatRunSettings {
     for (const stop of this.stops) stop()
   }
 
-  // ---- Showing
+  // ---- For screens
 
-  /** Tells whenever `of` may give something else for the conversation. */
+  /** Calls `listener` whenever `settingsOf` may return something else for the conversation. */
   subscribe(conversationId: string, listener: () => void): Stop {
     if (!this.threadIds.has(conversationId)) this.threadIds.set(conversationId, conversationId)
     this.refreshThreadId(conversationId)
     return this.listeners.add(listener)
   }
 
-  /** One that begins afresh may go on in another thread. */
+  /** Finds the threads of all conversations again. A Tarnbot that was restarted may continue in another thread. */
   refreshThreadIds(): void {
     for (const id of this.threadIds.keys()) this.refreshThreadId(id)
   }
@@ -127,12 +136,12 @@ export class ChatRunSettings {
         this.threadIds.set(conversationId, threadId)
         this.listeners.notify()
       },
-      // Its list couldn't be read. The next one tells.
+      // Ignore the failure. The thread is looked up again when the list of Tarnbots is next read.
       () => {},
     )
   }
 
-  /** The same object until something in it changed; null while the computer has told nothing of the chat. */
+  /** Returns the same object until one of the settings changes. Null until the computer has reported the chat. */
   settingsOf(conversationId: string): ChatSettings | null {
     const threadId = this.threadIds.get(conversationId) ?? conversationId
     const thread = this.computer.live.newestThreadVersion(threadId)
@@ -157,7 +166,7 @@ export class ChatRunSettings {
     return settings
   }
 
-  /** What was chosen for less and isn't known to the computer yet, for a chat of which it has told nothing so far. */
+  /** Returns the stored restrictions (less access, plan mode) of a chat that the computer hasn't reported so far. */
   pendingRestrictions(conversationId: string): Partial<Pick<ChatSettings, 'runtimeMode' | 'plansFirst'>> {
     const { runtimeMode, interactionMode } = this.restrictionsOf(conversationId)
     return {
@@ -166,7 +175,7 @@ export class ChatRunSettings {
     }
   }
 
-  // ---- Sending
+  // ---- For commands
 
   effectiveSettings(chat: Thread): AgentRunSettings {
     const restrictions = Object.entries(this.restrictionsOf(chat.id)).filter(
@@ -195,7 +204,7 @@ export class ChatRunSettings {
     while (this.pendingChanges.has(threadId)) await this.pendingChanges.get(threadId)
   }
 
-  // ---- Choosing
+  // ---- Changing settings
 
   async applyChanges(threadId: string, changes: readonly SettingChangeRequest[]): Promise<EmptyResponse> {
     const chat = this.computer.live.newestThreadVersion(threadId)
@@ -209,7 +218,8 @@ export class ChatRunSettings {
       structuralEqual(value, reported && Reflect.get(reported, field))
     for (const [field, value] of changes.flatMap(({ settings }) => Object.entries(settings)))
       if (isRestriction(field, value)) this.setRestriction(threadId, field, value)
-      // More than the computer tells needs its word. Until then less counts.
+      // If the user gives the agent more access than the computer reports, keep the restriction until the computer has
+      // confirmed the change.
       else if (!reported || isAsReported(field, value)) this.setRestriction(threadId, field, null)
     const updates = changes.flatMap(({ settings }) =>
       this.updates.addFieldUpdates(threadId, reported ?? {}, settings),
@@ -225,7 +235,8 @@ export class ChatRunSettings {
         const unconfirmed = updates.filter(({ state }) => state === 'asked')
         const isSuperseded = !unconfirmed.some(choice => this.updates.isNewestUpdateOfField(choice))
         this.updates.rollBack(unconfirmed)
-        // The user hears what becomes of the newer choice.
+        // If the user has changed the setting again, ignore this failure. The user will see the result of the newer
+        // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
         if (unconfirmed.some(choice => this.isStoredRestriction(choice))) throw new SettingNotSyncedError()
@@ -249,16 +260,17 @@ export class ChatRunSettings {
   }
 
   private confirmSettingUpdate(update: OptimisticUpdate): void {
-    // Lists that are still coming may be older than this answer: less is kept until they tell it.
+    // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
+    // one.
     const isKnown = this.computer.live.hasSyncedLists || !this.isStoredRestriction(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
       this.setRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
   }
 
-  // ---- Less, until the computer knows
+  // ---- Restrictions that the computer may not know yet
 
-  /** Read anew each time: another window may have written it. */
+  /** Reads the store each time, because another window may have written it. */
   private readRestrictions(): Readonly<Record<string, Restrictions>> {
     return this.store.read(STORAGE_NAME, storedRestrictions) ?? {}
   }
@@ -272,7 +284,7 @@ export class ChatRunSettings {
     return Reflect.get(this.restrictionsOf(id), field) === value
   }
 
-  /** Null forgets it. */
+  /** Deletes the restriction if `value` is null. */
   private setRestriction(threadId: string, field: string, value: unknown): void {
     const { [threadId]: previous, ...others } = this.readRestrictions()
     const restrictions = Object.entries({ ...previous, [field]: value }).filter(([, kept]) => kept !== null)
@@ -291,10 +303,10 @@ export class ChatRunSettings {
       const chat = live.newestThreadVersion(id)
       return chat && reportedSettings(chat)
     })
-    // What was chosen for less is brought to the computer once over each link.
+    // Send the stored restrictions to the computer once per connection.
     for (const [threadId, restrictions] of Object.entries(this.readRestrictions())) {
       const chat = live.threads.get(threadId)
-      // Its copy of the project may still be made, or it is on its way.
+      // Skip chats that the computer doesn't list yet, and chats whose settings are just being changed.
       if (!chat || this.pendingChanges.has(threadId)) continue
       const [known, over] = [
         this.updates.applyTo(threadId, reportedSettings(chat)),
@@ -302,7 +314,7 @@ export class ChatRunSettings {
       ]
       for (const [field, value] of Object.entries(restrictions))
         if (Reflect.get(known, field) === Reflect.get(over, field)) this.setRestriction(threadId, field, null)
-        // What fails stays kept: every message carries it, and the next link tries again.
+        // If this fails, the restriction stays stored, and the next connection tries again.
         else if (isNewConnection)
           this.applyChanges(
             threadId,
@@ -335,8 +347,8 @@ const reportedSettings = ({ modelSelection, runtimeMode, interactionMode }: Thre
 })
 
 /**
- * For what rests on how a chat is: `act` gets it as it is at the computer now, and sends with the options that it is given.
- * What hasn't left when the link is lost, or when the user chooses something else, is worked out anew.
+ * For commands that depend on the current state of a chat, which `act` receives. If the connection is lost or a setting
+ * changes before the command is sent, `act` is called again with the new state.
  */
 export async function withSyncedThread<Answer>(
   computer: Computer,
@@ -350,7 +362,7 @@ export async function withSyncedThread<Answer>(
     limitMs,
     async ({ sendWithinMs }) => {
       await runSettings.whenNoChangesPending(threadId)
-      // In a tunnel a link looks open for a while.
+      // A link may look open for a while after the network is gone, so check that the computer responds.
       if (link.isComputerUnresponsive) await computer.receivePendingEvents(sendWithinMs)
       return live.getSyncedThread(threadId, sendWithinMs)
     },

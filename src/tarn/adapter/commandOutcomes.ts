@@ -1,5 +1,5 @@
-// How the phone finds out, after a lost answer, whether the computer did what a command told it. A new command has its
-// row here, or it doesn't compile.
+// Checks whether the computer has executed a command whose response was lost. Every command needs an entry here, or
+// this file doesn't compile.
 import type { CheckOutcome } from '../link/checkedLink'
 import type { Thread } from '../live/records'
 import { shellSnapshotShape, threadDetailResponseShape } from '../live/shapes'
@@ -12,18 +12,22 @@ import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 type AnyCommand = DesktopCommand | DeleteThreadCommand
 type Command<Type extends AnyCommand['type']> = Extract<AnyCommand, { type: Type }>
 
-/** "makes": it may be sent again, as in `requestKinds`. Otherwise what a chat has to be like once it was done. */
+/**
+ * For each command, a function that checks whether the thread shows the command's effect. "makes" means that no check
+ * is needed, because the command can simply be sent again (see `requestKinds.ts`).
+ */
 const THREAD_OUTCOME_CHECKS: {
   [Type in Exclude<AnyCommand['type'], 'project.meta.update'>]:
     | 'makes'
-    /** Null stands for a chat that the computer doesn't have. */
+    /** `thread` is null if the computer doesn't have the chat. */
     | ((thread: Thread | null, command: Command<Type>) => boolean)
 } = {
   'project.create': 'makes',
   'thread.create': 'makes',
   'thread.turn.start': 'makes',
   'thread.fork.create': 'makes',
-  // Either ends the one thing that it names, and nothing that began later.
+  // These need no check, because they can't stop later work. A task is stopped by its own id, and the interrupt is only
+  // sent once.
   'thread.turn.interrupt': 'makes',
   'thread.task.stop': 'makes',
   'thread.meta.update': (thread, change) =>
@@ -36,7 +40,7 @@ const THREAD_OUTCOME_CHECKS: {
   'thread.runtime-mode.set': (thread, { runtimeMode }) => thread?.runtimeMode === runtimeMode,
   'thread.interaction-mode.set': (thread, { interactionMode }) =>
     thread !== null && (thread.interactionMode ?? 'default') === interactionMode,
-  // Only who knows what stood there can tell: `editAndResend` looks itself.
+  // `editAndResend` checks this itself, because it has to compare the messages with those before the edit.
   'thread.message.edit-and-resend': () => false,
   'thread.approval.respond': (thread, { requestId, decision }) => {
     const answer = findAnswer(thread, requestId)
@@ -45,7 +49,10 @@ const THREAD_OUTCOME_CHECKS: {
   'thread.user-input.respond': (thread, { requestId }) => findAnswer(thread, requestId) !== null,
 }
 
-/** Null while nobody answered, also when the question was taken back. */
+/**
+ * Returns the answer to a request, or true if it was answered but the thread doesn't contain the text. Null if nobody
+ * has answered, or if the request was cancelled.
+ */
 function findAnswer(thread: Thread | null, requestId: string): unknown {
   const payloads = thread?.activities?.map(({ kind, payload }) =>
     kind.endsWith('.resolved') ? asRecord(payload) : {},
@@ -54,7 +61,7 @@ function findAnswer(thread: Thread | null, requestId: string): unknown {
   return end && end.cancelled !== true ? (end.answer ?? true) : null
 }
 
-/** Null for a command that may be sent again. */
+/** The check to run after the response to a command was lost. Null if the command may simply be sent again. */
 export function createCommandOutcomeCheck(
   computer: Computer,
   command: AnyCommand,

@@ -34,13 +34,13 @@ beforeEach(() => {
   computer.setLists([shop], [chat])
 })
 
-/** Opens the chat in full, as a screen would. */
+/** Loads the full thread, as an open screen does. */
 function openChat(thread: object): void {
   computer.adapter.live.watch('chat', () => {})
   computer.setThread({ ...chat, activities: [], messages: [], ...thread })
 }
 
-test('every word of the vocabulary that changes a chat is one command', async () => {
+test('each method that changes a chat sends one desktop command', async () => {
   await request('session.cancel')
   await request('session.stopTask', { taskId: 'build' })
   await request('session.rename', { title: 'Lamp' })
@@ -56,13 +56,13 @@ test('every word of the vocabulary that changes a chat is one command', async ()
   ])
 })
 
-test('a message joins no turn that waits for consent: the turn would end with it', async () => {
+test("a message doesn't join a turn that waits for approval, because it would end the turn", async () => {
   computer.setLists([shop], [{ ...chat, hasPendingApprovals: true }])
   await request('conversation.send', { text: 'Wait', messageId: 'm', dispatchMode: 'steer' })
   expect(computer.commands.at(-1)).not.toHaveProperty('dispatchMode')
 })
 
-test('a command carries the id that the caller gave, and the time that it is on the computer', async () => {
+test('a command has the id given by the caller, and the time on the computer', async () => {
   for (const ahead of [0, 180_000]) {
     computer.adapter.phone.computerTime = time => time - ahead
     await request('session.archive', {}, 'mine')
@@ -74,7 +74,7 @@ test('a command carries the id that the caller gave, and the time that it is on 
 })
 
 test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
-  '%s is nothing that the computer is asked',
+  '%s is rejected without a request to the computer',
   async name => {
     const before = computer.link.requests.length
     await expect(request(name)).rejects.toThrow("This isn't available on the phone yet.")
@@ -83,7 +83,7 @@ test.each(['projects.readFile', 'constructor', 'session.resumeUsageAtReset'])(
 )
 
 describe('a message', () => {
-  test('goes on with what the chat runs with', async () => {
+  test('is sent with the current settings of the chat', async () => {
     const appMention = { name: 'Mail', path: 'connector://mail' }
     await request('conversation.send', { text: ' Hi ', messageId: 'm', dispatchMode: 'steer', appMention })
     const message = { messageId: 'm', role: 'user', text: ' Hi ', attachments: [], mentions: [appMention] }
@@ -92,7 +92,7 @@ describe('a message', () => {
     ])
   })
 
-  test('waits for its files, and is not sent without them', async () => {
+  test("waits for its uploads, and isn't sent if one of them fails", async () => {
     const file = { name: 'a b.png', mimeType: 'image/png', data: 'data:image/png;base64,AAE=' }
     const known = { type: 'file', id: 'known', name: 'n', mimeType: 'text/plain', sizeBytes: 1 }
     await request('conversation.send', { attachments: [{ ...file, data: '', uploaded: known }, file] })
@@ -115,13 +115,13 @@ describe('a message', () => {
     [{ status: 507, text: '' }, 'Your computer has no room left for this attachment.'],
     [{ status: 200, text: 'fine' }, "Tarn on your computer couldn't take a.txt. Try again."],
     ['lost', 'The connection to Tarn dropped. Try again.'],
-  ])('a file that ends in %j says why', async (uploaded, words) => {
+  ])('whose upload ends with %j explains why it failed', async (uploaded, words) => {
     computer.uploadResponse = uploaded
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
     await expect(request('attachment.upload', { attachment })).rejects.toThrow(words)
   })
 
-  test('begins its file anew when the way to the computer died under it, and leaves one that moves', async () => {
+  test('restarts an upload that stalls after a connection change, but not one that makes progress', async () => {
     const { clock, link, uploads } = computer
     const attachment = { name: 'a.txt', mimeType: 'text/plain', data: 'AA==' }
     computer.uploadResponse = 'silence'
@@ -145,7 +145,7 @@ describe('a message', () => {
     ])
   })
 
-  test('that is refused says so when its chat is gone', async () => {
+  test('that is refused reports whether its chat was deleted', async () => {
     const refused = () => {
       throw new TarnRpcError('No such thread.')
     }
@@ -156,7 +156,7 @@ describe('a message', () => {
     await expect(request('conversation.send', { text: 'Hi' })).rejects.toThrow(ChatGoneError)
   })
 
-  test('can be said again, unless it had files', async () => {
+  test('can be sent again, unless it had attachments', async () => {
     const turnId = 'one'
     openChat({
       messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId })],
@@ -180,7 +180,7 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
-  test('is said again by the end that the lists tell, and read anew only where that is another one', async () => {
+  test('can be sent again as soon as the lists show that nothing was written since', async () => {
     const [said, since] = ['2026-01-02T03:04:05.000Z', '2026-01-02T04:00:00.000Z']
     const messages = [
       sampleMessage({ id: 'q', role: 'user', text: 'Go on', createdAt: said }),
@@ -190,7 +190,7 @@ describe('a message', () => {
     const reads = () => computer.link.requestCount('orchestration.getThreadDetailSnapshot')
     const retry = { turnId: 'one', how: 'resend' }
     const latestTurn = { turnId: 'one', state: 'error' }
-    // Over another connection, the long chat is still on its way.
+    // After the connection change, the long thread hasn't arrived yet.
     computer.link.switchConnection()
     computer.setLists([shop], [{ ...chat, latestTurn, latestUserMessageAt: said, runtimeMode: 'auto' }])
     await request('session.retry', retry)
@@ -212,7 +212,7 @@ describe('a message', () => {
     expect([computer.commands.length, reads()]).toEqual([1, 0])
   })
 
-  test('can be said again over a link that fell silent for a long chat and went on', async () => {
+  test('can be sent again after a link that was silent has resumed', async () => {
     computer.switchConnection()
     openChat({
       messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' }), sampleMessage({ turnId: 'one' })],
@@ -224,7 +224,7 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(1)
   })
 
-  test('is not replaced together with a picture that followed it without a word', async () => {
+  test("can't be edited if a picture without text was sent after it", async () => {
     const attachments = [{ type: 'image', id: 'p', name: 'lamp.png', mimeType: 'image/png', sizeBytes: 1 }]
     const messages = [
       sampleMessage({ id: 'q', role: 'user', text: 'Go on' }),
@@ -237,7 +237,7 @@ describe('a message', () => {
   })
 
   test.each(['new', 'q'])(
-    'that was replaced is gone with its answer at once, also where the new words have the id %j',
+    'that was edited disappears at once together with its reply, even if the new message has the id %j',
     async newId => {
       const [before, then] = ['2026-01-01T10:00:00.000Z', '2026-01-01T11:00:00.000Z']
       const said = (id: string, createdAt: string, role = 'user') => sampleMessage({ id, role, createdAt })
@@ -260,13 +260,13 @@ describe('a message', () => {
         [newId, 'Stay'],
       ])
       expect(activities.map(({ id }) => id)).toEqual(['kept'])
-      // To tell a long chat whole again takes a slow network longer than the new answer.
+      // The thread isn't fetched again: on a slow network, a long chat would take longer than the new reply.
       expect(computer.link.openStreams('orchestration.subscribeThread')).toHaveLength(1)
       expect(computer.link.requestCount('orchestration.getThreadDetailSnapshot')).toBe(0)
     },
   )
 
-  test('is not replaced when it or its chat has gone while the edit was on its way', async () => {
+  test("can't be edited if it or its chat was deleted in the meantime", async () => {
     openChat({ messages: [sampleMessage({ id: 'q', role: 'user', text: 'Go on' })] })
     computer.link.respond('orchestration.dispatchCommand', () => {
       throw new TarnRpcError('No such message.')
@@ -288,21 +288,39 @@ describe('a message', () => {
   const reply = sampleMessage({ id: 'a', turnId: 'one' })
   const turn = (turnId: string) => ({ latestTurn: { turnId, state: 'completed' } })
   test.each([
-    ['under a new id', [asked, reply], 'Stay', { messages: [{ ...asked, id: 'n', text: 'Stay' }] }, true],
-    ['under its own id', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Stay' }] }, true],
-    ['in the same words', [asked, reply], 'Go on', { messages: [asked] }, true],
     [
-      'in the same words, where none had answered',
+      'applied with a new id',
+      [asked, reply],
+      'Stay',
+      { messages: [{ ...asked, id: 'n', text: 'Stay' }] },
+      true,
+    ],
+    ['applied with the same id', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Stay' }] }, true],
+    ['applied with the same text', [asked, reply], 'Go on', { messages: [asked] }, true],
+    [
+      'applied with the same text, without an earlier reply',
       [asked],
       'Go on',
       { messages: [asked], ...turn('two') },
       true,
     ],
-    ['never', [asked, reply], 'Stay', { messages: [asked, reply] }, false],
-    ['never in the same words', [asked, reply], 'Go on', { messages: [asked, reply] }, false],
-    ['never, where none had answered', [asked], 'Go on', { messages: [asked], ...turn('one') }, false],
-    ['by somebody else', [asked, reply], 'Stay', { messages: [{ ...asked, text: 'Leave it' }] }, false],
-  ])('was replaced %s while the link broke', async (_, messages, text, now, isDone) => {
+    ['not applied', [asked, reply], 'Stay', { messages: [asked, reply] }, false],
+    ['not applied, with the same text', [asked, reply], 'Go on', { messages: [asked, reply] }, false],
+    [
+      'not applied, with the same text and no earlier reply',
+      [asked],
+      'Go on',
+      { messages: [asked], ...turn('one') },
+      false,
+    ],
+    [
+      'replaced by another edit',
+      [asked, reply],
+      'Stay',
+      { messages: [{ ...asked, text: 'Leave it' }] },
+      false,
+    ],
+  ])('whose edit got no response is checked: %s', async (_, messages, text, now, isDone) => {
     openChat({ messages, ...turn('one') })
     computer.link.respond('orchestration.dispatchCommand', () => {
       throw connectionLostError()
@@ -315,7 +333,7 @@ describe('a message', () => {
     expect(computer.commands).toHaveLength(1)
   })
 
-  test('can be said again while its turn has no name, or shows none, as long as nothing followed', async () => {
+  test("can be retried while its turn has no id or isn't shown, as long as nothing was written after it", async () => {
     const lost = sampleMessage({ id: 'q', role: 'user', text: 'Go on' })
     const retry = { turnId: null, lastShown: 'q', how: 'resend' }
     openChat({ messages: [lost] })
@@ -342,12 +360,12 @@ describe('a new chat', () => {
     const saidAt = computer.clock.now()
     const request = { text: 'Hi', projectId, threadId, messageId, retry, saidAt, chosenNow: () => chosen }
     const started = computer.adapter.request('session.start', request, messageId)
-    // An earlier attempt is looked for.
+    // The adapter looks for an earlier attempt first, which takes a moment.
     if (retry) await computer.clock.advance(1500)
     return started
   }
 
-  test('is made, then spoken to, with what the project runs with', async () => {
+  test('is created, then gets its first message, with the settings of the project', async () => {
     await start({ projectId: 'shop' })
     const ids = { threadId: 'new', projectId: 'shop', title: 'Hi' }
     expect(computer.commands).toMatchObject([
@@ -356,7 +374,7 @@ describe('a new chat', () => {
     ])
   })
 
-  test('may do no more than was chosen for it, whatever the last one may', async () => {
+  test("doesn't inherit the access of the last chat", async () => {
     computer.setLists(
       [sampleProject({ id: 'shop' })],
       [sampleThread({ id: 'nightly', projectId: 'shop', runtimeMode: 'full-access' })],
@@ -373,7 +391,7 @@ describe('a new chat', () => {
     ['full-access', 'supervised', 'approval-required'],
     ['full-access', 'full-access', 'full-access'],
   ])(
-    'that an earlier attempt has made, %s by now, begins with %s chosen here as %s',
+    'that an earlier attempt created uses the stricter access: %s on the computer, %s on the phone, sent as %s',
     async (there, here, sent) => {
       const made = sampleThread({ id: 'made', projectId: 'shop', runtimeMode: there })
       computer.link.respond('orchestration.getThreadDetailSnapshot', () => ({
@@ -385,7 +403,7 @@ describe('a new chat', () => {
     },
   )
 
-  test('goes to no agent, account or model that the computer has no more', async () => {
+  test("can't start with an agent, account or model that is no longer available", async () => {
     const ready = { provider: 'codex', instanceId: 'codex', readiness: { state: 'ready' } }
     const models = {
       provider: 'codex',
@@ -403,7 +421,7 @@ describe('a new chat', () => {
     await computer.adapter.request('models.list', {})
     await expect(start(pick)).rejects.toThrow('Codex is turned off')
     expect(computer.commands).toEqual([])
-    // It was switched on at the computer, which has not told yet.
+    // The agent was enabled on the computer, but the phone hasn't been notified yet.
     offers({})
     await start(pick)
     expect(computer.commands).toHaveLength(2)
@@ -412,7 +430,7 @@ describe('a new chat', () => {
     expect(computer.commands).toHaveLength(2)
   })
 
-  test('waits a moment for the models where they tell which of several accounts has its own', async () => {
+  test('waits briefly for the model lists if they decide which of several accounts has the model', async () => {
     const accounts = ['codex', 'codex_work', 'opencode'].map(instanceId => {
       return { provider: instanceId.split('_')[0]!, instanceId, available: true }
     })
@@ -436,7 +454,7 @@ describe('a new chat', () => {
     expect(computer.commands[4]).toMatchObject({ modelSelection: { instanceId: 'codex_work', model: 'big' } })
   })
 
-  test('that may have arrived is looked for first', async () => {
+  test("isn't started twice if an earlier attempt has arrived", async () => {
     const ids = { threadId: 'new', messageId: 'm', retry: true }
     const arrived = (...messages: string[]) => {
       const thread = { id: 'new', projectId: 'other', messages: messages.map(id => ({ id })) }
@@ -450,7 +468,7 @@ describe('a new chat', () => {
     expect(computer.commands).toMatchObject([{ type: 'thread.turn.start', message: { messageId: 'm' } }])
   })
 
-  test('works in a worktree of its own, or not at all', async () => {
+  test('starts only once its own worktree exists', async () => {
     const request = { projectId: 'shop', threadId: '0123456789', workspaceMode: 'worktree' }
     computer.link.respond('git.createDetachedWorktree', () => ({ worktree: {} }))
     await expect(start(request)).rejects.toThrow()
@@ -466,7 +484,7 @@ describe('a new chat', () => {
     })
   })
 
-  test('works in a copy of the project that is still there, and says so where it is gone', async () => {
+  test('can work in an existing worktree, and reports if that no longer exists', async () => {
     const copy = { name: 'dimmer', worktreePath: '/copies/dimmer' }
     computer.link.respond('git.listBranches', () => ({ branches: [copy] }))
     await start({ projectId: 'shop', worktreePath: copy.worktreePath })
@@ -476,14 +494,14 @@ describe('a new chat', () => {
     )
   })
 
-  test('finds the worktree that an earlier attempt left', async () => {
+  test('uses the worktree that an earlier attempt created', async () => {
     const left = { name: 'tarn/01234567', worktreePath: '/left' }
     const thread = { id: '0123456789', projectId: 'shop' }
     computer.link.respond('orchestration.getThreadDetailSnapshot', () =>
       computer.commands.length > 0 ? { thread } : {},
     )
     computer.link.respond('git.listBranches', () => ({ branches: [{ name: 'main' }, left] }))
-    // Git still writes its last file.
+    // Git is still writing the last file.
     const missing = [{ path: 'lens.ts', insertions: 0, deletions: 12 }]
     computer.link.respond('git.status', () => ({ workingTree: { files: missing.splice(0) } }))
     const started = start({ projectId: 'shop', threadId: thread.id, workspaceMode: 'worktree', retry: true })
@@ -495,7 +513,7 @@ describe('a new chat', () => {
     expect(computer.link.requestCount('git.createDetachedWorktree')).toBe(0)
   })
 
-  test('without a project belongs to the home for chats', async () => {
+  test('without a project belongs to the project for such chats', async () => {
     computer.setLists([shop, sampleProject({ id: 'home', kind: 'chat', workspaceRoot: '/home/me' })])
     await start({ workspaceMode: 'worktree' })
     expect(computer.commands[0]).toMatchObject({ projectId: 'home' })
@@ -512,7 +530,7 @@ describe('a new chat', () => {
   })
 })
 
-test('a copy of a chat works where the chat works', async () => {
+test('a fork of a chat uses the worktree of that chat', async () => {
   computer.setLists([shop], [{ ...chat, worktreePath: '/w', branch: 'b' }])
   await request('session.fork', { throughMessageId: 'm' })
   expect(computer.commands).toMatchObject([
@@ -528,14 +546,14 @@ test('a copy of a chat works where the chat works', async () => {
   ])
 })
 
-test('a copy of a chat that the computer refuses is told at once', async () => {
+test('a fork that the computer refuses fails at once', async () => {
   computer.link.respond('orchestration.dispatchCommand', () => Promise.reject(new Error('The disk is full.')))
   for (const tag of ['orchestration.getThreadDetailSnapshot', 'server.getEnvironment'])
     computer.link.respond(tag, () => ({}))
   await expect(request('session.fork')).rejects.toThrow('The disk is full.')
 })
 
-describe('another choice for a chat', () => {
+describe('changing the settings of a chat', () => {
   const account = (provider: string, instanceId: string): ProviderStatus => ({
     provider,
     instanceId,
@@ -579,14 +597,14 @@ describe('an answer', () => {
     [answered({ decision: ['acceptForSession'] }), 'acceptForSession'],
     [answered({ decision: ['maybe'] }), 'decline'],
     [{ kind: 'skipped' }, 'decline'],
-  ])('to an approval: %j is %s', async (reply, decision) => {
+  ])('to an approval request: %j is sent as %s', async (reply, decision) => {
     openChat({ pendingInteractions: [{ requestId: 'r', status: 'pending', lifecycleGeneration: '7' }] })
     await request('session.answerQuestion', { requestId: 'approval:r', reply })
     const interaction = { threadId: 'chat', requestId: 'r', lifecycleGeneration: '7' }
     expect(computer.commands).toEqual([{ type: 'thread.approval.respond', ...interaction, decision }])
   })
 
-  test('holds for what was read, also when the link comes back with another question', async () => {
+  test("isn't sent if the question was replaced by another one while the link was down", async () => {
     const asking = (toolName: string) => ({
       activities: [
         sampleActivity({
@@ -628,28 +646,38 @@ describe('an answer', () => {
   const named = { lifecycleGeneration: '7' }
   const gone = approval('resolved', { cancelled: true })
   test.each([
-    ['goes again with it', [[approval('requested', named)]], 'done', [undefined, '7']],
     [
-      'waits for a record that knows the question',
+      'is sent again with the one in the snapshot',
+      [[approval('requested', named)]],
+      'done',
+      [undefined, '7'],
+    ],
+    [
+      'waits for a snapshot that contains the question',
       [[], [approval('requested', named)]],
       'done',
       [undefined, '7'],
     ],
     [
-      'is none to another question',
+      "isn't sent if the question has changed",
       [[approval('requested', { ...named, detail: 'rm' })]],
       'changed',
       [undefined],
     ],
     [
-      'comes after another one',
+      'is refused if somebody else has answered',
       [[approval('requested', named), approval('resolved')]],
       'No name.',
       [undefined],
     ],
-    ['comes after the work', [[approval('requested', named), gone]], 'was stopped', [undefined]],
-    ['is refused where there is no name', [[approval('requested')]], 'No name.', [undefined]],
-  ])('without the name of the asking %s', async (_, records, end, sent) => {
+    [
+      'is refused if the work was stopped',
+      [[approval('requested', named), gone]],
+      'was stopped',
+      [undefined],
+    ],
+    ['is refused if the snapshot has none either', [[approval('requested')]], 'No name.', [undefined]],
+  ])('without a lifecycle generation %s', async (_, records, end, sent) => {
     const activities = [approval('requested')]
     openChat({ activities })
     computer.link.respond('orchestration.dispatchCommand', command => {
@@ -671,7 +699,7 @@ describe('an answer', () => {
     expect(computer.commands.map(command => (command as typeof named).lifecycleGeneration)).toEqual(sent)
   })
 
-  test('to questions tells one choice, several, own words, or none', async () => {
+  test('to a question can be one option, several options, typed text, or nothing', async () => {
     const payload = { requestId: 'r', lifecycleGeneration: '3' }
     openChat({ activities: [sampleActivity({ kind: 'user-input.requested', payload })] })
     const answers = { one: ['a'], own: ['b', '__custom__'], none: [] }
@@ -692,7 +720,7 @@ test.each([
   [[{ state: 'uncertain' }], 'uncertain'],
   [[{ state: 'sent' }], 'ok'],
   [null, 'ok'],
-])('blockers %j mean that the delivery is %s', async (blockers, state) => {
+])('the delivery blockers %j mean that the delivery is %s', async (blockers, state) => {
   if (blockers) computer.link.respond('orchestration.listProviderDeliveryBlockers', () => blockers)
   expect(await request('session.delivery')).toBe(state)
 })

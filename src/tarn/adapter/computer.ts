@@ -1,4 +1,4 @@
-// One paired computer, as the methods of the vocabulary know it: all that an area of the app is lent to do its work.
+// The interface of a paired computer, for the methods that screens call by name. `TarnAdapter` implements it.
 import type { Clock } from '../clock'
 import type {
   EmptyResponse,
@@ -19,67 +19,81 @@ import type { HubChat, Tarnbot } from './records'
 
 export interface Computer extends ResponseCheckingLink {
   readonly credentials: LinkCredentials
-  /** As lists name it. */
+  /** The computer's name in lists. */
   readonly hostName: string
   readonly phone: PhoneServices
-  /** How the link is. What goes over it is asked, told and followed below. */
+  /** State of the link. To send requests, use the methods of `ResponseCheckingLink`, which check the responses. */
   readonly link: Omit<DesktopLink, 'request' | 'stream' | 'wake' | 'dispose'>
   readonly live: TarnLive
   /** The models that each agent offers. */
   readonly models: ModelCache
-  /** Which agent, account and model a chat runs with. */
+  /** Selects the agent, account and model for a chat. */
   readonly choices: ModelSelector
-  /** What each chat runs with. */
+  /** Which model, access and mode each chat uses. */
   readonly runSettings: RunSettingsByThread
   readonly branches: CurrentBranches
   readonly folders: KnownFolders
 
-  /** `once` is for whoever looks himself what became of it before he sends it again. */
+  /**
+   * Sends a command. With `once`, it is never repeated, and the caller has to check the outcome if the response is
+   * lost.
+   */
   dispatch(
     command: DesktopCommand,
     commandId?: string,
     options?: CommandDispatchOptions,
   ): Promise<EmptyResponse>
-  /** Resolves once the phone has heard all that the computer had said by then. */
+  /** Resolves when the phone has received everything that the computer had sent before this call. */
   receivePendingEvents(limitMs: number): Promise<void>
-  /** As `replace`. */
+  /** Sends a command that deletes something, under the same rules as `sendIfUnchanged`. */
   dispatchDelete(
     command: DeleteThreadCommand,
     expectUnchanged: ExpectUnchanged,
     commandId: string,
   ): Promise<EmptyResponse>
-  /** The adapter's own word of that name, for an area that says something else only in chats of its own. */
+  /**
+   * Calls the adapter's own method `name`. A feature module can replace this method for its own chats, and calls this
+   * function for all others.
+   */
   core(name: string, params: object, commandId: string): Promise<unknown>
-  /** The desktop's thread that a conversation is. */
+  /** Id of the desktop's thread that belongs to a conversation. */
   threadIdFor(conversationId: string): Promise<string>
   workspacePaths(): Promise<WorkspacePaths>
-  /** The folder that work of a project or of its worktree happens in. */
+  /** The working folder of a project, or of one of its worktrees. */
   cwd(projectId: string, worktreePath?: string | null): Promise<string>
-  /** Those of all areas. `earlier` is what an earlier list told of them. */
+  /** The Tarnbots of all feature modules. `earlier` are the Tarnbots in the previous list. */
   tarnbots(earlier: readonly Tarnbot[]): Promise<OrUnavailable<Tarnbot[]>>
-  /** The thread that was opened last: the lists hold it, however old it is. */
+  /** The thread that was opened last. Lists include it, even if it is old. */
   readonly openThreadId: string | null
-  /** As far as the last list of Tarnbots told. */
+  /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   hubChats(): HubChat[]
-  /** Told when the lists could say more than they did, though no project or thread changed. */
+  /**
+   * Notifies listeners when lists have to be updated for another reason than a changed project or thread, for example
+   * because another branch was checked out.
+   */
   readonly listListeners: Listeners
 }
 
-/** Where what a chat runs with is read and changed, by its thread. */
+/** Reads and changes the settings of a chat by the id of its thread. */
 interface RunSettingsByThread {
-  /** For everything that sets the agent to work. `chat` is how the computer tells of it now. */
+  /**
+   * The settings to send with every command that starts the agent. `chat` is the thread as the computer reports it now.
+   */
   effectiveSettings(chat: Thread): AgentRunSettings
-  /** The same for a chat that is about to begin with `start`, and may have been made already. */
+  /**
+   * Returns the settings to send with the first message of a new chat. `start` contains what the user has chosen. If an
+   * earlier attempt has already created the chat, the stricter value of each setting counts.
+   */
   effectiveStartSettings(threadId: string, start: AgentRunSettings): AgentRunSettings
-  /** One step after the other. */
+  /** Sends the changes one after the other. */
   applyChanges(threadId: string, changes: readonly SettingChangeRequest[]): Promise<EmptyResponse>
-  /** A choice for the chat is on its way to the computer. */
+  /** Whether a change of the chat's settings is on its way to the computer. */
   hasPendingChange(threadId: string): boolean
-  /** Resolves once the computer has answered every choice for the chat, or can't. */
+  /** Resolves when no change of the chat's settings is on its way any more. */
   whenNoChangesPending(threadId: string): Promise<void>
 }
 
-/** One thing that is to be otherwise from now on, and how the computer is told. */
+/** New values for some settings, and the request that sends them to the computer. */
 export interface SettingChangeRequest {
   settings: Partial<AgentRunSettings>
   send: () => Promise<unknown>
@@ -87,18 +101,18 @@ export interface SettingChangeRequest {
 
 export interface CommandDispatchOptions extends Pick<RequestOptionsWithTimeout, 'isWanted' | 'timeoutMs'> {
   once?: boolean
-  /** For the next step of what is half done already: it may wait so long for the link. */
+  /** How long the command may wait for the link. Only for later steps of a change that has already begun. */
   sendWithinMs?: number
 }
 
-/** What the phone lends to the work with every computer. */
+/** Services of the phone that the adapters of all computers use. */
 export interface PhoneServices {
   readonly clock: Clock
-  /** What the computer's clock showed at a time of the phone's. The same when left out. */
+  /** Converts a time of the phone's clock to the computer's clock. If absent, both clocks are treated as equal. */
   computerTime?(phoneTime: number): number
   /** A random UUID. */
   newId(): string
-  /** For the few requests that don't go over the link. */
+  /** For the few HTTP requests that don't go over the link. */
   readonly fetch: typeof globalThis.fetch
   readonly upload: UploadFileFunction
 }
@@ -106,31 +120,37 @@ export interface PhoneServices {
 export interface FileToUpload {
   url: string
   headers: Record<string, string>
-  /** A file on the phone goes straight from its disk. */
+  /** A file on the phone is sent directly from disk. */
   body: Uint8Array<ArrayBuffer> | { uri: string }
   signal?: AbortSignal
-  /** A share from 0 to 1. */
+  /** Receives the uploaded share, from 0 to 1. */
   onProgress?: (share: number) => void
 }
 
-/** Posts the bytes and gives the answer, whatever its status. Rejects when there is none, or when aborted. */
+/**
+ * Posts the file and returns the response, whatever its status. Rejects if there is no response, or if the upload was
+ * aborted.
+ */
 export type UploadFileFunction = (file: FileToUpload) => Promise<{ status: number; text: string }>
 
-/** The branch that each project is on. */
+/** The current branch of each project. */
 interface CurrentBranches {
-  /** Resolves once every branch that was asked for is known; null when none is. */
+  /** Resolves when all requested branches have been read; null if none is being read. */
   readonly pendingReads: Promise<void> | null
-  /** Empty until it is known. */
+  /** The last known branch, or an empty string before the first read. */
   branchOf(project: DesktopProject): string
-  /** Whoever has just read it says so. Gives whether the lists don't show it yet. */
+  /** Stores a branch that the caller has just read. Returns whether the lists still show a different branch. */
   setBranch(projectId: string, branch: string): boolean
 }
 
 interface KnownFolders {
-  /** Null until the computer told its home folder. */
+  /** Null until the computer has reported its home folder. */
   readonly paths: WorkspacePaths | null
-  /** The id of the project for chats without one; it is made when there is none. */
+  /**
+   * Returns the id of the "Home" project, which is for new chats outside of the user's own projects. Creates it if it
+   * doesn't exist yet.
+   */
   chatHome(): Promise<string>
-  /** For lists, which do without: they wait at most once a minute, and never fail for it. */
+  /** Reads the paths at most once a minute, and never rejects, because lists also work without the paths. */
   readPathsForLists(): Promise<void>
 }

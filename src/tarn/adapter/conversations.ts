@@ -1,4 +1,4 @@
-// A conversation read as a whole, and its older turns.
+// Reads a complete conversation, or its older turns.
 import { buildConversation } from '../conversation/buildConversation'
 import { pageBefore } from '../conversation/paging'
 import type { Conversation, Turn } from '../conversation/types'

@@ -1,4 +1,4 @@
-// The words that the adapter itself understands. Conversation ids arrive here as the desktop's thread ids.
+// The adapter's own methods. They receive the ids of the desktop's threads as `conversationId`.
 
 import type { EmptyResponse } from '../link/checkedLink'
 import { modelCatalog } from '../models/modelCatalog'
@@ -39,7 +39,7 @@ const CORE_METHODS = {
   'sessions.list': sessionPage,
   'sessions.search': searchSessions,
 
-  // ---- Reading
+  // ---- Reading conversations
   'conversation.read': (computer: Computer, { conversationId }: ConversationParams) =>
     readConversation(computer, conversationId),
   'conversation.older': (
@@ -47,7 +47,10 @@ const CORE_METHODS = {
     { conversationId, before = '', limit = 20 }: ConversationParams & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
-  /** Also true for one that was archived. With `messageId`, whether that message is there. */
+  /**
+   * Whether the computer has the conversation, even if it is archived. With `messageId`, whether the conversation
+   * contains this message.
+   */
   'conversation.isThere': async (
     computer: Computer,
     { conversationId, messageId, saidAt }: ConversationParams & { messageId?: string; saidAt?: number },
@@ -56,7 +59,7 @@ const CORE_METHODS = {
     return known !== null && (messageId === undefined || known.hasMessage)
   },
 
-  // ---- Saying something
+  // ---- Sending messages
   'conversation.send': (
     computer: Computer,
     { conversationId, ...said }: ConversationParams & SendMessageParams,
@@ -76,7 +79,7 @@ const CORE_METHODS = {
   'session.delivery': (computer: Computer, { conversationId }: ConversationParams) =>
     readDeliveryState(computer, conversationId),
   'session.answerQuestion': answerQuestion,
-  /** This computer's questions don't run out. */
+  /** Questions of this computer don't expire, so there is nothing to send. */
   'session.keepQuestionOpen': (_: Computer, __: ConversationParams & { requestId: string }) => ({}),
   'session.resumeUsage': (
     computer: Computer,
@@ -88,7 +91,7 @@ const CORE_METHODS = {
     __: ConversationParams & { token: string; enabled: boolean },
   ): Promise<EmptyResponse> => Promise.reject(unavailableError()),
 
-  // ---- Files on their way
+  // ---- Uploading attachments
   'attachment.upload': (
     computer: Computer,
     {
@@ -100,7 +103,7 @@ const CORE_METHODS = {
   'attachment.cancel': (computer: Computer, { attachmentId }: { attachmentId: string }) =>
     cancelUpload(computer, attachmentId),
 
-  // ---- Steering a chat
+  // ---- Changing a chat
   'session.cancel': (
     computer: Computer,
     { conversationId: threadId }: ConversationParams,
@@ -152,7 +155,7 @@ const CORE_METHODS = {
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
   ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
-  // ---- What an agent itself offers, under both its names
+  // ---- Requests about the agent, each under two names
   'visual.get': getInlineVisual,
   'orchestration.getInlineVisual': getInlineVisual,
   'commands.list': listProviderCommands,
@@ -160,7 +163,7 @@ const CORE_METHODS = {
   'session.compact': compactThread,
   'provider.compactThread': compactThread,
 
-  // ---- Nothing that this computer needs to hear
+  // ---- Not needed by this computer
   'device.push': () => ({}),
   'device.leave': () => ({}),
 } satisfies AdapterMethods

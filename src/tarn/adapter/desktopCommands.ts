@@ -1,4 +1,4 @@
-// Everything the phone may tell the computer to change, one record for each kind of change.
+// The commands with which the phone changes something on the computer.
 import type { AppMention } from '../appChatReference'
 import type { ModelSelection, UploadedRef } from '../live/records'
 
@@ -7,7 +7,7 @@ interface ThreadWorktree {
   worktreePath: string | null
 }
 
-/** What the agent runs with. */
+/** The model, access and mode that the agent runs with. */
 export interface AgentRunSettings {
   modelSelection: ModelSelection
   runtimeMode: string
@@ -15,7 +15,7 @@ export interface AgentRunSettings {
 }
 
 export interface UserMessage {
-  /** Chosen by the phone: the message is recognised by it when it comes back. */
+  /** Chosen by the phone, which uses it to recognize its own message when the computer sends it back. */
   messageId: string
   role: 'user'
   text: string
@@ -75,7 +75,7 @@ export type DesktopCommand =
   | { type: 'thread.runtime-mode.set'; threadId: string; runtimeMode: string }
   | { type: 'thread.interaction-mode.set'; threadId: string; interactionMode: string }
 
-/** These take along what was added since the user looked. They go only together with what he saw. */
+/** Commands that delete something with everything in it. Only send them if the user has seen its current state. */
 export type DeleteThreadCommand = { type: 'thread.delete'; threadId: string }
 
 interface InteractionTarget {

@@ -1,5 +1,5 @@
-// A choice that was made earlier may name what the computer has no more. It is neither sent nor replaced by another one:
-// the user chooses anew.
+// Checks that the agent, account and model that the user chose earlier still exist on the computer. If not, this
+// throws, and the user has to choose again.
 import { t } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import { TarnRpcError } from '../link/failures'
@@ -11,7 +11,7 @@ import type { Computer } from './computer'
 
 type SelectionSources = Pick<Computer, 'live' | 'models'>
 
-/** `pick` is what the user chose of the selection. */
+/** `pick` is what the user has chosen. The model is only checked if `pick` contains one. */
 export async function expectSelectionAvailable(
   computer: SelectionSources,
   selection: ModelSelection,
@@ -21,7 +21,7 @@ export async function expectSelectionAvailable(
   const findProblem = () =>
     agentProblem(computer, selection) ?? (isPicked ? modelProblem(computer, selection) : null)
   if (!findProblem()) return
-  // What the phone knows may be older than what the user just switched on.
+  // The user may have just enabled the agent on the computer. So load the data again before failing.
   await computer.models.reloadModels()
   const reason = findProblem()
   if (reason) throw new TarnRpcError(reason)
@@ -39,7 +39,10 @@ function agentProblem({ live }: SelectionSources, { provider, instanceId }: Mode
   return t('This account is no longer on your computer. Choose another one.')
 }
 
-/** A managed account runs another model in place of one that it no longer has. */
+/**
+ * Returns an error message if the model is no longer available, otherwise null. With a managed account, any model is
+ * fine, because the account replaces missing ones.
+ */
 function modelProblem(
   { models }: SelectionSources,
   { provider, instanceId, model }: ModelSelection,

@@ -24,10 +24,10 @@ beforeEach(() => {
   computer.setLists([project], [chat])
 })
 
-/** Connected again, while all lists are still coming. */
+/** Reconnects, before the lists are synced. */
 const reconnect = () => computer.link.switchConnection()
 
-test('a chat is deleted by what the computer tells now, and by its own record while the lists are late', async () => {
+test('a chat is deleted only once it is synced; the thread itself is enough while the lists are late', async () => {
   reconnect()
   const removing = deleteChat()
   await settle()
@@ -37,7 +37,7 @@ test('a chat is deleted by what the computer tells now, and by its own record wh
   expect(computer.commands).toEqual([deleteCommand])
 })
 
-test('who is told that a chat has changed sees it in the lists', async () => {
+test('the error about a changed chat appears only once the lists show the change', async () => {
   reconnect()
   let told = false
   const removing = deleteChat().catch(failure => {
@@ -53,7 +53,7 @@ test('who is told that a chat has changed sees it in the lists', async () => {
   expect(computer.commands).toEqual([])
 })
 
-test('a link that lives is not called lost when its answers are slow', async () => {
+test('slow responses over an open link are reported as a slow connection, not as a lost one', async () => {
   reconnect()
   const removing = expect(deleteChat()).rejects.toThrow('slow right now')
   await settle()
@@ -62,7 +62,7 @@ test('a link that lives is not called lost when its answers are slow', async () 
   expect(computer.commands).toEqual([])
 })
 
-test('what was looked at over a link that is lost before the deletion leaves is looked at again', async () => {
+test('the chat is checked again if the connection is lost before the deletion is sent', async () => {
   let isLost = false
   computer.link.respond('orchestration.dispatchCommand', () => {
     if (isLost) return 'taken'

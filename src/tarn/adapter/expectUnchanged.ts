@@ -1,5 +1,5 @@
-// What acts on the computer carries what it was shown for, as `seen`. Few requests can tell the computer, so the phone
-// looks just before: what is another one by then is shown first, and asked for again.
+// Just before an action is sent, checks that its target is still as the user saw it (`seen`). If it has changed, the
+// user sees the new state and has to decide again.
 import { t } from '@/i18n'
 import { withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/busy'
@@ -11,7 +11,7 @@ import { structuralEqual } from '../structuralEqual'
 import type { Computer } from './computer'
 import type { WithLastMessageTime } from './records'
 
-/** For the look before it: as the act itself, it leaves at once or not at all. */
+/** Time limit for the check before an action. Both are sent within a few seconds or not at all. */
 export const SEND_PROMPTLY: SendTimeLimit = { sendWithinMs: MAX_SEND_DELAY_MS }
 
 export class ChangedSinceSeenError extends TarnRpcError {
@@ -22,13 +22,15 @@ export class ChangedSinceSeenError extends TarnRpcError {
   }
 }
 
-/** Without `seen`, nothing was shown that could have changed. */
+/**
+ * Throws if something has changed since the user saw it. `seen` is undefined if the user saw nothing that could change.
+ */
 export function expectUnchanged<Seen>(seenValue: Seen | undefined, currentValue: Seen | undefined): void {
   if (seenValue === undefined || structuralEqual(seenValue, currentValue)) return
   throw new ChangedSinceSeenError()
 }
 
-/** For what is to be deleted: what is gone already is as wished. */
+/** For deletions. If the target no longer exists (`now` is undefined), this doesn't throw. */
 export function expectUnchangedOrDeleted<Seen>(
   seenValue: Seen | undefined,
   currentValue: Seen | undefined,
@@ -37,8 +39,7 @@ export function expectUnchangedOrDeleted<Seen>(
 }
 
 /**
- * For a chat that is to be deleted: people have written nothing in it since. An agent that goes on working there is what
- * the user saw.
+ * For deleting a chat. Throws if a person has written in it since the user saw it. New work of an agent doesn't matter.
  */
 export function expectNoNewMessages(
   { saidAt }: WithLastMessageTime,
@@ -54,19 +55,20 @@ export async function expectNoNewMessagesIn(
   { sendWithinMs }: SendTimeLimit,
 ): Promise<void> {
   const { live, phone } = computer
-  // All that was said until now comes before this answer, also over a link that had fallen silent.
+  // Wait for everything that the computer has sent until now, even over a link that was silent.
   await computer.receivePendingEvents(sendWithinMs)
-  // Lists that are told name every chat.
+  // Synced lists contain every chat. If the lists aren't synced, wait for the chat itself.
   const chat = live.hasSyncedLists
     ? live.threads.get(threadId)
     : await live.getSyncedThread(threadId, sendWithinMs)
   if (!chat) return
   try {
-    // The chat itself may be told before the lists.
+    // Use the later time, because the full thread may be updated before the lists.
     const saidAt = Math.max(lastUserMessageAt(chat), lastUserMessageAt(live.cached(threadId) ?? chat))
     expectNoNewMessages(seen, { saidAt })
   } catch (failure) {
-    // The lists that are still coming show it, and on a slow network they take longer than anybody waits.
+    // Wait until the lists show the change, so that the user sees it together with the error. Don't wait longer than
+    // `sendWithinMs`.
     await withTimeout(
       phone.clock,
       sendWithinMs,
@@ -80,8 +82,8 @@ export async function expectNoNewMessagesIn(
 export type CheckedSendOptions = SendTimeLimit & { isWanted: () => boolean }
 
 /**
- * `send` sends, with the options that it is given, what rests on the answer of `check`. What hasn't left when the link is
- * lost, or when `isStillValid` says no, is looked at anew: the next look waits until it may say yes.
+ * Calls `check`, then `send` with its result. Repeats both if the connection is lost or `isStillValid` returns false
+ * before the request is sent. So `check` should wait until `isStillValid` can return true.
  */
 export async function checkThenSend<Seen, Answer>(
   { live, phone, link }: Computer,
@@ -101,7 +103,7 @@ export async function checkThenSend<Seen, Answer>(
       return await send(seen, { ...remainingTime(), isWanted: isUnchanged })
     } catch (failure) {
       if (deliveryStatus(failure) !== 'not sent') throw failure
-      // Over a link that lives, the answers were slow.
+      // If the link is open, the computer responds, but too slowly.
       if (phone.clock.now() >= deadline) throw link.currentState === 'open' ? slowConnectionError() : failure
       if (isUnchanged()) throw failure
     }

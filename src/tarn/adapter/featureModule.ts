@@ -1,10 +1,10 @@
-// What an area of the app adds to the vocabulary in which screens speak to the computer.
+// A feature module adds methods that screens can call on the computer.
 import type { Computer } from './computer'
 import type { HubChat, Tarnbot } from './records'
 
 /**
- * One word of the vocabulary. Each states the parameters it takes, and `command` holds its callers to them. What it
- * gives to screens has a type, which only a shape can lend to something that came from the computer.
+ * A method that screens call by name, through `command`. Its result has a type, so check data from the computer with a
+ * shape (`src/tarn/shapes`) first.
  */
 export type AdapterMethod = (
   computer: Computer,
@@ -12,10 +12,13 @@ export type AdapterMethod = (
   commandId: string,
 ) => MethodResult | Promise<MethodResult>
 
-/** A promise is an object too, and could be one of anything. */
+/** The result of a method. It can't be a promise, which could resolve to anything. */
 type MethodResult = (object & { then?: undefined }) | string | boolean
 
-/** Many words are about a conversation. The adapter's own get the id of its thread. */
+/**
+ * Parameters of a method about a conversation. For the adapter's own methods, `conversationId` is the id of the
+ * desktop's thread.
+ */
 export interface ConversationParams {
   conversationId: string
 }
@@ -23,17 +26,23 @@ export interface ConversationParams {
 export type AdapterMethods = Readonly<Record<string, AdapterMethod>>
 
 export interface FeatureModule {
-  /** They come before the adapter's own, and get conversation ids as the screen gave them. */
+  /**
+   * These methods take precedence over the adapter's own. Their `conversationId` is the one that the screen passed, not
+   * the id of a thread.
+   */
   readonly methods?: AdapterMethods
-  /** The desktop's thread that a conversation id stands for; null when it is not one of this area's. */
+  /**
+   * Returns the id of the desktop's thread for a conversation id. Null if the conversation doesn't belong to this
+   * module.
+   */
   readonly resolveConversation?: (computer: Computer, conversationId: string) => Promise<string | null>
-  /** Rows for the list of Tarnbots. `earlier` is what an earlier list told. */
+  /** Returns rows for the list of Tarnbots. `earlier` are the rows in the previous list. */
   readonly tarnbots?: (computer: Computer, earlier: readonly Tarnbot[]) => Promise<Tarnbot[]>
-  /** How the chats of hubs stand, as far as the list of Tarnbots has told. */
+  /** Chats of hubs (coordinated projects), as they were when the Tarnbots were last read. */
   readonly hubChats?: (computer: Computer) => HubChat[]
 }
 
-/** Names come from outside the table's reach, and one may be "constructor". */
+/** Ignores inherited properties, because a caller could pass a name such as "constructor". */
 export function findAdapterMethod(
   methods: AdapterMethods | undefined,
   methodName: string,
@@ -41,7 +50,7 @@ export function findAdapterMethod(
   return methods && Object.hasOwn(methods, methodName) ? (methods[methodName] ?? null) : null
 }
 
-/** The one place where a method is called by name, and the type of its parameters is taken on trust. */
+/** Calls a method without a check of the parameter types. This is the only place that does so. */
 export function callMethod(
   method: AdapterMethod,
   computer: Computer,
@@ -51,7 +60,7 @@ export function callMethod(
   return Promise.resolve(method(computer, params as never, commandId))
 }
 
-// ---- What all areas say together, in their order
+// ---- All feature modules together, in their order
 
 export function featureMethod(modules: readonly FeatureModule[], methodName: string): AdapterMethod | null {
   for (const { methods } of modules) {
@@ -61,7 +70,7 @@ export function featureMethod(modules: readonly FeatureModule[], methodName: str
   return null
 }
 
-/** The thread that some area knows the conversation to stand for, or null. */
+/** Returns the thread of a conversation from the first module that knows it. Null if no module does. */
 export async function resolveFeatureConversation(
   modules: readonly FeatureModule[],
   computer: Computer,

@@ -8,7 +8,7 @@ import { findEarlierAttempt } from './findEarlierAttempt'
 const DETAIL = 'orchestration.getThreadDetailSnapshot'
 const timeText = (ms: number) => new Date(ms).toISOString()
 
-/** A phone that comes back with a message of which it doesn't know whether it arrived. */
+/** Reconnects a phone that doesn't know whether the message "m" has reached the computer, and looks for it. */
 function reconnectAndCheck({ held, listed }: { held?: Partial<Thread>; listed?: Partial<Thread> }) {
   const computer = new ScriptedComputer()
   const { adapter, clock, link } = computer
@@ -30,20 +30,27 @@ const earlier = sampleMessage({ id: 'before', role: 'user', createdAt: before.la
 
 test.each([
   [
-    'stands in the chat that the phone shows',
+    'the message is in the cached thread',
     { held: { messages: [sampleMessage({ id: 'm', role: 'user' })] } },
     true,
   ],
-  ['has a chat in which nobody has spoken since', { held: { messages: [earlier] }, listed: before }, false],
-  ['has a chat that isn’t held, in which nobody has spoken for long', { listed: before }, false],
-])('a message that %s needs no read of the chat', async (_, given, hasMessage) => {
-  const { answer, clock, link } = reconnectAndCheck(given)
-  await clock.advance(2000)
-  expect(await answer).toMatchObject({ hasMessage })
-  expect(link.requestCount(DETAIL)).toBe(0)
-})
+  [
+    'the cached thread is current and lacks the message',
+    { held: { messages: [earlier] }, listed: before },
+    false,
+  ],
+  ["the thread isn't cached, and its last user message is old", { listed: before }, false],
+])(
+  'finds out without fetching the thread whether a message has arrived: %s',
+  async (_, given, hasMessage) => {
+    const { answer, clock, link } = reconnectAndCheck(given)
+    await clock.advance(2000)
+    expect(await answer).toMatchObject({ hasMessage })
+    expect(link.requestCount(DETAIL)).toBe(0)
+  },
+)
 
-test('what the computer tells a moment late is waited for', async () => {
+test('waits for updates that arrive shortly after the reconnect', async () => {
   const { answer, computer, clock, saidAt } = reconnectAndCheck({
     held: { messages: [earlier] },
     listed: before,
@@ -55,7 +62,7 @@ test('what the computer tells a moment late is waited for', async () => {
   expect(await answer).toMatchObject({ hasMessage: true })
 })
 
-test('a chat of which the computer refuses to tell isn’t there when the lists have none', async () => {
+test("a chat doesn't exist if the computer refuses to return it and the lists don't contain it", async () => {
   const { answer, clock, link } = reconnectAndCheck({})
   link.respond(DETAIL, () => {
     throw new TarnRpcError('No such chat.')
@@ -64,7 +71,7 @@ test('a chat of which the computer refuses to tell isn’t there when the lists 
   expect(await answer).toBeNull()
 })
 
-test('a refused look at a chat that is there says nothing of the message', async () => {
+test('the delivery stays unsure if the computer refuses to return a chat that is in the lists', async () => {
   const saidAt = { latestUserMessageAt: timeText(1_700_000_000_000) }
   const { answer, clock, link } = reconnectAndCheck({ held: { messages: [earlier] }, listed: saidAt })
   link.respond(DETAIL, () => {

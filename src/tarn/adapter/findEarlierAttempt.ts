@@ -1,5 +1,5 @@
-// Whether what the user said has arrived. It is asked before anything is said again: no computer has to notice that it
-// heard the same before.
+// Finds out whether a message has already reached the computer. The phone checks this before it sends a message again,
+// so that the message doesn't appear twice.
 import { delay, withTimeout } from '../clock'
 import { lastUserMessageAt } from '../conversation/busy'
 import { deliveryStatus, UnconfirmedRequestError, unreachableError } from '../link/failures'
@@ -21,10 +21,13 @@ import type { Computer } from './computer'
 import { RESPONSE_TIMEOUT_MS, WAIT_FOR_LINK_OPTIONS } from './lostResponses'
 import { CLOCK_TOLERANCE_MS } from './pendingStops'
 
-/** So long a computer may still tell how things stood before. */
+/** After a reconnect, the computer may still report an older state for this long. */
 const SETTLE_MS = 1300
 
-/** Only what tells an attempt. Where that is odd the question fails: guessing would lose or double a message. */
+/**
+ * Only the fields that are needed to recognize an earlier attempt. An invalid message makes the query fail, because a
+ * wrong guess would lose or duplicate a message.
+ */
 const threadShape = record({
   title: or(text, ''),
   archivedAt: nullable(text),
@@ -36,8 +39,8 @@ const threadShape = record({
 const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
 
 /**
- * What the computer has of the chat and of a message in it, which was said at that time of its clock; null when it does not
- * know the chat.
+ * Looks for a chat, and for a message in it that was sent at `saidAt` (by the computer's clock). Null if the computer
+ * doesn't have the chat.
  */
 export async function findEarlierAttempt(
   computer: Computer,
@@ -54,25 +57,27 @@ export async function findEarlierAttempt(
     const messageSynced = sync
       .whenSynced(threadId)
       .then(() => isMessageCached() || new Promise<never>(() => {}))
-    // Another window may have sent it just now.
+    // Another window may have sent the message just now, so wait until the phone's copy is up to date.
     await Promise.race([messageSynced, waitUntilSettled(computer, threadId, phone.clock.now())])
   }
   const [cached, listed] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
-  // A long chat takes a slow network longer than any message should wait, and mostly nobody has spoken there since.
+  // Don't read the full thread if the phone's copy is current, which is usually the case. On a slow network, a long
+  // chat would delay the message.
   const isCacheCurrent = listed
     ? cached && lastUserMessageAt(cached) === lastUserMessageAt(listed)
     : !live.hasSyncedLists && sync.isSynced(threadId)
   if (cached && (isCacheCurrent || isMessageCached()))
     return toAttempt(live.newestThreadVersion(threadId) ?? cached, isMessageCached())
   if (listed && lastUserMessageAt(listed) < saidAt - CLOCK_TOLERANCE_MS) return toAttempt(listed, false)
-  // One that is held is on its way already. Of one that was just deleted nothing would ever come.
+  // A thread that is cached and listed is already being synced, so wait for that. A thread that isn't listed may have
+  // been deleted, and would never be synced.
   const chat = await (cached && listed
     ? live.getSyncedFullThread(threadId, RESPONSE_TIMEOUT_MS).catch(nullIfGone(computer, threadId))
     : fetchChatThread(computer, threadId))
   return chat && toAttempt(chat, containsMessage(chat))
 }
 
-/** As the computer has it now; null when it has none. */
+/** Reads the chat as the computer has it now. Null if the computer doesn't have it. */
 export async function fetchChatThread(computer: Computer, threadId: string) {
   await waitUntilSettled(computer, threadId)
   const payload = { threadId }
@@ -84,15 +89,22 @@ export async function fetchChatThread(computer: Computer, threadId: string) {
     .catch(nullIfGone(computer, threadId))
 }
 
-/** No to the question how a chat stands is none to what was said in it. */
+/**
+ * If the computer refuses to read a chat because the chat is gone, returns null. After any other refusal, it is still
+ * unknown whether the message has arrived.
+ */
 const nullIfGone = (computer: Computer, threadId: string) => (failure: unknown) => {
   if (deliveryStatus(failure) !== 'refused') throw failure
-  // Some computers tell nothing of what they don't have. Others just don't say what they have.
+  // Some computers refuse to read a chat that they don't have. If the lists still contain the chat, there was another
+  // reason.
   if (computer.live.hasSyncedLists && !computer.live.threads.has(threadId)) return null
   throw new UnconfirmedRequestError()
 }
 
-/** In the lists, or in full. To ask anew would bring the answer behind both. */
+/**
+ * Waits until the lists or the full thread are up to date. A new request wouldn't be faster, because its response would
+ * arrive later.
+ */
 function waitUntilSettled(computer: Computer, threadId: string, since = 0): Promise<void> {
   const { live, phone, link } = computer
   const { sync } = live
@@ -101,7 +113,7 @@ function waitUntilSettled(computer: Computer, threadId: string, since = 0): Prom
     await withTimeout(phone.clock, WAIT_FOR_LINK_OPTIONS.sendWithinMs, synced, unreachableError)
     const unsettledMs = Math.max(sync.activeSince, since) + SETTLE_MS - phone.clock.now()
     if (unsettledMs > 0) await delay(phone.clock, unsettledMs)
-    // News may come haltingly.
+    // More events may still be on their way.
     await computer.receivePendingEvents(WAIT_FOR_LINK_OPTIONS.sendWithinMs)
   }
   const settled = settle()

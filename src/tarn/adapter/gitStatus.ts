@@ -1,10 +1,10 @@
-// What the computer says of a git repository. Wherever git is asked about, this is its answer.
+// Status of a git repository, as the computer returns it. All requests for a status use this shape.
 import { flag, id, list, nullable, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 const file = record({ path: id, insertions: or(number, 0), deletions: or(number, 0) })
 
 export const gitStatusShape = record({
-  /** Null or absent when none is checked out. */
+  /** Null or absent if no branch is checked out. */
   branch: nullable(text),
   workingTree: or(record({ files: or(list(file), []) }), { files: [] }),
   hasUpstream: or(flag, false),

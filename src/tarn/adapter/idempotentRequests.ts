@@ -1,5 +1,5 @@
-// What the computer was asked to make, until its answer is known. Asked for again with the same wishes, it is the same thing,
-// which is there once: after a second tap, from another page, and when the app began anew.
+// Keeps a repeated request from creating something twice, for example after a second tap or a restart of the app. Until
+// the outcome is known, a request with the same parameters reuses the id of the first one.
 import { delay } from '../clock'
 import type { ComputerStore } from '../computerStore'
 import { doneIf } from '../link/checkedLink'
@@ -11,23 +11,26 @@ import { parseIsoTime } from '../tools/payloadValues'
 import type { Computer } from './computer'
 import { checkOutcomeTwice } from './lostResponses'
 
-/** Whoever wants the same later than that wants another one. */
+/** After this time, the user probably wants to create another item with the same parameters. */
 const MAX_AGE_MS = 10 * 60_000
-/** So long a computer may take to tell what it was asked for. */
+/** The computer may take this long to report what it has created. */
 const REPORT_DELAY_MS = 1500
 const STORAGE_NAME = 'open requests'
 
 const storedRequests = entries(record({ id, at: number }))
 
 interface CreatingMethod {
-  /** The fields that make another request of it; all when left out. How a project looks is set anew at each try. */
-  identifyingParams?: string[]
   /**
-   * Whether what an earlier try made is there and still as it was made. What was deleted or became something else since
-   * is not what the user asks for.
+   * The parameters that have to be the same in a repeated request. By default, all of them. Leave out values that are
+   * chosen again for each attempt, such as a project's appearance.
    */
+  identifyingParams?: string[]
+  /** Whether the item from an earlier attempt still exists unchanged. Otherwise, the user wants a new one. */
   isStillAsCreated?(computer: Computer, answer: never, params: never): boolean | Promise<boolean>
-  /** The word is told when it was asked for first, and looks itself whether it is there. */
+  /**
+   * True if the method itself checks whether an earlier attempt has succeeded. It receives the time of the first
+   * attempt as `askedAt`.
+   */
   checksItself?: true
 }
 
@@ -35,15 +38,20 @@ interface Named {
   name: string
 }
 
-/** Without a name the computer gives it one. */
+/**
+ * Whether the item has the name that the user entered. If the user entered none, any name is fine, because the computer
+ * has chosen it.
+ */
 const hasRequestedName = (created: { title: string } | undefined, { name }: Named) =>
   created !== undefined && (!name.trim() || created.title === name.trim())
 
-/** The phone's own lists may tell of it later than the answer. */
+/** Reads the lists from the computer. The phone's own lists may not contain the new item yet. */
 const readShell = (computer: Computer) =>
   computer.query('orchestration.getShellSnapshot', {}, shellSnapshotShape)
 
-/** A Tarnbot is known by its project, and a hub too. */
+/**
+ * Whether the project of a new Tarnbot or hub exists with the requested name. It has the same id as the Tarnbot or hub.
+ */
 async function isProjectAsRequested(
   computer: Computer,
   { hubId, tarnbotId = hubId }: { hubId?: string; tarnbotId?: string },
@@ -57,7 +65,10 @@ async function isProjectAsRequested(
 const rooms = list(record({ id, name: or(text, '') }))
 const folders = record({ folders: or(list(record({ title: or(text, '') })), []) })
 
-/** The words of the vocabulary that make something, or change the one version that they name. */
+/**
+ * Methods that create something, or change a specific version of something. Repeating such a request with the same id
+ * has no effect.
+ */
 const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, CreatingMethod>([
   [
     'library.createFolder',
@@ -85,7 +96,7 @@ const CREATING_METHODS: ReadonlyMap<string, CreatingMethod> = new Map<string, Cr
       },
     },
   ],
-  // A turn is taken up once, in whichever windows that is asked for.
+  // A turn is resumed only once, even if several windows request it.
   ['session.resumeUsage', {}],
   ['session.retry', {}],
   ['tarnbot.create', { isStillAsCreated: isProjectAsRequested }],
@@ -115,7 +126,7 @@ export class IdempotentRequests {
     this.computer = computer
   }
 
-  /** What doesn't make anything has a new id each time. */
+  /** Sends the request with an id. If the method creates something, a repeated request gets the same id again. */
   send(name: string, params: object, sendWithId: SendWithId): Promise<unknown> {
     this.allowRecreatingOpenedItems(Object.values(params))
     const method = CREATING_METHODS.get(name)
@@ -137,7 +148,7 @@ export class IdempotentRequests {
     const earlier = this.readPendingRequests().get(key)
     const { clock } = this.computer.phone
     try {
-      // Another window may be at it right now.
+      // Another window may have just sent the same request. Give the computer time to report the result.
       const reportDelayMs = earlier ? earlier.at + REPORT_DELAY_MS - clock.now() : 0
       if (reportDelayMs > 0) await delay(clock, reportDelayMs)
       const again = earlier && checksItself ? { ...params, askedAt: earlier.at } : params
@@ -171,7 +182,10 @@ export class IdempotentRequests {
     }
   }
 
-  /** Somebody looks at what bears these ids. Whoever asks for the like of it from now on wants another one. */
+  /**
+   * Call this when the user opens items with these ids. The user then knows that they exist, so the next request with
+   * the same parameters creates another one.
+   */
   allowRecreatingOpenedItems(openedIds: readonly unknown[]): void {
     for (const [key, request] of this.readPendingRequests())
       if (openedIds.some(id => typeof id === 'string' && id.endsWith(request.id)))

@@ -12,7 +12,7 @@ let computer: ScriptedComputer
 const shop = sampleProject({ id: 'shop' })
 const HOUR = 3_600_000
 
-/** Each an hour older than the one before. */
+/** Chats of which each is an hour older than the one before. */
 function chats(count: number, fields: (place: number) => Partial<Thread> = () => ({})): Thread[] {
   return Array.from({ length: count }, (_, place) =>
     sampleThread({
@@ -31,7 +31,7 @@ beforeEach(() => {
   computer = new ScriptedComputer()
 })
 
-test('the newest sixty chats are listed, and older ones that are pinned or wait for the user', async () => {
+test('lists the newest sixty chats, and older ones that are pinned or wait for the user', async () => {
   const snapshot = {
     projects: [shop],
     threads: chats(70, place => ({
@@ -51,7 +51,7 @@ test('the newest sixty chats are listed, and older ones that are pinned or wait 
   expect((await catalog()).sessions.at(-1)?.id).toBe('chat-69')
 })
 
-test('the chat on screen is told whether or not a list has it', async () => {
+test('includes the open chat, even if no list contains it', async () => {
   const [chat] = chats(1, () => ({ title: 'Old', archivedAt: '2026-01-09T00:00:00.000Z' }))
   const snapshot = { projects: [shop], threads: [chat] }
   computer.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
@@ -59,7 +59,7 @@ test('the chat on screen is told whether or not a list has it', async () => {
   expect(await catalog()).toMatchObject({ sessions: [], open: { id: 'chat-0', title: 'Old' } })
 })
 
-test('a model is called as the account of its chat calls it', async () => {
+test('names a model as the account of its chat does', async () => {
   const listOf = (instanceId: string, slug: string, name: string): [string, InstanceModels] => {
     const models = [{ slug, name }]
     return [
@@ -79,7 +79,7 @@ test('a model is called as the account of its chat calls it', async () => {
   expect((await catalog()).sessions.map(({ modelName }) => modelName)).toEqual(['Qwen', 'Luna', 'gone'])
 })
 
-test('only chats that people started are listed, in places that people see', async () => {
+test('lists only chats that the user started, in projects that the user sees', async () => {
   const hidden: Partial<Thread>[] = [
     { archivedAt: '2026' },
     { parentThreadId: 'chat-0' },
@@ -96,7 +96,7 @@ test('only chats that people started are listed, in places that people see', asy
   expect(idsOf((await catalog()).sessions)).toEqual(['chat-0'])
 })
 
-test('an archived chat whose agent was set to work again is listed until it rests', async () => {
+test('lists an archived chat while its agent is working again', async () => {
   const turn = (requestedAt: string) => ({ turnId: 'T', state: 'running', requestedAt })
   const session = { status: 'running', activeTurnId: 'T' }
   const archivedAt = '2026-01-09T00:00:00Z'
@@ -113,7 +113,7 @@ test('an archived chat whose agent was set to work again is listed until it rest
   expect(idsOf((await catalog()).sessions)).toEqual(['chat-1', 'chat-2'])
 })
 
-test('projects stand pinned first, then newest; places for chats come last and have no name', async () => {
+test('sorts pinned projects first, then the newest; containers for chats come last and have no name', async () => {
   const at = (day: number) => ({ updatedAt: `2026-01-0${day}T00:00:00Z` })
   computer.setLists([
     sampleProject({ id: 'home', title: 'Home', workspaceRoot: '/home/me', kind: 'chat', ...at(9) }),
@@ -127,7 +127,7 @@ test('projects stand pinned first, then newest; places for chats come last and h
   expect(projects.at(-1)).toMatchObject({ container: true, name: '', branch: '', machine: 'desk' })
 })
 
-test('a branch is asked for once, shown from the next look on, and asked again after two minutes', async () => {
+test('reads a branch once, shows it in the next list, and reads it again after two minutes', async () => {
   computer.setLists([shop], chats(1))
   const branch = async () => (await catalog()).projects[0]?.branch
   expect(await branch()).toBe('')
@@ -142,16 +142,16 @@ test('a branch is asked for once, shown from the next look on, and asked again a
   expect(computer.link.requestCount('git.status')).toBe(2)
 })
 
-test('without a word from the computer the lists say that it is out of reach', async () => {
+test("fails with a message that the computer can't be reached if it never responds", async () => {
   const reading = expect(catalog()).rejects.toThrow("Can't reach Tarn on your computer.")
   await computer.clock.advance(10_000)
   await reading
 })
 
 test.each([
-  ['are told', () => computer.setLists([shop])],
+  ['are synced', () => computer.setLists([shop])],
   ['are late', () => computer.clock.advance(3000)],
-])('over a new connection no long chat is asked for until the lists %s', async (_, end) => {
+])('after a connection change, long chats are deferred until the lists %s', async (_, end) => {
   let isHeld = false
   computer.link.deferLongStreams = async until => {
     isHeld = true
@@ -166,7 +166,7 @@ test.each([
   expect(isHeld).toBe(false)
 })
 
-test("a project's chats come page by page, by title, age and agent", async () => {
+test("returns a project's chats page by page, filtered by title, age and agent", async () => {
   const title = (place: number) => (place % 2 ? "The keeper's lamp" : 'Paint it')
   const modelSelection = (place: number) => ({ provider: place < 4 ? 'claudeAgent' : 'codex', model: 'm' })
   computer.setLists(
@@ -185,7 +185,7 @@ test("a project's chats come page by page, by title, age and agent", async () =>
   expect(await page({ hiddenHarnesses: ['claude'] })).toEqual([30, true, 'chat-4'])
 })
 
-test('a search hit names its chat when lists show it', async () => {
+test('a search hit includes its chat if lists show that chat', async () => {
   computer.setLists(
     [shop],
     chats(2, place => (place ? { archivedAt: '2026' } : {})),

@@ -1,22 +1,31 @@
-// A change whose answer was lost has not failed. The phone looks how things stand. What makes something is asked for again
-// where it isn't there; for everything else the user is asked.
+// Handles changes whose response was lost, by checking whether they were made. If not, a request that creates something
+// is sent again. Other requests fail, so that the user can decide.
 import { type Clock, delay } from '../clock'
 import type { CheckOutcome, RequestOptionsWithTimeout } from '../link/checkedLink'
 import { ActionNotDoneError, deliveryStatus, isTimeoutError, UnconfirmedRequestError } from '../link/failures'
 import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
 
-/** While the link lives, the computer is at it. What takes this long is told to be unconfirmed, never to have failed. */
+/**
+ * The computer may work on a request for a long time. After this time, the request counts as unconfirmed, not as
+ * failed.
+ */
 export const RESPONSE_TIMEOUT_MS = 300_000
 const SEND_PROMPTLY: RequestOptionsWithTimeout = { sendWithinMs: MAX_SEND_DELAY_MS }
-/** For what may be sent again, and what is half done: it waits for the link. */
+/** For requests that may be sent again, or that complete a change that has already begun. They wait for the link. */
 export const WAIT_FOR_LINK_OPTIONS = { sendWithinMs: 30_000 } as const
 const MAX_ATTEMPTS = 3
-/** What was on its way when the link broke may still be read there, and told later. */
+/**
+ * Delay before the outcome is checked again. A request that was on its way when the connection broke may still be
+ * executed.
+ */
 const RECHECK_DELAY_MS = 2000
 
 type Send<Answer> = (options: RequestOptionsWithTimeout) => Promise<Answer>
 
-/** Sent again until the answer is known. Without a `check`, what it makes has an id of its own, and can't be there twice. */
+/**
+ * Sends a request, and repeats it if its response is lost. `check` finds out whether an earlier attempt has succeeded.
+ * Without `check`, the request must have an id, so that the computer recognizes a repetition.
+ */
 export async function retryUntilConfirmed<Answer>(
   send: Send<Answer>,
   check: CheckOutcome<Answer> = async () => null,
@@ -37,7 +46,10 @@ export async function retryUntilConfirmed<Answer>(
   throw new UnconfirmedRequestError()
 }
 
-/** Sent at once or not at all, and only once. */
+/**
+ * Sends a request once, within a few seconds or not at all. If the response is lost, `check` finds out whether the
+ * request has succeeded.
+ */
 export async function sendOnceAndCheck<Answer>(
   clock: Clock,
   send: Send<Answer>,
@@ -56,8 +68,8 @@ export async function sendOnceAndCheck<Answer>(
 }
 
 /**
- * The next step of a change that is half done. It waits for the link, and is taken again as long as the computer never
- * heard of it and it `isWanted`.
+ * Sends the next request of a change that has already begun. Repeats it until it has reached the computer, as long as
+ * `isWanted` returns true.
  */
 export async function sendNextStep(
   send: (options: { sendWithinMs: number }) => Promise<unknown>,
@@ -73,10 +85,10 @@ export async function sendNextStep(
   }
 }
 
-/** For what can't be seen anywhere afterwards. */
+/** For changes whose effect can't be read from the computer. If their response is lost, their outcome stays unknown. */
 export const cannotCheckOutcome: CheckOutcome<never> = () => Promise.reject(new UnconfirmedRequestError())
 
-/** What was just done may not be told yet. */
+/** Checks a second time after a moment, because the computer may not have reported the latest changes yet. */
 export const checkOutcomeTwice = async <Answer>(
   clock: Clock,
   check: CheckOutcome<Answer>,

@@ -5,7 +5,7 @@ import { ScriptedComputer } from '../testing/scriptedComputer'
 
 const ASKS = { hubId: 'harbour', runtimeMode: 'approval-required' }
 
-test('rights that are taken back as the app ends are gone when it is there again, unless the user heard that it failed', async () => {
+test('access that was being revoked when the app ended is revoked after the restart, unless the user has seen that it failed', async () => {
   const asked: object[] = []
   let answer: () => Promise<object> = () => new Promise(() => {})
   const configure = (_: unknown, params: object) => {
@@ -44,7 +44,7 @@ test.each([
   ['full-access', 1],
   ['approval-required', 0],
 ])(
-  '“Approve for me” takes the place of more, and not of what a task has by then: %s',
+  'after a restart, “Approve for me” is only applied to a task that has more access: %s',
   async (runtimeMode, times) => {
     const asked: object[] = []
     const save = (_: unknown, params: object) => {

@@ -1,5 +1,5 @@
-// Rights that are taken back where no chat holds them: those of a task's runs, and of new workers. Should the app end
-// before the computer has answered, they are taken back once it can be reached again. Whoever hears of a failure knows.
+// Sends the request when the user reduces the access of a scheduled task, or of new workers in a hub. If the app ends
+// before the computer has responded, the request is sent again later.
 import type { Stop } from '../clock'
 import type { ComputerStore } from '../computerStore'
 import { deliveryStatus } from '../link/failures'
@@ -10,7 +10,7 @@ import { asRecord } from '../tools/payloadValues'
 const STORAGE_NAME = 'rights taken back'
 const FULL_ACCESS = 'full-access'
 const STRICTEST_ACCESS = 'approval-required'
-/** The words that set such rights, each with its field that says whose. */
+/** The methods that change the access, each with the parameter that identifies the task or hub. */
 const OWNER_PARAMS = new Map([
   ['automations.save', 'id'],
   ['projectHubs.configure', 'hubId'],
@@ -42,7 +42,7 @@ export class PendingAccessRevocations {
     const { runtimeMode, [field ?? '']: ownerId } = asRecord(params)
     if (!field || typeof ownerId !== 'string' || !runtimeMode) return this.send(method, params)
     const key = `${method} ${ownerId}`
-    // The newest word counts.
+    // This request replaces any earlier one for the same task or hub.
     this.deleteStoredRevocation(key)
     if (runtimeMode === FULL_ACCESS) return this.send(method, params)
     this.store.write(STORAGE_NAME, {
@@ -64,7 +64,7 @@ export class PendingAccessRevocations {
     for (const [key, { word, params }] of Object.entries(this.readStoredRevocations())) {
       if (this.runningKeys.has(key)) continue
       const deleteUnlessRunning = () => {
-        // What was chosen meanwhile is kept under the same name.
+        // The user may have made a new choice in the meantime, which is stored under the same key.
         if (!this.runningKeys.has(key)) this.deleteStoredRevocation(key)
       }
       this.revoke(key, word, params).then(deleteUnlessRunning, failure => {
@@ -73,7 +73,10 @@ export class PendingAccessRevocations {
     }
   }
 
-  /** What is less than full access may be more than a task was left with since. */
+  /**
+   * Sends a stored request. Any mode except the strictest is only sent if the task still has full access, because it
+   * could otherwise give the task more access.
+   */
   private async revoke(
     key: string,
     method: string,
@@ -81,7 +84,7 @@ export class PendingAccessRevocations {
   ): Promise<unknown> {
     if (params.runtimeMode !== STRICTEST_ACCESS) {
       const { tasks } = await this.live.tasks.fetchState()
-      // The newest word counts.
+      // Stop if the user has made a new choice while the tasks were being read.
       if (this.runningKeys.has(key) || !(key in this.readStoredRevocations())) return
       if (tasks.find(({ id }) => id === params.id)?.runtimeMode !== FULL_ACCESS) return
     }

@@ -1,6 +1,5 @@
-// Every stop that was pressed on this phone, from the tap until the computer has confirmed it. A stop belongs to no
-// screen: it goes out as soon as there is a way, also when nobody looks at what it ends any more, and whatever shows
-// that work reads here how its stop fares.
+// Sends the stops that the user has pressed, until the computer has confirmed them. They don't belong to a screen, so
+// they are also sent after the user has left the page of the stopped work.
 
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
@@ -15,39 +14,39 @@ import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
 import type { Computer } from './computer'
 
-/** Whoever pressed "Stop" must hear soon that it may not have worked. An agent may take some seconds to rest. */
+/** After this time, the user is told that the stop may not have worked. Some agents take seconds to stop. */
 export const STOP_WARNING_DELAY_MS = 6000
-/** After a refusal, and when no answer came though there is a link. */
+/** Delay before a stop is sent again, if the computer has refused it or hasn't responded. */
 const RETRY_MS = 5000
-/** So long a stop goes before whatever is said after it. */
+/** A new message waits at most this long until earlier stops have been sent. */
 const MAX_WAIT_FOR_STOPS_MS = 5000
-/** So long a new link may take to tell what runs now. */
+/** How long a new connection may take to report what is running. */
 const SYNC_TIMEOUT_MS = 3000
 
 export interface StopRequestStatus {
   readonly pressedAt: number
-  /** "unconfirmed" from the moment when the user has to hear of it. It may still be confirmed, and only that ends it. */
+  /** "unconfirmed" means that the user has to be warned. The computer may still confirm the stop later. */
   readonly state: 'stopping' | 'unconfirmed'
-  /** What may still go on. Null when it is the one thing that was stopped. */
+  /** What may still be running after an emergency stop. Null until that is known, and for all other stops. */
   readonly left: WorkLeftAfterStop | null
 }
 
 export interface WorkLeftAfterStop {
-  /** Agents may still use the computer's screen, mouse and keyboard. */
+  /** True if agents may still use the computer's screen, mouse and keyboard. */
   readonly control: boolean
-  /** How many chats may still be at work. */
+  /** How many chats may still be working. */
   readonly chats: number
 }
 
-/** Sends the stop once. Resolves when the computer has confirmed it; what rests already is confirmed too. */
+/** Sends the stop once. Resolves when the computer has confirmed it, even if there was nothing left to stop. */
 type SendStop = (attempt: StopAttempt) => Promise<unknown>
 
 export interface StopAttempt {
-  /** Resolves once the computer has told what runs over the way that serves now, or when that takes too long. */
+  /** Resolves when the computer has reported over the current connection what is running. Doesn't wait forever. */
   whenListsSynced(): Promise<unknown>
-  /** Newer work may run by now in place of what was to end. */
+  /** True if the stop was pressed so long ago that newer work may be running by now. */
   readonly isLate: boolean
-  /** No later try has begun. */
+  /** False as soon as a later attempt has begun. */
   isLatest(): boolean
   reportRemaining(left: WorkLeftAfterStop): void
 }
@@ -57,7 +56,7 @@ interface PendingStopRequest {
   shown: StopRequestStatus
   attempts: number
   sentAt: number
-  /** The last try. */
+  /** The last attempt, while it is running. */
   lastAttempt: Promise<void> | null
   cancelWarning: Stop
   cancelRetry: Stop
@@ -73,7 +72,7 @@ export class PendingStopRequests {
   private readonly listeners = new Listeners()
   private readonly computer: Computer
   private readonly subscriptions: Stop[]
-  /** When the user last set an agent to work, wherever that was. */
+  /** When the user last started an agent from this phone, on any screen. */
   lastStartAt = 0
 
   constructor(computer: Computer) {
@@ -83,12 +82,12 @@ export class PendingStopRequests {
       link.onState(state => {
         if (state === 'open') this.sendAllStops()
       }),
-      // What was sent over the old connection may never get there.
+      // Stops that were sent over the old connection may never arrive, so send them again.
       link.onNewConnection(() => this.sendAllStops()),
     ]
   }
 
-  /** The phone leaves this computer. Whoever waits for a confirmation gets none. */
+  /** Called when the phone leaves this computer. Unconfirmed stops then never resolve. */
   dispose(): void {
     for (const end of this.subscriptions) end()
     for (const { cancelWarning, cancelRetry } of this.pending.values()) {
@@ -99,10 +98,13 @@ export class PendingStopRequests {
   }
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  /** By the key that each was pressed with. The same object until something in it changed. */
+  /** The stops by the keys that they were pressed with. Returns the same object until something changes. */
   readonly snapshot = (): ReadonlyMap<string, StopRequestStatus> => this.shown
 
-  /** Resolves once the computer has confirmed it, however long that takes. Pressed again, it is sent again at once. */
+  /**
+   * Resolves when the computer has confirmed the stop, however long that takes. If the user presses the button again,
+   * the stop is sent again immediately.
+   */
   requestStop(key: string, pressedAt: number, send: SendStop): Promise<EmptyResponse> {
     const stop = this.pending.get(key) ?? this.addStopRequest(key)
     stop.send = send
@@ -115,7 +117,7 @@ export class PendingStopRequests {
     return stop.confirmed
   }
 
-  /** Resolves once each has been sent and answered, or that takes too long. */
+  /** Resolves when all stops have been sent and answered, or after a time limit. */
   async whenStopsSent(): Promise<void> {
     if (this.pending.size === 0) return
     const { clock } = this.computer.phone
@@ -177,7 +179,7 @@ export class PendingStopRequests {
     const reportRemaining = (left: WorkLeftAfterStop) => isLatest() && this.updateStopStatus(stop, { left })
     try {
       await stop.send({ whenListsSynced, isLate, isLatest, reportRemaining })
-      // Also from an earlier try: what it ended has ended.
+      // This may be the response to an earlier attempt. That is fine, because the work has ended.
       if (isPending()) this.confirmStop(key, stop)
     } catch (failure) {
       if (!isLatest()) return
@@ -218,15 +220,15 @@ export function pendingStopRequestsOf(computer: Computer): PendingStopRequests {
 }
 
 interface StopCheck {
-  /** When the user asked for the action. Default now. */
+  /** When the user requested the action. Default now. */
   wantedAt?: number
-  /** The action sends a message whose text goes back to its draft if this check fails. Default false. */
+  /** True if the action sends a message, and its text goes back to the draft if this check fails. Default false. */
   isDraftRestored?: boolean
 }
 
 /**
- * For whatever sets an agent to work after a stop was pressed: it must not get there first, and be stopped with the rest.
- * Fails for what was on its way when everything was stopped: making a copy of a project may take minutes.
+ * Call this before anything that starts an agent. It waits until earlier stops have been sent, because they would also
+ * stop the new work. It throws if the user has pressed "Emergency stop" since requesting the work.
  */
 export async function waitForStops(
   computer: Computer,
@@ -252,12 +254,12 @@ export function disposePendingStopRequests(computer: Computer): void {
   stopsByComputer.delete(computer)
 }
 
-/** How well it is known what the computer's clock showed. */
+/** Maximum error of the phone's estimate of the computer's clock. */
 export const CLOCK_TOLERANCE_MS = 60_000
 
 type Phone = Pick<Computer['phone'], 'computerTime'>
 
-/** Somebody wanted this after the stop was pressed, and means it. */
+/** Whether the work was requested after the stop was pressed. The stop must not end such work. */
 export const isRequestedAfterStop = (
   stopPressedAt: number,
   requestedAt: string | null | undefined,
@@ -267,7 +269,7 @@ export const isRequestedAfterStop = (
 export function hasWorkBegunAfterStop(stopPressedAt: number, thread: Thread, phone: Phone): boolean {
   const { latestTurn, latestUserMessageAt } = thread
   const turn = latestTurn?.completedAt ? null : latestTurn
-  // A message counts as work before its turn begins.
+  // A message that has no turn yet counts as work, too.
   return isRequestedAfterStop(
     stopPressedAt,
     turn?.requestedAt ?? turn?.startedAt ?? latestUserMessageAt,
@@ -276,5 +278,8 @@ export function hasWorkBegunAfterStop(stopPressedAt: number, thread: Thread, pho
 }
 
 export const EMERGENCY_STOP_KEY = 'everything'
-/** A chat by its id as screens have it, a group chat of Tarnbots, or one run of a scheduled task. */
+/**
+ * The key of a stop for a chat (by its conversation id), for a group chat of Tarnbots, or for a run of a scheduled
+ * task.
+ */
 export const stopRequestKey = (kind: 'chat' | 'room' | 'run', id: string) => `${kind}:${id}`

@@ -1,4 +1,4 @@
-// What people do every day, with a computer that does only what phones may rely on.
+// Everyday use, with a computer that supports only what phones may rely on.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { ActionNotDoneError, deliveryStatus } from '../link/failures'
@@ -23,7 +23,7 @@ afterAll(async () => {
   await desktop.close()
 })
 
-test('an approval that is given as soon as it shows is given', async () => {
+test('an approval can be given as soon as the request appears', async () => {
   await phone.request('conversation.send', { conversationId, text: 'Please deploy' })
   const requestId = await vi.waitFor(() => {
     const asked = phone.live.cached(conversationId)?.pendingInteractions
@@ -39,7 +39,7 @@ test.each([
   ['unanswered', 1],
   ['unheard', 0],
 ] as const)(
-  '"Try again" just after a reply, %s, is done %i times and told as it is',
+  '"Try again" right after a reply (fault: %s) runs %i times, and the phone reports the actual outcome',
   async (kind, times) => {
     const text = `Count the gulls, ${kind}`
     await phone.request('conversation.send', { conversationId, text })
@@ -57,7 +57,7 @@ test.each([
   20_000,
 )
 
-test('a change to words that stand further up, unheard, is not told as done', async () => {
+test('an edit that never reaches the computer is not taken for done, even if an earlier message has the same text', async () => {
   const text = 'Count the ships'
   const say = (messageId: string, words: string) =>
     phone.request('conversation.send', { conversationId, text: words, messageId }, messageId)
@@ -78,7 +78,7 @@ test.each([
   ['thread.turn.start', 'unanswered'],
   ['thread.turn.start', 'unheard'],
 ] as const)(
-  'a new chat whose %s was %s is made once, and shows at once',
+  'creates a new chat only once and shows it at once, despite a fault: %s is %s',
   async (tag, kind) => {
     const [threadId, messageId] = [crypto.randomUUID(), crypto.randomUUID()]
     const stop = phone.live.watch(threadId, () => {})
@@ -96,7 +96,7 @@ test.each([
   20_000,
 )
 
-test('a message that was said just before its chat was deleted is not waited for', async () => {
+test('sending a message again fails without a long wait if its chat was just deleted', async () => {
   const threadId = await desktop.addLongChat(2)
   const message = { conversationId: threadId, text: 'Still there?', messageId: 'late', saidAt: Date.now() }
   await vi.waitFor(() => expect(phone.live.threads.has(threadId)).toBe(true), PATIENCE)

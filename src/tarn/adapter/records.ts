@@ -1,53 +1,59 @@
-// What the phone lists of a computer: its projects, Tarnbots and chats, each as one row that screens draw.
+// What the phone lists of a computer: its projects, Tarnbots and chats. Each record is one row on the screen.
 import type { RuntimeMode } from '../agentProviders'
 
 export interface Catalog {
-  /** The computer's own projects, then the places that hold chats without a project. */
+  /** The user's own projects, followed by the containers for all other chats. */
   projects: Project[]
   tarnbots: Tarnbot[]
-  /** Why they are only those that an earlier list told. */
+  /** Why the Tarnbots couldn't be read. `tarnbots` then contains those of the previous list. */
   tarnbotsUnread?: string
-  /** This computer knows Tarnbots; absent until a catalog was read. */
+  /** True if the computer supports Tarnbots. Absent until a catalog has been read. */
   tarnbotTools?: boolean
   tarnbotFiles?: boolean
-  /** The newest chats, then older ones that are pinned or wait for the user. Others come by page and by search. */
+  /**
+   * The newest chats, followed by older ones that are pinned or wait for the user. The others are loaded on request.
+   */
   sessions: SessionSummary[]
-  /** The chat on screen, which may be in no list: archived, or an agent's own. */
+  /** The chat that is open on the screen. `sessions` may not contain it, for example if it is archived. */
   open?: SessionSummary
-  /** The hubs' own chats, and those of their workers that wait for the user. */
+  /** Chats of hubs (coordinated projects): the hubs' own chats, and those of their workers that wait for the user. */
   hubChats?: HubChat[]
   push?: boolean
 }
 
 export interface Project {
   id: string
-  /** Empty on containers. */
+  /** Empty for the containers of chats outside of the user's projects. */
   name: string
   path: string
   /** The computer's host name. */
   machine: string
-  /** Empty until it is known. */
+  /** Empty until the branch has been read. */
   branch: string
   color: string
   additions: number
   deletions: number
   busy: boolean
-  /** It holds chats without a project. */
+  /** True for a container of chats that don't belong to any of the user's own projects. */
   container?: true
-  /** It has chats, though lists may hold none of them: those name the newest of all projects. */
+  /** True if the project has any chats. They may all be too old for `sessions`. */
   hasChats?: true
-  /** The agent and model that new chats of the project begin with; absent when it has no choice of its own. */
+  /** The agent and model for new chats in the project. Absent if the project has no default of its own. */
   defaultHarness?: string
   defaultModel?: string
   defaultModelName?: string
 }
 
-/** What a chat wants of the user before it goes on. */
+/** What a chat needs from the user before it can continue. */
 export type UserRequest = 'approval' | 'question'
 
-/** What a list tells of a chat that may be deleted: what people write there goes with it. */
+/**
+ * Lets the deletion of a chat fail if a person has written in it since the user saw it. Their message would be lost.
+ */
 export interface WithLastMessageTime {
-  /** When a person wrote there last; 0 when nobody did. Lists that an earlier version kept don't have it. */
+  /**
+   * When a person last wrote in the chat; 0 if nobody has. Absent in lists that an earlier version of the app stored.
+   */
   saidAt?: number
 }
 
@@ -58,40 +64,40 @@ export interface SessionSummary extends WithLastMessageTime {
   title: string
   harness: string
   model: string
-  /** Absent on a chat that still waits to be started. */
+  /** Absent if the chat hasn't been started yet. */
   modelName?: string
-  /** What the model is set to where that isn't its default: its effort and the like. */
+  /** Settings of the model that differ from its defaults, such as its effort. */
   modelSettings?: Record<string, string>
-  /** Absent for the agent's own. */
+  /** Absent for the agent's default account. */
   providerAccountId?: string
   branch: string
   worktreePath?: string
   runtimeMode?: RuntimeMode
   plansFirst?: boolean
-  /** Milliseconds. */
+  /** In milliseconds. */
   updatedAt: number
   busy: boolean
   pinned?: boolean
   waiting?: UserRequest
-  /** Its last turn was completed: it neither failed nor was cut off. */
+  /** True if the last turn was completed, and neither failed nor was interrupted. */
   finished?: boolean
   tarnbotId?: string
 }
 
-/** A hub's own chat, or one of its workers'. */
+/** The chat of a hub, or of one of its workers. */
 export interface HubChat {
-  /** The chat's. */
+  /** Id of the chat. */
   id: string
   hubId: string
-  /** The hub's. */
+  /** Name of the hub. */
   name: string
-  /** It is the hub's own chat. */
+  /** True for the chat of the hub itself, false for a worker's. */
   own: boolean
   busy: boolean
   waiting?: UserRequest
 }
 
-/** One that can't go on without the user. */
+/** A hub's chat that can't continue without the user. */
 export type WaitingHubChat = HubChat & { waiting: UserRequest }
 
 export interface SessionListPage {
@@ -99,27 +105,30 @@ export interface SessionListPage {
   hasMore: boolean
 }
 
-/** A companion agent; its own chat is the conversation `tarnbotConversationId(id)`. */
+/** A companion agent. Its own chat is the conversation `tarnbotConversationId(id)`. */
 export interface Tarnbot extends WithLastMessageTime {
   id: string
-  /** Its own chat, by the id that the computer gave it. Lists that an earlier version kept don't have it. */
+  /** The computer's id for the Tarnbot's own chat. Absent in lists that an earlier version of the app stored. */
   chatId?: string
   name: string
-  /** The key of its face. */
+  /** Key of the Tarnbot's avatar in `TARNBOT_FACES`. */
   mascot: string
   color: string
-  /** The projects that it may work in. */
+  /** The projects that the Tarnbot may work in. */
   projectIds: string[]
   unread: number
   status: 'needs-you' | 'working' | 'idle'
-  /** The chats that it began and that can't go on without the user. No list has those in a folder of its own. */
+  /** Chats that the Tarnbot has started and that wait for the user. Some of them appear in no other list. */
   asking?: SessionSummary[]
-  /** It answers nobody until it is resumed. */
+  /** A paused Tarnbot doesn't answer until it is resumed. */
   paused?: boolean
-  /** Empty when nothing was said yet. */
+  /** Empty if there is no message yet. */
   lastMessage: string
   lastActiveAt: number
-  /** The moment of its chat that status, last line and time are from; absent until the line was read. */
+  /**
+   * Identifies the state of the chat from which `status`, `lastMessage` and `lastActiveAt` were read. Absent until the
+   * last message has been read.
+   */
   asOf?: string
   harness?: string
   model?: string
@@ -129,17 +138,17 @@ export interface Tarnbot extends WithLastMessageTime {
 export interface TarnbotRoom extends WithLastMessageTime {
   id: string
   name: string
-  /** Where it is filed on the computer; empty when it is not. */
+  /** Section in which the computer lists the room; empty if none. */
   section: string
-  /** Who answers: "lead" (the first member), "everyone" or "mentions" (only who was picked). */
+  /** Who answers: "lead" (the first member), "everyone", or "mentions" (only members that the user mentions). */
   responder: string
   members: RoomMember[]
   working: boolean
-  /** One of its members can't go on without the user. */
+  /** True if one of the members can't continue without the user. */
   waiting: boolean
-  /** With its speaker's name before it. Empty when nothing was said yet. */
+  /** The last message, starting with the name of its sender. Empty if there is none yet. */
   lastMessage: string
-  /** What the last line brought along. */
+  /** What is attached to the last message. */
   lastCarries: 'photo' | 'file' | null
   lastActiveAt: number
 }
@@ -147,18 +156,18 @@ export interface TarnbotRoom extends WithLastMessageTime {
 export interface RoomMember {
   id: string
   name: string
-  /** The key of its face. */
+  /** Key of the member's avatar. */
   icon: string
   color: string
 }
 
 export interface TarnbotChanges {
   name?: string
-  /** The key of its face. */
+  /** Key of the Tarnbot's avatar in `TARNBOT_FACES`. */
   mascot?: string
-  /** A key of `TARNBOT_TONES`; null leaves the face in its own tone. */
+  /** A key of `TARNBOT_TONES`. Null gives the avatar its original color. */
   color?: string | null
-  /** The model counts only together with its harness. */
+  /** The agent (`harness`) and model that the Tarnbot should use. `model` is ignored without `harness`. */
   harness?: string
   model?: string
   modelSettings?: Record<string, string>
@@ -166,13 +175,13 @@ export interface TarnbotChanges {
   removeProject?: string
 }
 
-/** The answer to a question or an approval. */
+/** The user's answer to a question or an approval request. */
 export type QuestionReply =
   | {
       kind: 'answered'
-      /** Question id to the ids of the chosen options. */
+      /** Maps the id of each question to the ids of the chosen options. */
       answers: Record<string, string[]>
-      /** Question id to the user's own words. */
+      /** Maps the id of a question to the text that the user typed. */
       custom?: Record<string, string>
     }
   | { kind: 'skipped' }

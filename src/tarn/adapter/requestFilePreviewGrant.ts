@@ -3,7 +3,7 @@ import type { Computer } from './computer'
 
 const previewGrant = record({ grant: optional(id) })
 
-/** The computer hands out files outside of its projects one by one. */
+/** Requests permission to read one file outside of the computer's projects. Each file needs its own grant. */
 export async function requestFilePreviewGrant(computer: Computer, path: string): Promise<string | undefined> {
   return (await computer.query('projects.createLocalFilePreviewGrant', { path }, previewGrant)).grant
 }

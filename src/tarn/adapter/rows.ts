@@ -1,4 +1,4 @@
-// The rows of the phone's lists, made from the computer's projects and threads.
+// Builds the rows of the phone's lists from the computer's projects and threads.
 import { harnessOf, projectColor, runtimeModeOf } from '../agentProviders'
 import {
   dispatchGraceExpiryAt,
@@ -31,7 +31,7 @@ export function createProjectRow(computer: Computer, project: DesktopProject, bu
   }
 }
 
-/** A place that holds chats without a project. */
+/** Creates the row of a container for chats that don't belong to any of the user's own projects. */
 export function createChatContainerRow(computer: Computer, project: DesktopProject, busy: boolean): Project {
   return { ...baseRow(computer, project, busy), container: true }
 }
@@ -82,7 +82,7 @@ function projectBranch(computer: Computer, projectId: string): string {
     : ''
 }
 
-/** As long as the models are not known, the desktop's word for it. */
+/** Display name of the model, or its id until the list of models has been loaded. */
 export function modelName(
   { models }: Computer,
   { provider, instanceId = provider, model }: ModelSelection,
@@ -92,12 +92,18 @@ export function modelName(
   return nameIn(byInstance?.get(instanceId)?.models) ?? nameIn(byProvider?.get(provider)) ?? model
 }
 
-/** An agent that works or asks since the chat was archived would do so unseen. */
+/**
+ * Whether the agent of an archived chat was started again, and is working or waiting for the user. Lists show such a
+ * chat, so that the user notices it.
+ */
 const isActiveAgain = (thread: Thread) =>
   parseIsoTime(thread.latestTurn?.requestedAt) > parseIsoTime(thread.archivedAt) &&
   (isSessionRunningTurn(thread.session) || userRequestOf(thread) !== null)
 
-/** Whether people look for this thread in a list of chats. */
+/**
+ * Whether lists of chats show this thread. They leave out side chats, threads that an agent has started, and most
+ * archived chats.
+ */
 export function isListedThread(thread: Thread): boolean {
   return (
     chatThreadIsListed(thread) &&
@@ -108,7 +114,7 @@ export function isListedThread(thread: Thread): boolean {
   )
 }
 
-/** Newest first; what is as old keeps its order. */
+/** Items of the same age keep their order. */
 export function sortNewestFirst<Item extends { updatedAt: string }>(items: readonly Item[]): Item[] {
   return items
     .map(item => ({ item, at: updatedAtMs(item) }))
@@ -120,7 +126,10 @@ const updatedAtMs = memoizePerObject(({ updatedAt }: { updatedAt: string }) => p
 
 const busyCache = new WeakMap<Thread, boolean>()
 
-/** Asked of every chat for every list. Only while a message waits for its turn does the answer depend on the clock. */
+/**
+ * Whether an agent is working in the chat. The result is cached, unless a message waits for its turn to begin. In that
+ * case, it depends on the time.
+ */
 export function isBusy(thread: Thread, now: number): boolean {
   const known = busyCache.get(thread)
   if (known !== undefined) return known

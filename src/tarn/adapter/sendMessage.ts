@@ -1,4 +1,4 @@
-// What the user says, on its way into a chat: new messages, repeated ones, changed ones.
+// Sends what the user says in an existing chat: new messages, retries and edits.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
 import { includesLatestTurn } from '../conversation/busy'
@@ -25,19 +25,22 @@ import { type AttachmentToUpload, uploadAll } from './uploads'
 export interface SendMessageParams {
   text?: string
   attachments?: readonly AttachmentToUpload[]
-  /** "steer" joins the running turn. */
+  /** "steer" adds the message to the running turn. */
   dispatchMode?: 'steer'
   messageId?: string
   appMention?: AppMention
-  /** An earlier attempt may have reached the computer. */
+  /** True if an earlier attempt may have reached the computer. */
   retry?: boolean
-  /** When it was said, by the computer's clock. */
+  /** When the user sent the message, by the computer's clock. */
   saidAt?: number
-  /** It was not taken back meanwhile. */
+  /** Returns false if the user has taken the message back. */
   isWanted?: () => boolean
 }
 
-/** What may have arrived is looked for first. Its chat may have been deleted while it waited for the computer. */
+/**
+ * With `retry`, first checks whether an earlier attempt has arrived. Throws `ChatGoneError` if the chat was deleted in
+ * the meantime.
+ */
 export async function sendMessage(
   computer: Computer,
   threadId: string,
@@ -55,7 +58,7 @@ export async function sendMessage(
   const sent = { ...message, messageId, isDraftRestored: isFromOutbox }
   const send = () => sendToThread(computer, threadId, sent, commandId)
   try {
-    // What waits in the outbox goes again from there.
+    // Don't repeat messages from the outbox here, because the outbox does this itself.
     return await (isFromOutbox ? send() : retryUntilConfirmed(send, checkOutcome))
   } catch (failure) {
     if (deliveryStatus(failure) !== 'refused') throw failure
@@ -85,7 +88,8 @@ async function sendToThread(
   return withSyncedThread(computer, threadId, WAIT_FOR_LINK_OPTIONS.sendWithinMs, (chat, options) => {
     if (!chat) throw unavailableError()
     if (saidAt !== undefined && parseIsoTime(chat.archivedAt) > saidAt) throw new ChatArchivedError()
-    // Joining a turn that waits for consent would refuse it and end the turn: the message waits behind it.
+    // Don't add the message to a turn that waits for approval, because this would refuse the approval. Without
+    // `dispatchMode`, the message waits until the turn has ended.
     const isSteering = dispatchMode === 'steer' && !chat.hasPendingApprovals
     const settings = computer.runSettings.effectiveSettings(chat)
     return computer.dispatch(
@@ -106,8 +110,8 @@ export function createUserMessage(
 }
 
 /**
- * For what takes up a chat where the user saw it stand: whatever was said in it since would be lost, or taken up though it
- * was called off. It leaves at once or not at all, and fails with `ChangedSinceSeenError` where the chat went on.
+ * Sends a command that continues a chat, but only if the chat is still as the user saw it. Otherwise, throws
+ * `ChangedSinceSeenError`, because newer messages could be lost or cancelled work could continue.
  */
 async function dispatchIfUnchanged(
   computer: Computer,
@@ -120,7 +124,8 @@ async function dispatchIfUnchanged(
   return withSyncedThread(computer, threadId, MAX_SEND_DELAY_MS, async (chat, options) => {
     await computer.receivePendingEvents(MAX_SEND_DELAY_MS)
     const [cached, listed] = [live.cached(threadId), live.threadSummaryIfSynced(threadId)]
-    // To read a long chat anew takes a slow network longer than anybody waits, and its end is enough.
+    // Use the phone's copy of the thread if it ends like the one in the lists. Reading a long chat again would take too
+    // long on a slow network.
     const isCacheCurrent = cached && listed && includesLatestTurn(cached, listed)
     const fullThread = isCacheCurrent
       ? cached
@@ -137,11 +142,16 @@ async function dispatchIfUnchanged(
 }
 
 export interface RetryTurnParams {
-  /** The computer's name for the last turn that was shown: null where it has none yet, absent where its row has none. */
+  /**
+   * The computer's id of the last turn that was shown. Null if that turn has no id yet. Absent if the row with the
+   * retry button doesn't know the id.
+   */
   turnId?: string | null
-  /** The id under which it was shown. */
+  /** The phone's id of the last turn that was shown. */
   lastShown?: string
-  /** "resend" says the last thing again that the user said; otherwise the agent goes on where it was interrupted. */
+  /**
+   * "resend" sends the user's last message again. With any other value, the agent continues where it was interrupted.
+   */
   how: string
 }
 
@@ -157,7 +167,7 @@ export const retryTurn = (
     commandId,
     ({ turns }, chat) =>
       (typeof turnId === 'string' || turns.at(-1)?.id === lastShown) &&
-      // What an agent has taken up since isn't said twice.
+      // If the agent has started to work on the message since, don't send it again.
       (turnId === undefined || groupByTurn(chat).at(-1)?.turnId === turnId),
     ({ messages = [] }) => {
       if (how !== 'resend') return INTERRUPTED_TASK_CONTINUATION_PROMPT
@@ -167,7 +177,7 @@ export const retryTurn = (
     },
   )
 
-/** Goes on where a limit ended the work. */
+/** Continues work that ended at a usage limit. */
 export const resumeAfterUsageLimit = (
   computer: Computer,
   threadId: string,
@@ -190,7 +200,7 @@ async function sendFollowUp(
   createText: (chat: Thread) => string,
 ): Promise<EmptyResponse> {
   await waitForStops(computer)
-  // The same command says the same message, whichever window sends it.
+  // The message has the id of the command. If several windows send the same command, only one message is created.
   const messageId = commandId
   return retryUntilConfirmed(
     () =>
@@ -218,7 +228,7 @@ export async function editAndResend(
   const newText = text.trim()
   if (!newText) throw unavailableError()
   await waitForStops(computer)
-  /** The user has said nothing more since. */
+  /** Whether the user has written nothing after this message. */
   const isLastUserMessage = ({ turns }: Conversation) => {
     const items = turns.flatMap(turn => turn.items)
     return items.findLast(isFromUser)?.id === messageId
@@ -229,7 +239,10 @@ export async function editAndResend(
       before = chat
       return { type: 'thread.message.edit-and-resend', threadId, messageId, text: newText, ...settings }
     })
-  /** Its words stand in place of all that followed. The message may have kept its id, and be said again as it was. */
+  /**
+   * Whether the new text has replaced the message and everything after it. This is hard to see, because the message may
+   * have kept its id, and the user may not have changed the text.
+   */
   const isDone = async () => {
     const { messages = [], latestTurn } = (await fetchChatThread(computer, threadId)) ?? {}
     const last = before?.messages?.at(-1)
@@ -252,7 +265,10 @@ export type DeliveryState = 'ok' | 'uncertain' | 'failed'
 
 const blockers = list(record({ state: or(text, '') }))
 
-/** Whether the agent's provider got what was sent. Not knowing counts as well: a doubt must be founded. */
+/**
+ * Whether the agent's provider has received the last messages. Returns "ok" if the computer doesn't know, so that the
+ * user isn't warned without a reason.
+ */
 export async function readDeliveryState(computer: Computer, threadId: string): Promise<DeliveryState> {
   const payload = { threadId, limit: 5 }
   const request = computer.query('orchestration.listProviderDeliveryBlockers', payload, blockers)

@@ -1,4 +1,4 @@
-// Changes to a chat as a whole: a copy of it, and what it runs with from now on.
+// Forks a chat, pins it, and changes its settings.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
 import { copy } from '../copy'
 import { doneIf, type EmptyResponse } from '../link/checkedLink'
@@ -17,7 +17,7 @@ import {
 } from './lostResponses'
 import { unavailableError } from './unavailableError'
 
-/** Copies the chat, up to a message if one is named. */
+/** Copies the chat. If `throughMessageId` is given, the copy ends with that message. */
 export async function forkSession(
   computer: Computer,
   {
@@ -30,7 +30,8 @@ export async function forkSession(
   const threadId = commandId
   const readFork = () => fetchChatThread(computer, threadId)
   let isRetry = askedAt !== undefined
-  // Where an earlier try has made it, or another window, it is refused.
+  // If an earlier attempt or another window has already created the fork, the computer refuses to create it again. This
+  // counts as success.
   const ignoreIfForked = async (failure: unknown) => {
     const findFork = () => (isRetry ? checkOutcomeTwice(computer.phone.clock, readFork) : readFork())
     if (deliveryStatus(failure) === 'refused' && (await findFork())) return
@@ -80,7 +81,7 @@ export function pinSession(
 export interface SessionSettings extends ModelPick {
   harness?: string
   model?: string
-  /** The phone's own word for the mode. */
+  /** The phone's name of the access mode, such as "supervised". The computer calls this mode "approval-required". */
   runtimeMode?: string
   interactionMode?: string
 }
@@ -98,7 +99,7 @@ export function sessionSettingChanges(
   { runtimeMode, interactionMode, ...pick }: SessionSettings,
 ): SettingChangeRequest[] {
   const hasPick = Object.values(pick).some(field => field != null)
-  // Its model is known only together with what the chat runs on now.
+  // The new model selection is based on the current one, so the phone must know the thread.
   const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
   if (hasPick && !thread) throw unavailableError()
   return createSettingChangeRequests(computer, threadId, {
@@ -112,7 +113,7 @@ export function sessionSettingChanges(
   })
 }
 
-/** Earlier settings are dropped: they may mean nothing to another model. */
+/** Drops the settings of the previous model, because the new one may not have them. */
 function changedModelSelection(
   computer: Computer,
   { modelSelection: current, projectId }: Thread,

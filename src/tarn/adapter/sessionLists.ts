@@ -1,4 +1,4 @@
-// Chats beyond the newest ones: a project's, page by page, and what a search finds.
+// Chats beyond the newest ones: all chats of a project, page by page, and search results.
 import { normalizeForSearch, withStraightQuotes } from '@/i18n/normalizeForSearch'
 import { harnessOf } from '../agentProviders'
 import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
@@ -9,11 +9,11 @@ import { createSessionRow, isListedThread, sortNewestFirst } from './rows'
 
 export interface SessionListQuery {
   projectId: string
-  /** A piece of the title, in any case. */
+  /** Part of the title. Upper and lower case are treated as equal. */
   query?: string
   offset?: number
   limit?: number
-  /** Milliseconds; older chats are left out. */
+  /** In milliseconds. Older chats are left out. */
   since?: number
   hiddenHarnesses?: readonly string[]
 }
@@ -46,7 +46,7 @@ export interface SessionSearchHit {
   threadId: string
   excerpt: string
   matchCount: number
-  /** Absent when the chat is not one that lists show. */
+  /** Absent for a chat that lists don't show. */
   session?: SessionSummary
 }
 
@@ -58,7 +58,7 @@ export async function searchSessions(
   if (!searchText) return { hits: [] }
   await computer.live.whenShellReady()
   const maxHits = limit > 0 && { limit: Math.floor(limit) }
-  // The computer tells bent quotes from straight ones.
+  // The computer's search distinguishes curly from straight quotes, so search for both.
   const responses = [...new Set([searchText, withStraightQuotes(searchText)])].map(query =>
     computer.query('orchestration.searchThreads', { query, ...maxHits }, found),
   )

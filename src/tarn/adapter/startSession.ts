@@ -1,5 +1,5 @@
-// A new chat: where it works, what it runs with, and its first message. It can be asked for again after a lost
-// link without the message arriving twice.
+// Starts a new chat: prepares its folder, creates it, and sends the first message. After a lost connection, all of this
+// can be repeated without sending the message twice.
 
 import { tarnRuntimeMode } from '../agentProviders'
 import { delay, withTimeout } from '../clock'
@@ -34,11 +34,16 @@ export interface StartRequest extends Omit<SendMessageParams, 'dispatchMode'> {
   projectId?: string
   threadId: string
   messageId: string
-  /** What it is to run with by now: a copy of a large project, or a file, may take minutes. */
+  /**
+   * Returns the settings as they are now. The user can still change them while a worktree is created or a file is
+   * uploaded, which may take minutes.
+   */
   chosenNow(): NewChatSettings
 }
 
-/** An older computer asks one agent after the other for its models, and one that hangs must not hold up the message. */
+/**
+ * Maximum time for loading the models. On older computers, a single agent that hangs would otherwise delay the message.
+ */
 const MODELS_TIMEOUT_MS = 10_000
 
 export async function startSession(
@@ -55,7 +60,7 @@ export async function startSession(
   if (request.projectId && !project) throw new ProjectGoneError()
   const earlier = retry ? await findEarlierAttempt(computer, threadId, messageId, saidAt) : null
   if (earlier?.archivedAt && !earlier.hasMessage) throw new ChatArchivedError()
-  // The phone has seen what isn't there any more.
+  // The phone has a copy of this chat, but the computer doesn't have the chat any more. So it was deleted.
   if (retry && !earlier && live.cached(threadId)) throw new ChatGoneError()
 
   if (choices.needsModelListForAccount(chosenNow()))
@@ -64,7 +69,7 @@ export async function startSession(
     const { runtimeMode, interactionMode, ...pick } = chosenNow()
     const settings: AgentRunSettings = {
       modelSelection: choices.selectionFor(pick, project),
-      // What another chat or a scheduled task may do is nothing that this one was given.
+      // Only use the access that the user has granted to this chat, never that of another chat or a scheduled task.
       runtimeMode: tarnRuntimeMode(runtimeMode),
       interactionMode: interactionMode === 'plan' ? 'plan' : 'default',
     }
@@ -83,26 +88,27 @@ export async function startSession(
       ...settingsNow(),
       ...workspace,
     } as const
-    // Under its own id: a chat that was deleted since isn't made again.
+    // The command has the same id as the chat. So if the chat was deleted since, the computer doesn't create it again.
     await computer.dispatch(chat, threadId, { once: true })
   }
-  /** What was chosen when it left; null where an earlier attempt has brought it there. */
+  /** The settings that the message was sent with. Null if an earlier attempt has sent it. */
   let sentWith: AgentRunSettings | null = null
   if (!earlier?.hasMessage) {
     const files = await uploadAll(computer, threadId, request.attachments)
     const message = createUserMessage(messageId, text, files, request.appMention)
     await waitForStops(computer, { wantedAt: requestedAt, isDraftRestored: true })
-    // It may have been found at the computer since it was made.
+    // The user may have changed the chat's settings on the computer since it was created.
     const settingsOfTurn = () => runSettings.effectiveStartSettings(threadId, settingsNow())
     const settings = settingsOfTurn()
-    // Should the user choose otherwise while it waits for the link, it is made anew.
+    // If the user changes a setting while the message waits for the link, don't send the message. The next attempt uses
+    // the new settings.
     const isWanted = () => structuralEqual(settingsOfTurn(), settings) && request.isWanted?.() !== false
     const turn = { type: 'thread.turn.start', threadId, message, ...settings } as const
     sentWith = settingsNow()
     await computer.dispatch(turn, commandId, { once: true, isWanted })
   }
 
-  // Of what was chosen after it left, the newest.
+  // Apply what the user has changed since the message was sent.
   const { title: newTitle, modelAt, accessAt, planAt } = chosenNow()
   const chosenAt = { modelSelection: modelAt, runtimeMode: accessAt, interactionMode: planAt }
   const now = settingsNow()
@@ -118,17 +124,17 @@ export async function startSession(
     runSettings.applyChanges(threadId, createSettingChangeRequests(computer, threadId, changedSettings)),
   ]
   await Promise.all(updates).catch(failure => {
-    // The chat is there all the same, and shows what it runs with.
+    // Ignore changes that the computer refuses. The chat exists in any case, and shows its actual settings.
     if (deliveryStatus(failure) !== 'refused') throw failure
   })
   return {}
 }
 
-/** A large repository takes its time. */
+/** Checking out a large repository may take minutes. */
 const WORKTREE_TIMEOUT_MS = 300_000
 const POLL_INTERVAL_MS = 2000
 
-/** Without a path the agent would work in the project's own folder, which the user chose not to risk. */
+/** The path is required. Without it, the agent would work in the project's own folder. */
 const createdWorktree = record({ worktree: record({ path: id, branch: nullable(text) }) })
 
 interface ChatWorkspace {
@@ -152,7 +158,7 @@ async function prepareWorkspace(
   const cwd = project.workspaceRoot
   const newBranch = `tarn/${threadId.slice(0, 8)}`
   if (retry) {
-    // The earlier attempt may have come as far as its worktree, and git makes no second one of that name.
+    // The earlier attempt may have already created the worktree. Git can't create a second one with the same name.
     const { branches } = await branchesOf(computer, cwd, { fresh: true })
     const earlierWorktree = branches.find(({ name }) => name === newBranch)?.worktreePath
     if (earlierWorktree) {
@@ -161,7 +167,7 @@ async function prepareWorkspace(
     }
   }
   const request = { cwd, ref: 'HEAD', path: null, newBranch }
-  // Whoever asks again looks for what the earlier attempt left.
+  // No check of the outcome here: the next attempt looks for the worktree itself.
   const { worktree } = await computer.sendOnce('git.createDetachedWorktree', request, createdWorktree, null, {
     timeoutMs: WORKTREE_TIMEOUT_MS,
   })
@@ -169,8 +175,8 @@ async function prepareWorkspace(
 }
 
 /**
- * Git lists a copy from its first file on, and until its last one all that belongs there counts as deleted. Some projects
- * never look untouched: nobody waits for those longer than a copy may take.
+ * Waits until git has checked out all files. Until then, git reports the missing ones as deleted. Some projects always
+ * have deleted files, so don't wait forever.
  */
 async function waitForCheckout(computer: Computer, cwd: string): Promise<void> {
   const { clock } = computer.phone
@@ -184,7 +190,7 @@ async function waitForCheckout(computer: Computer, cwd: string): Promise<void> {
   }
 }
 
-/** A chat that names no branch goes on on the one that is there. */
+/** Returns null if the branch can't be read. The chat then uses whatever branch is checked out. */
 async function currentBranch(computer: Computer, cwd: string): Promise<string | null> {
   const status = await computer.query('git.status', { cwd }, gitStatusShape).catch(() => null)
   return status?.branch || null
@@ -192,7 +198,7 @@ async function currentBranch(computer: Computer, cwd: string): Promise<string | 
 
 const MAX_TITLE_LENGTH = 60
 
-/** The first line of the message. */
+/** Returns the first line of the message, shortened if necessary. */
 export function titleFrom(messageText: string): string {
   const [line = ''] = messageText.trim().split('\n')
   return truncate(line.trim(), MAX_TITLE_LENGTH) || copy.newChatTitle

@@ -1,5 +1,5 @@
-// One paired computer as the phone works with it: its link, its live picture, and the vocabulary in which every
-// screen speaks to it. What the words do is in one file for each topic beside this one.
+// Everything that the phone uses to work with one paired computer: the link, the live state, and the methods that
+// screens call by name. The other files in this folder implement these methods.
 
 import { type Stop, withTimeout } from '../clock'
 import type { ComputerStore } from '../computerStore'
@@ -58,20 +58,23 @@ import { Watch } from './watch'
 import { WorkspacePathsCache } from './workspacePathsCache'
 
 /**
- * So long the lists go before long chats over a new connection: what the user said may wait for them. By then it looks
- * itself whether it has arrived, and holds the chats back until it knows.
+ * After a reconnect, long chats wait up to this time, so that the lists arrive first. A message that is sent again may
+ * need the lists, to check whether an earlier attempt has arrived.
  */
 const LISTS_HEAD_START_MS = 3000
 
 export interface AdapterServices extends PhoneServices {
   openLink(credentials: LinkCredentials): DesktopLink
-  /** What the phone keeps of the computer with this origin. */
+  /** Stores the phone's data about the computer with this origin. */
   computerStoreOf(origin: string): Pick<ComputerStore, 'read' | 'write'>
-  /** Notes how long conversations take to build, in builds that measure themselves. */
+  /** Measures how long it takes to build a conversation. Only used in builds that measure their performance. */
   timeBuild?<Built>(build: () => Built): Built
 }
 
-/** The areas of the app that add their words to the adapter's own. Asked for late: the first frame needs none. */
+/**
+ * Returns the modules that add methods to the adapter. This is a function, because the first frame is drawn before they
+ * are loaded.
+ */
 export type GetFeatureModules = () => readonly FeatureModule[]
 
 export class TarnAdapter implements Computer {
@@ -85,7 +88,7 @@ export class TarnAdapter implements Computer {
   readonly branches: CurrentBranchCache
   readonly folders: WorkspacePathsCache
   readonly listListeners = new Listeners()
-  /** Each with the conversation that it follows. */
+  /** Maps each open watch to its conversation. */
   private readonly watches = new Map<Watch, string>()
   readonly hostName: string
   openThreadId: string | null = null
@@ -144,7 +147,7 @@ export class TarnAdapter implements Computer {
     this.link.dispose()
   }
 
-  /** One word of the phone's vocabulary. A feature's own handling comes before the adapter's. */
+  /** Calls a method by name. Methods of feature modules take precedence over the adapter's own. */
   async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
     return commandId === undefined
       ? this.revocations.request(name, params)
@@ -154,12 +157,12 @@ export class TarnAdapter implements Computer {
   private async runMethod(name: string, params: object, commandId: string): Promise<unknown> {
     const method = featureMethod(this.getFeatureModules(), name)
     if (!method) return this.core(name, params, commandId)
-    // Screens have only the id of their conversation, also where a word asks for a thread.
+    // Screens always pass the id of a conversation, even as `threadId`.
     const resolved = 'threadId' in params ? await this.resolveThreadIdParam(params, 'threadId') : params
     return callMethod(method, this, resolved, commandId)
   }
 
-  /** The adapter's own vocabulary. Nothing that it doesn't know is ever sent to the computer. */
+  /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
   async core(name: string, params: object, commandId: string): Promise<unknown> {
     const resolved = await this.resolveThreadIdParam(
       await this.resolveThreadIdParam(params, 'threadId'),
@@ -177,14 +180,14 @@ export class TarnAdapter implements Computer {
     return threadId === conversationId ? params : { ...params, [field]: threadId }
   }
 
-  /** A conversation is a thread of the desktop, unless a feature knows its id to stand for another one. */
+  /** Usually, a conversation has the same id as its thread. Feature modules know the exceptions. */
   async threadIdFor(conversationId: string): Promise<string> {
     return (
       (await resolveFeatureConversation(this.getFeatureModules(), this, conversationId)) ?? conversationId
     )
   }
 
-  /** Follows a conversation until the watch is closed. */
+  /** Follows a conversation until the returned watch is closed. */
   async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
     this.idempotentRequests.allowRecreatingOpenedItems([conversationId])
     const threadId = await this.threadIdFor(conversationId)
@@ -282,7 +285,7 @@ export class TarnAdapter implements Computer {
 
   private createCommandPayload(command: DesktopCommand | DeleteThreadCommand, commandId: string): object {
     const { clock, computerTime = time => time } = this.phone
-    // A message dated by a clock that is ahead would stand below its own answer.
+    // Use the computer's time. If the phone's clock is ahead, a message with its time would appear below its own reply.
     const createdAt = new Date(computerTime(clock.now())).toISOString()
     return { ...command, commandId, createdAt }
   }
@@ -293,14 +296,15 @@ export class TarnAdapter implements Computer {
 
   async cwd(projectId: string, worktreePath?: string | null): Promise<string> {
     await this.live.whenShellReady()
-    // A chat that works in a folder has it from the computer.
+    // If another chat already works in this folder, the path is safe, because it comes from the computer.
     for (const thread of this.live.threads.values())
       if (worktreePath && thread.worktreePath === worktreePath) return worktreePath
     const project = this.live.projects.get(projectId)
-    // Without a folder, the work would happen wherever the computer stands.
+    // Without a project folder, the agent would work in whatever folder Tarn was started in on the computer.
     if (!project?.workspaceRoot) throw new ProjectGoneError()
     if (!worktreePath) return project.workspaceRoot
-    // An address can name any folder, and a message would have an agent work there.
+    // The path may come from a link, and could name any folder on the computer. So only accept worktrees of the
+    // project.
     for (const fresh of [false, true]) {
       const { branches } = await branchesOf(this, project.workspaceRoot, { fresh })
       if (branches.some(branch => branch.worktreePath === worktreePath)) return worktreePath
@@ -321,7 +325,10 @@ export class TarnAdapter implements Computer {
     return this.getFeatureModules().flatMap(({ hubChats }) => hubChats?.(this) ?? [])
   }
 
-  /** One that started afresh may go on in another thread: whoever has its chat open goes along. */
+  /**
+   * Moves open chats to other threads if necessary, because a Tarnbot that was restarted may continue in another
+   * thread.
+   */
   private moveWatchesToCurrentThreads(): void {
     for (const [watch, conversationId] of this.watches) {
       this.threadIdFor(conversationId).then(

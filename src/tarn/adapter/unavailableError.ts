@@ -1,4 +1,4 @@
-// The answer to everything that this phone can't ask of the computer.
+// The error for everything that this phone can't request from the computer.
 import { copy } from '../copy'
 import { TarnRpcError } from '../link/failures'
 

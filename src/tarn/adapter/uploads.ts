@@ -1,4 +1,4 @@
-// Photos and files travel to the computer before the message that refers to them.
+// Uploads photos and files to the computer, before the message that refers to them is sent.
 import type { Stop } from '../clock'
 import { copy } from '../copy'
 import { connectionLostError, TarnRpcError } from '../link/failures'
@@ -7,13 +7,13 @@ import { id as fileId, number, optional, readJson, record, text } from '../shape
 import type { Computer, FileToUpload } from './computer'
 import { unavailableError } from './unavailableError'
 
-/** A file or picture in the form in which it travels. */
+/** A photo or file, in the format for uploads. */
 export interface AttachmentToUpload {
   name: string
   mimeType: string
   data: string
   uploaded?: UploadedRef
-  /** Holds the content when `data` is empty, and is sent straight from the disk. */
+  /** The file to send directly from disk, if `data` is empty. */
   file?: { uri: string; size: number }
 }
 
@@ -22,7 +22,7 @@ export interface AttachmentUploadOptions {
   signal?: AbortSignal
 }
 
-/** The computer's answer. Newer ones say `id`. */
+/** The computer's response. Newer versions send `id`, older ones `attachmentId`. */
 const uploadResponse = record({
   id: optional(fileId),
   attachmentId: optional(fileId),
@@ -31,7 +31,7 @@ const uploadResponse = record({
   sizeBytes: optional(number),
 })
 
-/** One after the other, so that only one lies in memory as bytes. The first failure ends it. */
+/** Uploads one file after the other, so that only one is in memory. Stops at the first failure. */
 export async function uploadAll(
   computer: Computer,
   threadId: string,
@@ -44,12 +44,12 @@ export async function uploadAll(
   return refs
 }
 
-/** So long an upload that was under way may stand still once the link had to find another way. */
+/** If an upload makes no progress for this long after a reconnect, it is started again. */
 const STALL_TIMEOUT_MS = 5000
 
 /**
- * When a way to the computer dies without a word, the link notices and finds another one, but an upload would hang on
- * for minutes. It begins anew.
+ * Uploads a file, and starts again if the upload hangs. This happens if a connection breaks without an error. The link
+ * notices this and connects again, but the upload would hang for minutes.
  */
 async function uploadWithRestart(
   { link, phone }: Pick<Computer, 'link' | 'phone'>,
@@ -108,7 +108,7 @@ export async function uploadOne(
   const isAccepted = response.status >= 200 && response.status < 300
   const reply = isAccepted ? readJson(uploadResponse, response.text, 'attachments/upload') : null
   const id = reply?.id ?? reply?.attachmentId
-  // A message can't refer to a file without an id.
+  // Without an id, no message could refer to the file.
   if (!reply || !id) throw new TarnRpcError(copy.uploadRefused(name, response.status))
   onProgress?.(1)
   return {
@@ -120,7 +120,7 @@ export async function uploadOne(
   }
 }
 
-/** An upload that the computer no longer knows is as good as cancelled. */
+/** Cancels an upload. This also succeeds if the computer no longer knows the upload. */
 export async function cancelUpload(
   { credentials, phone }: Computer,
   attachmentId: string,

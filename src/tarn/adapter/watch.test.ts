@@ -9,7 +9,7 @@ import type { Watch } from './watch'
 
 let computer: ScriptedComputer
 
-/** Each question with its answer is a turn. */
+/** Each turn has a question and its answer. */
 function chat(turns: number, last = 'Done', more: object = {}) {
   const at = (turn: number, second: number) => new Date(Date.UTC(2020, 0, 1, 0, turn, second)).toISOString()
   const messages = Array.from({ length: turns }, (_, turn) => [
@@ -39,7 +39,7 @@ beforeEach(() => {
   computer = new ScriptedComputer()
 })
 
-test('the first frame tells everything: the last turns, and also that nothing is asked', async () => {
+test('the first frame contains the complete state: the last turns, and that there is no question', async () => {
   const [, first] = await watching(chat(10))
   expect(idsOf(first)).toEqual([
     ['q7', 'q8', 'q9'],
@@ -58,7 +58,7 @@ test.each([
   expect([first.order?.length, first.older]).toEqual([turns, older])
 })
 
-test('later frames carry what changed, and the window grows instead of sliding', async () => {
+test('later frames contain only changes, and the window grows instead of moving', async () => {
   const [watch] = await watching(chat(10))
   await computer.clock.advance(60)
   computer.setThread(chat(11))
@@ -68,7 +68,7 @@ test('later frames carry what changed, and the window grows instead of sliding',
   expect(watch.drainPendingFrames()).toEqual([])
 })
 
-test('however fast words come, one frame in 60 ms brings them all', async () => {
+test('sends at most one frame in 60 ms, however fast text arrives', async () => {
   const [watch] = await watching(chat(2))
   await computer.clock.advance(5)
   computer.setThread(chat(2, 'Done, and'))
@@ -81,7 +81,7 @@ test('however fast words come, one frame in 60 ms brings them all', async () => 
   expect(frames.map(frame => frame.turns?.[0]?.copyText)).toEqual(['Done, and more'])
 })
 
-test('words go on streaming after the phone has set its time back', async () => {
+test("text still arrives after the phone's clock was set back", async () => {
   const [watch] = await watching(chat(2))
   computer.clock.adjust(-3_600_000)
   computer.setThread(chat(2, 'Done, and more'))
@@ -89,7 +89,7 @@ test('words go on streaming after the phone has set its time back', async () => 
   expect(watch.drainPendingFrames()).toHaveLength(1)
 })
 
-test('a thread that the computer does not have is told, and shows once it begins', async () => {
+test("reports that a thread doesn't exist, and shows it once it does", async () => {
   const { link } = computer
   link.respond('orchestration.getThreadDetailSnapshot', () => null)
   const watch = await computer.adapter.openWatch('thread')
@@ -100,7 +100,7 @@ test('a thread that the computer does not have is told, and shows once it begins
   expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'], busy: false }])
 })
 
-test('a thread that is deleted while it is watched is told once, whatever its agent still does', async () => {
+test('reports once that a thread was deleted, whatever its agent still does', async () => {
   computer.setLists([], [chat(2)])
   const [watch] = await watching(chat(2))
   computer.setLists([], [])
@@ -115,7 +115,7 @@ test('a thread that is deleted while it is watched is told once, whatever its ag
   expect(watch.drainPendingFrames()).toMatchObject([{ order: ['q0', 'q1'] }])
 })
 
-test('another language tells every turn anew whose words depend on it', async () => {
+test('after a change of the language, resends the turns whose text depends on it', async () => {
   const payload = { itemType: 'command_execution', data: { toolCallId: 'c', command: 'npm test' } }
   const createdAt = new Date(Date.UTC(2020, 0, 1, 0, 1, 0)).toISOString()
   const work = sampleActivity({ id: 'c', kind: 'tool.completed', turnId: 't1', createdAt, payload })
@@ -127,7 +127,7 @@ test('another language tells every turn anew whose words depend on it', async ()
   expect(JSON.stringify(next)).toContain('运行了 1 条命令')
 })
 
-test('a message that nothing answers stops counting as work without a word from the computer', async () => {
+test('a message without a reply stops counting as work, even without an event from the computer', async () => {
   const createdAt = new Date(computer.clock.now()).toISOString()
   const messages = [sampleMessage({ id: 'q', role: 'user', createdAt })]
   const [watch, first] = await watching(sampleThread({ createdAt, messages, latestUserMessageAt: createdAt }))
@@ -137,7 +137,7 @@ test('a message that nothing answers stops counting as work without a word from 
   expect(await next).toMatchObject([{ busy: false }])
 })
 
-test('a reader waits for news, until its time is up or the watch ends', async () => {
+test('a reader waits for frames until its time limit, or until the watch is closed', async () => {
   const [watch] = await watching(chat(2))
   const patient = watch.next(10_000)
   await computer.clock.advance(10_000)
@@ -148,7 +148,7 @@ test('a reader waits for news, until its time is up or the watch ends', async ()
   await expect(watch.next(10_000)).rejects.toThrow('The conversation watch ended.')
 })
 
-test('a chat that the computer refuses to tell says why, until it is told', async () => {
+test('shows why the computer refuses to return a chat, until the chat arrives', async () => {
   const refusal = Promise.reject(new ComputerReportedError('The disk is full.'))
   computer.link.respond('orchestration.getThreadDetailSnapshot', () => refusal)
   const watch = await computer.adapter.openWatch('thread', { tail: 3 })

@@ -1,5 +1,4 @@
-// Follows one conversation for a screen: what changed in its turns is handed over in frames, some sixteen times a
-// second at most, however fast the words stream.
+// Watches one conversation for a screen. Changes are collected in frames, at most about sixteen per second.
 import { subscribeLanguage, type TextKey, t } from '@/i18n'
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Clock, Stop } from '../clock'
@@ -13,12 +12,15 @@ import type { TarnLive } from '../live/tarnLive'
 import { structuralEqual } from '../structuralEqual'
 import type { WatchFrame } from '../turns/conversationFrames'
 
-/** The least time between two looks at the conversation. */
+/** Minimum time between two frames. */
 const FRAME_INTERVAL_MS = 60
-/** Past the end of the time in which a message counts as work, so that the clock agrees. */
+/**
+ * Additional time for the timer in `syncGraceTimer`. When the timer fires, the new message must no longer count as
+ * work.
+ */
 const GRACE_MARGIN_MS = 20
 
-/** The computer has no such thread, or not yet. */
+/** Shown if the computer doesn't have the thread, or doesn't have it yet. */
 const MISSING_TEXT: TextKey = 'This workspace item is no longer available'
 
 type BuildConversation = (thread: Thread, now: number) => Conversation
@@ -28,17 +30,20 @@ type WatchedThreads = Pick<TarnLive, 'watch' | 'thread' | 'cached' | 'threads' |
 export class Watch {
   private frames: WatchFrame[] = []
   private wakeReader: (() => void) | null = null
-  /** The window as it was handed over last. */
+  /** The turns that the reader has received up to the last frame. */
   private sent: readonly Turn[] = []
   private sentOrder: readonly string[] | null = null
   private sentState: Omit<Conversation, 'turns'> | null = null
-  /** Once turns were handed over, the window begins where it began and only grows. */
+  /**
+   * Id of the first turn that the screen receives. After the first frame, this turn stays the first, unless older turns
+   * are added.
+   */
   private firstId: string | null = null
   private lastBuildAt = 0
   private stopPushTimer: Stop | null = null
   private stopGraceTimer: Stop | null = null
   private closed = false
-  /** Deleted. An agent that is being stopped for it still changes the thread: that doesn't bring it back. */
+  /** True if the thread was deleted. Its agent may still change it for a moment, but it must not appear again. */
   private isDeleted = false
   private readonly closeListeners = new Listeners()
   private stopFollowing: Stop
@@ -61,7 +66,7 @@ export class Watch {
     this.live = live
     this.clock = clock
     this.build = build
-    // What the agent did is told in the app's language, and a quiet chat would keep the old one.
+    // Turns contain texts in the app's language, so build them again when the language changes.
     this.stopLanguage = subscribeLanguage(() => this.push())
     this.stopFollowing = this.subscribeToWatchedThread()
   }
@@ -69,7 +74,7 @@ export class Watch {
   private subscribeToWatchedThread(): Stop {
     const { threadId, live } = this
     const stopListening = live.watch(threadId, () => this.schedulePush())
-    // A thread that is deleted says nothing of it itself: it leaves the lists.
+    // If a thread is deleted, it sends no event. It only disappears from the lists.
     let listed = live.threads.has(threadId)
     this.isDeleted = false
     const stopLists = live.onShell(() => {
@@ -87,7 +92,8 @@ export class Watch {
         if (thread) this.push()
         else this.addFrame({ error: t(MISSING_TEXT) })
       },
-      // What comes later is told all the same.
+      // Report why the thread couldn't be read. If the thread arrives later, `live.watch` reports it, and its turns are
+      // shown.
       (failure: unknown) => {
         if (threadId === this.threadId && !isConnectionError(failure))
           this.addFrame({ error: detailedFailure(failure), unread: true })
@@ -101,12 +107,12 @@ export class Watch {
 
   private reportThreadDeleted(): void {
     this.isDeleted = true
-    // Nobody waits for an answer any more.
+    // A deleted chat isn't working, and its question can't be answered any more.
     this.addFrame({ busy: false, question: null, usageLimit: null })
     this.addFrame({ error: t(MISSING_TEXT) })
   }
 
-  /** The conversation goes on in another thread, which is told from its beginning. */
+  /** Switches to another thread in which the conversation continues. The screen receives all turns again. */
   switchThread(threadId: string): void {
     if (this.closed || threadId === this.threadId) return
     this.stopFollowing()
@@ -117,7 +123,10 @@ export class Watch {
     this.resendWholeConversation()
   }
 
-  /** The frames since the last call. It waits for the first one, and gives none when the time is up. */
+  /**
+   * Returns the frames since the last call, or waits for the next one. The list is empty if no frame arrives within
+   * `waitMs`.
+   */
   next(waitMs: number): Promise<WatchFrame[]> {
     if (this.closed) return Promise.reject(new TarnRpcError('The conversation watch ended.'))
     if (this.frames.length > 0) return Promise.resolve(this.drainPendingFrames())
@@ -132,7 +141,10 @@ export class Watch {
     })
   }
 
-  /** Follows the turns from this one on as well: older ones change too, when a task ends that began in them. */
+  /**
+   * Also watches older turns, from `firstTurnId` on. They can still change, for example when a task that was started
+   * there ends.
+   */
   includeOlderTurns(firstTurnId: string): void {
     this.firstId = firstTurnId
     this.push()
@@ -162,18 +174,18 @@ export class Watch {
     this.closeListeners.notify()
   }
 
-  /** The frames since the last call, without waiting. */
+  /** Returns the frames since the last call, without waiting. */
   drainPendingFrames(): WatchFrame[] {
     const frames = this.frames
     this.frames = []
     return frames
   }
 
-  /** All that changes until then is taken in by the one look. */
+  /** Builds the next frame after a short delay, so that it contains all changes until then. */
   private schedulePush(): void {
     const rest = this.lastBuildAt + FRAME_INTERVAL_MS - this.clock.now()
     if (this.sentOrder === null || rest <= 0) this.push()
-    // Never longer, though the phone's time may have been set back since.
+    // If the phone's clock was set back, `rest` can be too long. So limit it.
     else this.stopPushTimer ??= this.clock.after(Math.min(rest, FRAME_INTERVAL_MS), () => this.push())
   }
 
@@ -194,7 +206,7 @@ export class Watch {
     this.wakeReader?.()
   }
 
-  /** A message that nothing answers stops counting as work by the clock alone: no event tells of it. */
+  /** Builds a new frame when a message without a reply stops counting as work. No event reports this. */
   private syncGraceTimer(thread: Thread): void {
     this.stopGraceTimer?.()
     const now = this.clock.now()
@@ -203,7 +215,7 @@ export class Watch {
       end === null ? null : this.clock.after(end - now + GRACE_MARGIN_MS, () => this.push())
   }
 
-  /** Null when nothing in the window changed. */
+  /** Null if nothing in the window has changed. */
   private buildFrame({ turns, ...state }: Conversation): WatchFrame | null {
     const anchor = this.firstId === null ? -1 : turns.findIndex(({ id }) => id === this.firstId)
     const start = anchor >= 0 ? anchor : windowStart(turns, this.window)
@@ -219,7 +231,10 @@ export class Watch {
     return { order, turns: changed, older: start > 0, ...changes }
   }
 
-  /** The first frame tells everything, also that there is no question: the reader may still hold an old one. */
+  /**
+   * Returns the parts of the state that have changed since the last frame. The first frame contains the complete state,
+   * because the reader may still have an old one.
+   */
   private findStateChanges(state: Omit<Conversation, 'turns'>): Omit<WatchFrame, 'turns'> | null {
     const before = this.sentState
     this.sentState = state
@@ -233,7 +248,7 @@ export class Watch {
   }
 }
 
-/** Looks at every turn sixteen times a second: what is the same object costs one comparison. */
+/** Compares all turns about sixteen times per second. This is cheap because unchanged turns are the same objects. */
 function compareTurns(before: readonly Turn[], now: readonly Turn[]) {
   const changed: Turn[] = []
   let sameOrder = before.length === now.length

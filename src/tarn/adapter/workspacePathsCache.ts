@@ -1,5 +1,4 @@
-// Where things are on the computer: the home folder, the folder for chats, and the project that holds chats
-// without a project.
+// Folders on the computer: the home folder, and the one for chats outside of the user's own projects.
 
 import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHome'
 import { type ChatHomeServices, chatHomeResolver, createRepeatedProbe } from '../projects/chatHomeResolver'
@@ -11,9 +10,12 @@ const config = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(tex
 const RETRY_MS = 60_000
 
 export class WorkspacePathsCache {
-  /** Null until the computer told its home folder. */
+  /** Null until the computer has reported its home folder. */
   paths: WorkspacePaths | null = null
-  /** The id of the project for chats without one; it is made when there is none. */
+  /**
+   * Returns the id of the "Home" project, which is for new chats outside of the user's own projects. Creates it if it
+   * doesn't exist yet.
+   */
   readonly chatHome: () => Promise<string>
   private pendingRead: Promise<WorkspacePaths> | null = null
   private readForListsAt = 0
@@ -32,7 +34,7 @@ export class WorkspacePathsCache {
     return this.pendingRead
   }
 
-  /** For lists, which do without: they wait at most once a minute, and never fail for it. */
+  /** Reads the paths at most once a minute, and never rejects, because lists also work without the paths. */
   async readPathsForLists(): Promise<void> {
     const now = this.computer.phone.clock.now()
     if (this.paths || now - this.readForListsAt <= RETRY_MS) return

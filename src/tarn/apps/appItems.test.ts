@@ -24,7 +24,7 @@ const byId = (items: readonly AppItem[]) => new Map(items.map(item => [item.id, 
 const connector = (fields: object) =>
   readValue(mcpConnectorShape, { status: 'connected', ...fields }, 'test') as McpConnectorRecord
 
-test('every preset and service is listed where it is offered', () => {
+test('lists every preset and service in the regions where it is offered', () => {
   const global = connectorItems([], NO_SERVICES, 'global')
   expect(global.map(({ id }) => id)).toEqual([
     ...MCP_CONNECTOR_PRESETS.filter(({ region }) => !region).map(({ id }) => `connector:${id}`),
@@ -38,7 +38,7 @@ test('every preset and service is listed where it is offered', () => {
   expect(inChina.get('service:lark')?.requirements).toMatch(/^需要/)
 })
 
-test('what the computer has already is listed anywhere', () => {
+test('lists what the computer already has in every region', () => {
   const amap = connector({ connectorId: 'c1', presetId: 'amap', serverName: 'amap_2' })
   const items = byId(connectorItems([amap], { installed: ['lark'], skills: [] }, 'global'))
   expect(items.get('connector:amap')).toMatchObject({
@@ -51,7 +51,7 @@ test('what the computer has already is listed anywhere', () => {
   expect(items.get('service:lark')?.state).toBe('connected')
 })
 
-test('a second connector to a service, and one to an unlisted service, are there by their address', () => {
+test('lists a second connector to the same service, and a connector to an unlisted service, by its URL', () => {
   const items = byId(
     connectorItems(
       [
@@ -71,7 +71,7 @@ test('a second connector to a service, and one to an unlisted service, are there
   expect(items.get('connector:custom:c')).toMatchObject({ state: 'attention', signIn: 'ownApp' })
 })
 
-test('a key that was typed into an address is shown nowhere', () => {
+test('never shows an API key that was typed into a URL', () => {
   const url = 'https://mcp.example.com/?q=1&api_key=secret-1'
   const [item] = connectorItems([connector({ connectorId: 'a', url })], NO_SERVICES, 'global').filter(
     ({ address }) => address,
@@ -79,7 +79,7 @@ test('a key that was typed into an address is shown nowhere', () => {
   const { ref, ...shown } = item as AppItem
   expect(shown).toMatchObject({ description: 'https://mcp.example.com/?q=1', icon: { host: 'example.com' } })
   expect(JSON.stringify(shown)).not.toContain('secret')
-  // Without it, the connector could not be connected again.
+  // The ref keeps the key, because reconnecting needs it.
   expect(ref).toMatchObject({ custom: { url } })
 })
 
@@ -100,7 +100,7 @@ const connection = (connectionId: string, status: string, createdAt: string) => 
   createdAt,
 })
 
-test('of an app’s connections, the active one counts, then the newest', () => {
+test('uses the active connection of an app, or else the newest one', () => {
   const old = connection('old', 'active', '2026-01')
   const newer = connection('newer', 'pending', '2026-02')
   const gone = connection('gone', 'inactive', '2026-03')
@@ -113,7 +113,7 @@ test('of an app’s connections, the active one counts, then the newest', () => 
   expect(appItems([toolkit('mail')], [connection('x', 'expired', '')])[0]?.state).toBe('attention')
 })
 
-test('the first six apps are featured, and each stands on the shelf of its first known category', () => {
+test('features the first six apps, and puts each app on the shelf of its first known category', () => {
   const items = appItems(
     Array.from({ length: 7 }, (_, place) => toolkit(`app-${place}`)),
     [],
@@ -147,7 +147,7 @@ test.each([
   expect(item?.state).toBe(state)
 })
 
-test('a plugin is listed once, from the first marketplace that has it', () => {
+test('lists a plugin once, from the first marketplace that has it', () => {
   const plugin = (name: string, shown = {}) => ({ id: `${name}@m`, name, interface: shown })
   const all = readListing({
     marketplaces: [
@@ -184,22 +184,22 @@ test('a plugin is listed once, from the first marketplace that has it', () => {
 
 test.each([
   [{ name: 'mine', path: null }, 'official'],
-  // Whoever adds a source chooses its name.
+  // Users choose the names of the marketplaces they add, so a name alone proves nothing.
   [{ name: 'tarn-security', path: '/x' }, 'personal'],
   [{ name: 'OFFICIAL', path: '/x' }, 'personal'],
   [{ name: 'codex-a', path: 'C:\\work\\.Agents\\a' }, 'workspace'],
   [{ name: 'tarn-catalog', path: '/home/me/.cache/catalog' }, 'official'],
   [{ name: 'tarn-catalog', path: '/work/.agents/x' }, 'workspace'],
-])('the plugins of %j are %s', (marketplace, origin) => {
+])('the plugins of the marketplace %j are %s', (marketplace, origin) => {
   expect(inferPluginOrigin(marketplace, [marketplace])).toBe(origin)
 })
 
-test('of two folders that call themselves Tarn’s own neither can be told to be', () => {
+test('trusts neither of two folders that both use the name of Tarn’s own marketplace', () => {
   const both = ['/one', '/other'].map(path => ({ name: 'tarn-catalog', path }))
   expect(both.map(each => inferPluginOrigin(each, both))).toEqual(['personal', 'personal'])
 })
 
-test('the workspace’s own plugins speak the language of the app', () => {
+test('shows the workspace’s own plugins in the language of the app', () => {
   const names = (language: Language) => tarnOfficialDefaultAppItems('codex', language).map(({ name }) => name)
   expect(names('en')).toEqual(['Image Generation', 'Video Generation', 'Tarn Canvas', 'Plugin Creator'])
   expect(names('zh')).toEqual(['生图', '生视频', 'Tarn 画布', '插件创建器'])
@@ -212,7 +212,7 @@ test('the workspace’s own plugins speak the language of the app', () => {
 
 // ---- Skills
 
-test('skills are on unless their agent or the user says otherwise', () => {
+test('a skill is on unless its agent or the user has turned it off', () => {
   const { skills } = readValue(
     skillsCatalogShape,
     {
@@ -235,7 +235,7 @@ test('skills are on unless their agent or the user says otherwise', () => {
   expect(items[0]).not.toHaveProperty('manualOnly')
 })
 
-test('a skill is switched by its name, however that is written', () => {
+test('turns a skill on or off by name, ignoring case and surrounding spaces', () => {
   expect(withSkillSwitched(['b', 'A', ' '], 'c', false)).toEqual(['a', 'b', 'c'])
   expect(withSkillSwitched(['b', 'A'], ' B ', true)).toEqual(['a'])
 })

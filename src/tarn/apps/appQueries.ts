@@ -1,4 +1,4 @@
-// What several questions about apps begin with.
+// Queries and checks that several requests of the apps area share.
 import type { Computer } from '../adapter/computer'
 import { fallbackIfUnsupported, TarnRpcError } from '../link/failures'
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
@@ -11,10 +11,10 @@ import {
   servicePluginsStateShape,
 } from './shapes'
 
-/** Listing and signing in may take the computer so long: it asks others. */
+/** For requests that the computer forwards to other servers, such as listings and sign-ins. */
 export const SLOW_REQUEST_OPTIONS = { timeoutMs: 45_000 }
 
-/** Of whatever a screen of another version hands over. */
+/** Checks a ref at runtime, because the screen that passed it may belong to another version of the app. */
 export function refOf(ref: AppRef | null | undefined): AppRef {
   if (typeof ref?.kind !== 'string') throw new TarnRpcError('Unknown item')
   return ref
@@ -31,14 +31,14 @@ export interface ProjectParams {
 }
 
 /**
- * Plugins and skills depend on the folder: of the project, else of the first one. To be spread into a request; empty
- * when there is no project at all.
+ * Returns the folder that decides which plugins and skills are available: the project's folder, or else that of the
+ * first project. The result is empty if there are no projects.
  */
 export async function discoveryCwd(
   computer: Computer,
   { projectId }: ProjectParams,
 ): Promise<{ cwd?: string }> {
-  // A project that is gone has no folder.
+  // If the project was deleted, this fails, and the folder of the first project is used instead.
   const projectFolder = projectId ? await computer.cwd(projectId).catch(() => null) : null
   if (projectFolder) return { cwd: projectFolder }
   await computer.live.whenShellReady()
@@ -48,7 +48,7 @@ export async function discoveryCwd(
   return {}
 }
 
-/** What a provider offers there, and what of it is installed. */
+/** Lists the plugins that a provider offers in this project, and whether each is installed. */
 export async function fetchPluginListing(
   computer: Computer,
   provider: string,
@@ -58,7 +58,10 @@ export async function fetchPluginListing(
   return computer.query('provider.listPlugins', request, pluginListingShape, SLOW_REQUEST_OPTIONS)
 }
 
-/** Connectors and skills are listed without them, too. */
+/**
+ * Returns the installed services and their skills. Doesn't reject, because connectors and skills can be listed without
+ * them.
+ */
 export function services(computer: Computer): Promise<OrUnavailable<ServicePluginsState>> {
   const response = computer.query('server.listTarnServicePlugins', {}, servicePluginsStateShape)
   return catchAsUnavailable(response.catch(fallbackIfUnsupported({ installed: [], skills: [] })))
@@ -68,7 +71,7 @@ export function services(computer: Computer): Promise<OrUnavailable<ServicePlugi
 
 export async function connectorSetup(computer: Computer): Promise<ConnectorSetup> {
   const { redirectUrl } = await computer.query('server.getMcpConnectorSetup', {}, connectorSetupShape)
-  // The browser of a phone that isn't the computer itself ends at an address of its own.
+  // A redirect to localhost ends on the device that opens it. So it only works if the app runs on the computer itself.
   const signInReachable = !isLoopback(redirectUrl) || isLoopback(computer.credentials.origin)
   return { redirectUrl, signInReachable }
 }
@@ -85,7 +88,7 @@ function isLoopback(address: string): boolean {
 
 type PluginRef = Extract<AppRef, { kind: 'plugin' }>
 
-/** How a request names the marketplace of a plugin. */
+/** The fields that identify a plugin's marketplace in a request. */
 export function marketplaceOf({ marketplacePath, marketplaceName }: PluginRef) {
   return marketplacePath ? { marketplacePath } : { remoteMarketplaceName: marketplaceName }
 }

@@ -1,4 +1,4 @@
-// Asks the computer for what extends its agents, one source at a time.
+// Loads the connectors, hosted apps, plugins and skills of a computer, one source at a time.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
@@ -46,7 +46,7 @@ export function fetchAppsListing(
     case 'skills':
       return listSkills(computer, project)
     default:
-      // Said by another version of a screen, if ever.
+      // Can only happen if the calling screen belongs to another version of the app.
       return Promise.reject(new TarnRpcError(`Unknown apps source: ${source}`))
   }
 }
@@ -55,7 +55,10 @@ export function fetchAppsListing(
 
 const accountSessionResponse = record({ authenticated: or(flag, false) })
 
-/** As each computer told it last: what is offered there, and typed for it on its page, stays while that can't be read. */
+/**
+ * Whether the user was signed in to a Tarn account at the last check, by computer. Used if the account can't be read,
+ * so that no service disappears while the user is on its page.
+ */
 const signedInByComputer = new WeakMap<Computer, boolean>()
 
 async function listConnectors(computer: Computer): Promise<AppsListing> {
@@ -66,7 +69,8 @@ async function listConnectors(computer: Computer): Promise<AppsListing> {
     catchAsUnavailable(session.catch(fallbackIfUnsupported({ authenticated: false }))),
   ])
   const unavailable = [servicesState, account].find(isUnavailable)
-  // The account belongs to a phone number of mainland China, where the everyday services are.
+  // Users sign in to Tarn with a phone number from mainland China, where everyday services are available. So the region
+  // is "cn" if the user is signed in.
   const authenticated = valueOr(account, null)?.authenticated ?? signedInByComputer.get(computer) ?? false
   signedInByComputer.set(computer, authenticated)
   return {
@@ -127,7 +131,8 @@ async function listPlugins(computer: Computer, project: ProjectParams): Promise<
   const providers = supported.length > 0 ? supported : ['codex']
   const results = await Promise.all(providers.map(provider => fetchProviderPlugins(computer, provider, cwd)))
   const language = getLanguage()
-  // Whether these two are installed is for the settings to say.
+  // Only the settings say whether the guide and the developer plugin are installed. If they can't be read, leave both
+  // out.
   const officialSettings = isUnavailable(uninstalled) ? null : { officialPlugins: { uninstalled } }
   const catalog = tarnCatalogFallbackPluginItems('codex', 'Tarn', language)
   const bundledItems = [
@@ -144,7 +149,7 @@ async function listPlugins(computer: Computer, project: ProjectParams): Promise<
   )
   for (const { provider, label, plugins } of results) {
     const listed = pluginItems(provider, label, plugins)
-    // The computer tells of them in English only.
+    // The computer sends names and descriptions in English only. The Chinese ones come from the app.
     items.add(
       { en: listed, zh: listed.map(item => withLocalizedText(item, localizedItems.get(item.id))) }[language],
     )
@@ -163,7 +168,8 @@ async function listPlugins(computer: Computer, project: ProjectParams): Promise<
       ...candidates.flatMap(([provider, canList]) =>
         isUnavailable(canList) ? pluginsUnavailableNotice(provider, canList.unreadBecause) : [],
       ),
-      // An agent that was only asked because none is known has nothing to say.
+      // If no agent is known to support plugins, Codex was only asked as a fallback. Don't show its failure to the
+      // user.
       ...(supported.length > 0 ? results.flatMap(({ notice }) => notice ?? []) : []),
     ],
     marketplaces: results.flatMap(({ provider, label, plugins }) =>
@@ -213,7 +219,10 @@ function pluginsUnavailableNotice(provider: string, message: string): AppsNotice
   return { source: 'plugins', reason: 'unavailable', provider: label, message }
 }
 
-/** An agent that can't list its plugins says why, and takes nothing from the others. */
+/**
+ * Loads the plugins of one agent. If this fails, returns the reason as a notice, so that the plugins of other agents
+ * are still shown.
+ */
 async function fetchProviderPlugins(
   computer: Computer,
   provider: string,
@@ -237,7 +246,7 @@ async function fetchProviderPlugins(
       ...(hasFailed && { notice: pluginsUnavailableNotice(provider, loadError.message) }),
     }
   } catch (failure) {
-    // With the link lost, nothing is known of any agent.
+    // Without a connection, the requests for the other agents fail, too.
     if (isConnectionError(failure)) throw failure
     const message = failure instanceof Error ? failure.message : String(failure)
     return { provider, label, plugins: EMPTY_LISTING, notice: pluginsUnavailableNotice(provider, message) }
@@ -253,6 +262,6 @@ async function listSkills(computer: Computer, project: ProjectParams): Promise<A
     services(computer),
     disabledSkills.read(computer),
   ])
-  // Those of the services would be listed twice otherwise.
+  // Leave out the skills of services, which would be listed twice.
   return { items: skillItems(skills, valueOr(servicesState, null)?.skills, disabled), notices: [] }
 }

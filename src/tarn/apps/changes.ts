@@ -1,4 +1,5 @@
-// Connects, turns on and off, and takes away. The lists show it when they are asked again.
+// Connects, disconnects, enables and disables apps, connectors, plugins and skills on the computer. Lists show a change
+// the next time they are loaded.
 
 import type { Computer } from '../adapter/computer'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
@@ -50,7 +51,7 @@ type RefOf<Kind extends AppRef['kind']> = Extract<AppRef, { kind: Kind }>
 
 const EMPTY_RESULT: EmptyResponse = {}
 
-/** What was typed; blanks stand for nothing. */
+/** Trims the entered values and drops the blank ones. */
 function nonBlankValues(values: CredentialValues): Record<string, string> {
   const entries = Object.entries(values).map(([name, value]) => [name, value.trim()] as const)
   return Object.fromEntries(entries.filter(([, value]) => value))
@@ -143,7 +144,8 @@ async function connectMcpServer(computer: Computer, request: { presetId: string 
     const connector = await findConnected()
     return connector ? { connector } : null
   }
-  // One that worked before still does when another key was refused.
+  // If the connector was already connected, it stays connected even if the computer rejects the new key. So its status
+  // doesn't show whether a lost request has succeeded.
   const wasConnected = await findConnected(SEND_PROMPTLY)
   const checkOutcome = wasConnected ? cannotCheckOutcome : findNewConnector
   return computer.sendOnce('server.connectMcpConnector', request, connectConnectorResponseShape, checkOutcome)
@@ -177,7 +179,7 @@ async function installPlugin(
   const cwd = await discoveryCwd(computer, project)
   const marketplace = await findCurrentMarketplace(computer, ref, cwd)
   const request = { provider, pluginName, ...marketplace, ...cwd }
-  // A marketplace may be a folder in which agents write.
+  // An agent may have changed the marketplace's folder, so check that the plugin is still what the user saw.
   if (seen) expectUnchanged(seen, await fetchPluginDetail(computer, request, SEND_PROMPTLY))
   const checkOutcome = async () =>
     (await fetchPlugin(computer, ref, project))?.installed ? { appsNeedingAuth: [] } : null
@@ -206,8 +208,8 @@ async function fetchPlugin(
 const ORIGINS_BY_TRUST: readonly PluginOrigin[] = ['official', 'personal', 'workspace']
 
 /**
- * A marketplace without a folder may have one by now: the catalog's is laid down when it is first listed. An agent could
- * give one in its own folder the same name.
+ * Looks up the plugin's marketplace again, because the computer may have created a folder for it since. Trusted origins
+ * come first, because an agent could create a marketplace with the same name.
  */
 async function findCurrentMarketplace(computer: Computer, ref: RefOf<'plugin'>, cwd: { cwd?: string }) {
   const { provider, pluginId, marketplacePath, marketplaceName } = ref
@@ -218,7 +220,7 @@ async function findCurrentMarketplace(computer: Computer, ref: RefOf<'plugin'>, 
     pluginListingShape,
     SLOW_REQUEST_OPTIONS,
   )
-  // It is then asked for where it was listed.
+  // If this request fails, use the marketplace that the plugin was listed in.
   const { marketplaces } = await pendingListing.catch(() => ({ marketplaces: [] }))
   const [found] = marketplaces
     .filter(({ name, plugins }) => name === marketplaceName || plugins.some(({ id }) => id === pluginId))
@@ -261,7 +263,7 @@ function setServiceInstalled(
   )
 }
 
-// ---- Taking away
+// ---- Disconnecting and uninstalling
 
 export async function disconnectItem(
   computer: Computer,
@@ -292,7 +294,7 @@ export async function disconnectItem(
       )
     case 'service': {
       const { pluginId } = ref
-      // It is taken away even when the service can't be reached to sign out.
+      // Uninstall the service even if signing out fails, for example because the service can't be reached.
       if (isQrService(pluginId)) {
         await signOutOfService(computer, { pluginId }).catch(() => {})
       }
@@ -312,7 +314,7 @@ export async function disconnectItem(
   }
 }
 
-/** They come with the workspace: the settings say which ones are not wanted, by their id or by their name. */
+/** Official plugins come with the workspace. The settings list those that the user uninstalled, by ID or by name. */
 async function setOfficialInstalled(
   computer: Computer,
   pluginId: string,
@@ -326,7 +328,7 @@ async function setOfficialInstalled(
   return EMPTY_RESULT
 }
 
-// ---- Turning on and off
+// ---- Enabling and disabling
 
 export async function setItemEnabled(
   computer: Computer,
@@ -339,7 +341,7 @@ export async function setItemEnabled(
 ): Promise<EmptyResponse> {
   const ref = refOf(uncheckedRef)
   const enabled = rawEnabled === true
-  // Both lie in folders in which agents write.
+  // An agent may have changed the plugin or skill, so check that it is still what the user saw.
   if (enabled && seen)
     expectUnchanged(seen, await fetchItemDetail(computer, { ref, ...project }, SEND_PROMPTLY))
   if (ref.kind === 'skill') {

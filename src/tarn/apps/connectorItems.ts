@@ -1,4 +1,4 @@
-// Connectors and services as items: what is offered, and what the computer has already.
+// Builds the items of connectors and services: those that the user can add, and those that the computer already has.
 import {
   findMcpConnectorPreset,
   isMcpConnectorPresetListed,
@@ -30,7 +30,9 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
   { name: 'clientSecret', label: 'Client secret', secret: true, required: true },
 ]
 
-/** The shelves of the connectors that are shown first. */
+/**
+ * Sections of the apps list ("shelves") for the connectors in the category "popular", which has no section of its own.
+ */
 const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
   ['supabase', 'developer'],
   ['vercel', 'developer'],
@@ -50,13 +52,14 @@ const SHELF_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppShelfKey>> 
 
 export function connectorItems(
   connectors: readonly McpConnectorRecord[],
-  /** Null when it isn't known which are installed: none is listed then. */
+  /** Null if the installed services couldn't be read. No services are listed then. */
   services: ServicePluginsState | null,
   region: AppsRegion,
   language: Language = 'en',
 ): AppItem[] {
   const connectorByPresetId = new Map<unknown, McpConnectorRecord>()
-  // Of two connectors to one service, the second is listed by its own address.
+  // If there are several connectors with the same preset, only the first one is shown as this preset. The others are
+  // listed by their URL.
   for (const connector of connectors) {
     const preset = findListedPreset(connector)
     if (preset && !connectorByPresetId.has(preset.id)) connectorByPresetId.set(preset.id, connector)
@@ -78,7 +81,10 @@ export function connectorItems(
   ]
 }
 
-/** Any other connector is listed by its address, also to a service that only a newer computer knows. */
+/**
+ * Returns the preset under which a connector is listed. Null if this app doesn't list or know the preset. The connector
+ * is then shown by its URL.
+ */
 function findListedPreset({ presetId }: Pick<McpConnectorRecord, 'presetId'>): McpConnectorPreset | null {
   const preset = findMcpConnectorPreset(presetId)
   return preset && isMcpConnectorPresetListed(preset) ? preset : null
@@ -139,7 +145,7 @@ function customConnectorItem(connector: McpConnectorRecord): AppItem {
     icon: host ? { host } : {},
     state: connectorState(connector),
     ...signInFields(authKind === 'api-key', usesOwnOAuthApp),
-    // Connecting again needs the address as it was given, which nobody gets to see.
+    // The original URL is needed for connecting again. It may contain an API key, so never display it.
     ref: { kind: 'connector', presetId: null, connectorId, custom: { url, name } },
     origin: 'personal',
     links: [],

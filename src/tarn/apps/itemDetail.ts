@@ -1,4 +1,4 @@
-// What the page of an item shows beyond the list. What agents read is long, and loads only here.
+// Loads what an item's page shows in addition to the list, such as the long instructions for agents.
 import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
 import { getLanguage } from '@/i18n'
 import type { Computer } from '../adapter/computer'
@@ -53,7 +53,7 @@ export async function fetchItemDetail(
     case 'skill':
       return fetchSkillDetail(computer, ref, params, options)
     default:
-      // A newer computer's item: its page shows what the list says.
+      // This kind of item is only known to newer versions. Its page just shows the data from the list.
       return {}
   }
 }
@@ -91,7 +91,7 @@ async function fetchConnectorDetail(
   const preset = findMcpConnectorPreset(presetId)
   const usesOwnApp = preset?.requiresOwnApp === true || signIn === 'ownApp'
   const signsInBrowser = preset ? !preset.apiKey : usesOwnApp || signIn === 'browser'
-  // Without it, the sign-in itself shows whether it ends here.
+  // If the setup can't be read, the page doesn't say whether the sign-in can finish on this phone.
   const [setup, tools] = await Promise.all([
     signsInBrowser ? connectorSetup(computer).catch(() => null) : null,
     connected && connectorId ? connectorToolsOf(computer, connectorId) : null,
@@ -114,7 +114,7 @@ async function connectorToolsOf(computer: Computer, connectorId: string): Promis
     const { tools, truncated } = await response
     return { tools: connectorTools(tools), ...(truncated && { toolsTruncated: true }) }
   } catch (failure) {
-    // The page then says nothing of tools.
+    // Only report an outdated computer. After any other failure, the page doesn't mention tools.
     const isOutdated = failure instanceof TarnRpcError && failure.code === UNSUPPORTED
     return isOutdated ? { toolsNeedUpdate: true } : {}
   }
@@ -174,7 +174,7 @@ async function fetchPluginDetailByRef(
   return fetchPluginDetail(computer, { provider, pluginName, ...marketplaceOf(ref), ...cwd }, options)
 }
 
-/** What it brings, by its name and place. */
+/** Loads what a plugin contains. `request` identifies the plugin and its marketplace. */
 export async function fetchPluginDetail(
   computer: Computer,
   request: object,

@@ -1,11 +1,11 @@
-// Where an agent finds its plugins: sources are added, brought up to date and taken away.
+// Adds, upgrades and removes marketplaces, from which an agent gets its plugins.
 import type { Computer } from '../adapter/computer'
 import { cannotCheckOutcome } from '../adapter/lostResponses'
 import { type CheckOutcome, done, doneIf, type EmptyResponse } from '../link/checkedLink'
 import { TarnRpcError } from '../link/failures'
 import { discoveryCwd, fetchPluginListing, type ProjectParams } from './appQueries'
 
-/** It has the most plugins, and is meant where none is named. */
+/** Used if a request names no provider. Codex has the most plugins. */
 const DEFAULT_PROVIDER = 'codex'
 
 export interface ProviderParams extends ProjectParams {

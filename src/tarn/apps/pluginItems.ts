@@ -1,4 +1,4 @@
-// The plugins of an agent's marketplaces as items.
+// Builds the items of the plugins in an agent's marketplaces.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
@@ -26,22 +26,22 @@ export function shelfForPluginCategory(category = ''): AppShelfKey {
 const BUILT_IN_NAME = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
 type Marketplace = Pick<PluginMarketplace, 'name' | 'path'>
 
-/** Those that a computer lays down in a folder by itself. */
+/** Names of Tarn's own marketplaces that have a folder on the computer. */
 const TARN_MARKETPLACE_NAMES: readonly string[] = [
   TARN_DEVELOPER_MARKETPLACE_NAME,
   TARN_OFFICIAL_MARKETPLACE_NAME,
   TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
 ]
 
-/** They can't be changed. */
+/** Built-in marketplaces can't be upgraded or removed. */
 const isBuiltIn = (marketplace: Marketplace, marketplaces: readonly Marketplace[]) =>
   inferPluginOrigin(marketplace, marketplaces) === 'official' &&
   (BUILT_IN_NAME.test(marketplace.name.trim()) || marketplace.name.toLowerCase() === 'official')
 const WORKSPACE_PATH = /[\\/]\.agents[\\/]|\/\.tarn\/plugins|\\\.tarn\\plugins/i
 
 /**
- * What lies in a folder was mostly added by somebody, who chose its name. One with a name of Tarn's is Tarn's as long as
- * no other of them has it, too.
+ * Returns who provides a marketplace. Users can give their own marketplaces any name, so a name of Tarn's counts as
+ * official only if no other marketplace has it.
  */
 export function inferPluginOrigin(
   { name, path }: Marketplace,
@@ -64,7 +64,7 @@ export function pluginItems(provider: string, providerLabel: string, listing: Pl
   const listedIds = new Set<string>()
   const items: AppItem[] = []
   for (const marketplace of listing.marketplaces) {
-    // The agent's own store of apps, which the hosted apps stand for.
+    // Skip the agent's own app store, because the hosted apps replace it.
     if (/^\s*openai-/i.test(marketplace.name)) continue
     const origin = inferPluginOrigin(marketplace, listing.marketplaces)
     for (const plugin of marketplace.plugins) {

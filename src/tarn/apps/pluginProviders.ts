@@ -1,4 +1,4 @@
-// The agents on the computer that have marketplaces of plugins.
+// Finds out which agents on the computer have plugin marketplaces.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
@@ -6,15 +6,18 @@ import { composerCapabilitiesShape } from './shapes'
 
 const PROBE_OPTIONS = { timeoutMs: 15_000, priority: 'background' } as const
 
-/** What each agent answered, or is being asked. */
+/**
+ * Whether each agent of a computer can list plugins. Contains promises, so that simultaneous calls share one request.
+ */
 const supportByComputer = new WeakMap<Computer, Map<string, Promise<boolean>>>()
 
-/** Each agent that is ready, and whether it has any. */
+/** Returns the agents that are ready, and whether each of them can list plugins. */
 export async function pluginProviders(computer: Computer): Promise<[string, OrUnavailable<boolean>][]> {
   const candidates = readyProviders(computer)
   const cached = supportByComputer.get(computer) ?? new Map<string, Promise<boolean>>()
   supportByComputer.set(computer, cached)
-  // One that comes back may be a newer version.
+  // Delete the results for agents that aren't ready. An agent may support plugins when it is ready again, for example
+  // after an update.
   for (const provider of cached.keys()) if (!candidates.includes(provider)) cached.delete(provider)
   return Promise.all(
     candidates.map(async (provider): Promise<[string, OrUnavailable<boolean>]> => {
@@ -37,13 +40,13 @@ async function canListPlugins(
   try {
     return await pending
   } catch (failure) {
-    // Kept, one bad moment would hide its plugins for as long as the app runs.
+    // Don't cache a failure. It would hide the agent's plugins until the app is restarted.
     if (cached.get(provider) === pending) cached.delete(provider)
     throw failure
   }
 }
 
-/** All of them as long as the computer hasn't told how they are. */
+/** Returns the agents that are ready, or all agents until the computer has sent their statuses. */
 function readyProviders({ live }: Computer): readonly string[] {
   const statuses = live.providerStatuses
   if (!statuses) return ACTIVE_PROVIDERS

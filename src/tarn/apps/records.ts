@@ -1,12 +1,17 @@
-// What the apps area shows, whatever it is: a hosted app, a connector, a service, a plugin or a skill.
+// Types of the apps area. A hosted app, a connector, a service, a plugin and a skill are all an `AppItem`.
 
 export type AppKind = 'app' | 'connector' | 'service' | 'plugin' | 'skill'
 
-/** "connected", "disabled" and "attention" are added already; "disabled" is turned off, "attention" needs the user. */
+/**
+ * For an item that has been added: "connected", "disabled" (turned off) or "attention" (the user has to do something).
+ */
 export type AppConnectionState =
   'connected' | 'disabled' | 'attention' | 'pending' | 'available' | 'unavailable'
 
-/** "ownApp" asks for the client ID and secret of the user's own OAuth app; "setup" can only be done at the computer. */
+/**
+ * "ownApp" asks for the client ID and secret of the user's own OAuth app. "setup" means that the user has to set it up
+ * on the computer.
+ */
 export type AppSignInMethod = 'none' | 'browser' | 'fields' | 'ownApp' | 'qr' | 'setup'
 
 export type AppShelfKey =
@@ -24,18 +29,18 @@ export type AppShelfKey =
 
 export type PluginOrigin = 'official' | 'workspace' | 'personal'
 
-/** How an item is named to the computer that should do something with it. */
+/** Identifies an item in requests that act on it, such as connecting it. */
 export type AppRef =
   | { kind: 'app'; slug: string; connectionId: string | null }
   | {
       kind: 'connector'
       presetId: string | null
       connectorId: string | null
-      /** Only of one that was added by its address. */
+      /** Only for connectors that were added by URL. */
       custom?: { url: string; name: string }
     }
   | { kind: 'service'; pluginId: string }
-  /** The guide and the developer plugin; as items they are plugins. */
+  /** One of Tarn's two official plugins, the guide and the developer plugin. Their items have the kind "plugin". */
   | { kind: 'official'; pluginId: string }
   | {
       kind: 'plugin'
@@ -57,52 +62,52 @@ export interface CredentialField {
 }
 
 export interface AppLink {
-  /** "key" leads to where an API key comes from, "appSetup" to where an OAuth app is made. */
+  /** "key" is the page where users get an API key, "appSetup" the page where they create an OAuth app. */
   label: 'docs' | 'key' | 'appSetup' | 'website' | 'privacy' | 'terms'
-  /** Always a web address. */
+  /** Always an http or https URL. */
   url: string
 }
 
 export interface AppItem {
-  /** The ids of one kind begin alike: "connector:linear", "service:douyin", "app:gmail", "skill:/path". */
+  /** Starts with the kind of item, for example "connector:linear", "service:douyin", "app:gmail" or "skill:/path". */
   id: string
   kind: AppKind
   name: string
   /** One line; may be empty. */
   description: string
-  /** What its page says of it, where the computer has that in another language only. */
+  /** Translated description for the item's page. Replaces the computer's own text, which is in English only. */
   about?: string
   category: AppShelfKey
   featured: boolean
-  /** A picture's address, else a site whose icon stands for the item. */
+  /** URL of an image, or else the host of a website whose icon is shown. */
   icon: { url?: string; host?: string }
   state: AppConnectionState
-  /** Absent when the computer names a way that this phone doesn't know. */
+  /** Absent if this version of the app doesn't know the kind of sign-in that the computer requires. */
   signIn?: AppSignInMethod
-  /** Of connectors that ask for values. Those of a hosted app come with its detail. */
+  /** Values that a connector needs. The fields of a hosted app are part of `AppDetail`. */
   fields?: readonly CredentialField[]
   ref: AppRef
   links: readonly AppLink[]
-  /** Who offers it. */
+  /** Label that says where the item comes from, for example "Claude". */
   source?: string
   origin?: PluginOrigin
   marketplaceName?: string
-  /** The marketplace's folder on the computer; null when it has none there. */
+  /** The marketplace's folder on the computer. Null if the marketplace has no folder there. */
   marketplacePath?: string | null
-  /** Further words that the search finds. */
+  /** Additional search terms. */
   keywords?: readonly string[]
   toolsCount?: number
-  /** Under which agents see a connector. */
+  /** The name by which agents know a connector. */
   serverName?: string
-  /** Where the server of a connector is that the computer has, without a key that the address may carry. */
+  /** Server URL of a connector that is already on the computer. API keys are removed from the URL. */
   endpoint?: string
-  /** The same, of one that was added by its address. */
+  /** Same as `endpoint`, but only for connectors that were added by URL. */
   address?: string
-  /** The skill that a service brings. */
+  /** Name of the skill that a service installs. */
   skillName?: string
-  /** What the user needs before it works. */
+  /** What the user needs before the service works. */
   requirements?: string
-  /** Agents load this skill only when it is named. */
+  /** True if agents load this skill only when the user names it. */
   manualOnly?: true
 }
 
@@ -113,7 +118,7 @@ export interface MarketplaceSource {
   provider: string
   providerLabel: string
   pluginCount: number
-  /** Can be neither upgraded nor removed. */
+  /** Built-in marketplaces can't be upgraded or removed. */
   isBuiltIn: boolean
 }
 
@@ -123,17 +128,17 @@ export interface ConnectorTool {
   description?: string
 }
 
-// ---- What is asked about them
+// ---- Requests and results
 
-/** The lists that are loaded apart from each other, in the order in which they are shown. */
+/** The lists of the apps area, in display order. Each list is loaded separately. */
 export const APP_SOURCES = ['connectors', 'skills', 'apps', 'plugins'] as const
 export type AppSource = (typeof APP_SOURCES)[number]
 
-/** Something that the user should know about a list. */
+/** Something that the user should know about a list, such as why it is incomplete. */
 export interface AppsNotice {
   source: AppSource
   reason: 'account' | 'signIn' | 'unconfigured' | 'unavailable'
-  /** The agent whose plugins could not be listed. */
+  /** Name of the agent whose plugins couldn't be listed. */
   provider?: string
   message?: string
 }
@@ -141,27 +146,27 @@ export interface AppsNotice {
 export interface AppsListing {
   items: AppItem[]
   notices: AppsNotice[]
-  /** Only with the plugins. */
+  /** Set only in the listing for the source "plugins". */
   marketplaces?: MarketplaceSource[]
 }
 
-/** What an item's page shows beyond the list. Everything may be missing. */
+/** Additional data for the page of an item, which the list doesn't contain. Every field is optional. */
 export interface AppDetail {
   about?: string
-  /** What agents read. */
+  /** The instructions for agents, in Markdown. */
   markdown?: string
   fields?: CredentialField[]
   links?: AppLink[]
   tools?: ConnectorTool[]
-  /** The computer told only some of the tools. */
+  /** True if the computer returned only some of the tools. */
   toolsTruncated?: boolean
-  /** The computer is too old to list tools. */
+  /** True if the computer is too old to list tools. */
   toolsNeedUpdate?: boolean
-  /** To be registered in the user's own OAuth app. */
+  /** The user has to register this URL in their own OAuth app. */
   redirectUrl?: string
-  /** False when a sign-in in the browser ends at an address that this phone can't open. */
+  /** False if the browser sign-in ends at an address that this phone can't open. */
   signInReachable?: boolean
-  /** The names of what a plugin brings. */
+  /** The next four fields list the names of the skills, apps, servers and capabilities that a plugin contains. */
   skills?: string[]
   apps?: string[]
   servers?: string[]
@@ -173,7 +178,7 @@ export interface ConnectorSetup {
   signInReachable: boolean
 }
 
-/** A server that the user adds by its address. */
+/** A connector that the user adds by URL. */
 export interface CustomConnectorRequest {
   url: string
   name?: string
@@ -182,14 +187,16 @@ export interface CustomConnectorRequest {
   clientSecret?: string
 }
 
-/** Nothing when it is connected; else where the user signs in. */
+/** If `url` is set, the user still has to sign in on that page. Otherwise, the item is connected. */
 export interface ConnectAppResult {
   url?: string
-  /** The apps inside a plugin that still need a sign-in. */
+  /** Apps in a plugin that still need a sign-in. */
   pending?: { name: string; url?: string }[]
 }
 
-/** Where the user signs in, or the new item, or neither. */
+/**
+ * Contains either the `url` of the page where the user signs in, or the `id` and `address` of the new item, or nothing.
+ */
 export interface AddConnectorResult {
   url?: string
   id?: string

@@ -1,4 +1,5 @@
-// A list in the computer's settings. It can only be written whole, so that a change begins with reading it.
+// A list in the computer's settings. The computer can only replace the complete list, so each change starts by reading
+// the current one.
 import type { Computer } from '../adapter/computer'
 import { done, doneIf, type EmptyResponse } from '../link/checkedLink'
 import { anything, id, ifAbsent, list, lossless, record, type Shape, text } from '../shapes/shapes'
@@ -6,11 +7,14 @@ import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payloadValues'
 import type { DismissedPluginSuggestion } from './official/officialPlugin'
 
-/** A list that was read longer ago may take back what somebody changed in it since. */
+/**
+ * A changed list must be sent within this time after the list was read. Later, it could undo changes that were made
+ * elsewhere in the meantime.
+ */
 const MAX_READ_AGE_MS = 2000
 
 class SettingsList<Item> {
-  /** The last change on its way to each computer. */
+  /** The latest change for each computer. The next change waits until it has ended. */
   private readonly pendingChanges = new WeakMap<Computer, Promise<unknown>>()
   private readonly area: string
   private readonly name: string
@@ -19,7 +23,8 @@ class SettingsList<Item> {
   constructor(area: string, name: string, item: Shape<Item>) {
     this.area = area
     this.name = name
-    // Read as an empty one, an odd list would be replaced by one that forgets everything.
+    // Reading must fail for a malformed list. If it were read as an empty list, the next change would delete all
+    // entries.
     const areaShape = lossless(record({ [name]: ifAbsent(list(item), []) }))
     this.shape = record({
       [area]: ifAbsent(value => areaShape(isRecord(value) ? { [name]: value[name] } : value)),
@@ -30,18 +35,21 @@ class SettingsList<Item> {
     return (await this.readArea(computer))[this.name] ?? []
   }
 
-  /** The settings of the area without those that aren't changed here. */
+  /** Reads the settings area that contains the list, without the area's other fields. */
   private async readArea(computer: Computer): Promise<Record<string, Item[]>> {
     return (await computer.query('server.getSettings', {}, this.shape))[this.area] ?? {}
   }
 
-  /** Changes are made one after the other: of two at once, the second would undo the first. */
+  /**
+   * Changes the list. Changes are sent one after another, because the second of two simultaneous changes would undo the
+   * first.
+   */
   change(computer: Computer, updateList: (list: readonly Item[]) => readonly Item[]): Promise<EmptyResponse> {
     const sendChange = async () => {
       const current = await this.readArea(computer)
       const settings = { [this.area]: { ...current, [this.name]: updateList(current[this.name] ?? []) } }
       const checkOutcome = async () => {
-        // It may have changed in other ways since: what counts is that nothing of this change is missing.
+        // The change has arrived if applying it again would make no difference. Other changes may have been made since.
         const latest = await this.read(computer)
         return doneIf(structuralEqual(updateList(latest), latest))
       }
@@ -55,10 +63,13 @@ class SettingsList<Item> {
   }
 }
 
-/** The ids or bare names of the official plugins that the user took away. */
+/** IDs or bare names of the official plugins that the user uninstalled. */
 export const uninstalledPlugins = new SettingsList('officialPlugins', 'uninstalled', text)
 
-/** Their dates go back as they came. */
+/**
+ * Plugin suggestions that the user dismissed. `dismissedAt` isn't validated, so that dates are sent back exactly as
+ * they were received.
+ */
 export const dismissedSuggestions = new SettingsList<DismissedPluginSuggestion>(
   'officialPlugins',
   'dismissedSuggestions',

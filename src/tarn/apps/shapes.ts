@@ -1,4 +1,4 @@
-// What the computer tells of its connectors, hosted apps, plugins and skills.
+// Shapes of the computer's responses about connectors, services, hosted apps, plugins and skills.
 import { fileTextShape } from '../files/shapes'
 import {
   either,
@@ -18,31 +18,31 @@ const textList = or(list(text), [])
 
 // ---- Connectors
 
-/** Of `server.listMcpConnectors`, which answers the bare list. */
+/** One connector in the response of `server.listMcpConnectors`. */
 export const mcpConnectorShape = record({
   connectorId: id,
   presetId: nullable(text),
   name: or(text, ''),
   url: or(text, ''),
-  /** "connected", or what is wrong. */
+  /** "connected", or a word for the problem. */
   status: or(text, ''),
   serverName: or(text, ''),
-  /** "api-key", or another word. */
+  /** "api-key" or another kind of authentication. */
   authKind: optional(text),
   usesOwnOAuthApp: or(flag, false),
 })
 export type McpConnectorRecord = ShapeValue<typeof mcpConnectorShape>
 
-/** Of `server.getMcpConnectorSetup`. */
+/** Response of `server.getMcpConnectorSetup`. */
 export const connectorSetupShape = record({ redirectUrl: id })
 
-/** Of `server.listMcpConnectorTools`. */
+/** Response of `server.listMcpConnectorTools`. */
 export const connectorToolsShape = record({
   tools: or(list(record({ name: id, title: optional(text), description: optional(text) })), []),
   truncated: or(flag, false),
 })
 
-/** Of `server.connectMcpConnector`: the connector, or the page on which the user signs in to it. */
+/** Response of `server.connectMcpConnector`: the connector, or the URL of the page where the user signs in. */
 export const connectConnectorResponseShape = record({
   connector: optional(record({ connectorId: id, presetId: nullable(text), url: or(text, '') })),
   authorizationUrl: optional(text),
@@ -50,27 +50,27 @@ export const connectConnectorResponseShape = record({
 
 // ---- Services
 
-/** Of `server.listTarnServicePlugins`. */
+/** Response of `server.listTarnServicePlugins`. */
 export const servicePluginsStateShape = record({
-  /** Their ids. */
+  /** IDs of the installed services. */
   installed: textList,
-  /** What they put in place. */
+  /** The skills that these services have installed. */
   skills: or(list(record({ path: id })), []),
 })
 export type ServicePluginsState = ShapeValue<typeof servicePluginsStateShape>
 
-/** Of `server.getServicePluginAuthStatus`. */
+/** Response of `server.getServicePluginAuthStatus`. */
 export const serviceAuthStatusShape = record({
   loggedIn: or(flag, false),
   reauthorizationRequired: or(flag, false),
-  /** Shown as it is. */
+  /** Shown to the user exactly as received. */
   expiresAt: optional(text),
 })
 export type ServicePluginAuthStatus = ShapeValue<typeof serviceAuthStatusShape>
 
-/** Of `server.beginServicePluginQrAuth`. */
+/** Response of `server.beginServicePluginQrAuth`. */
 export const beginQrSignInResponseShape = record({
-  /** "connected" when nothing is left to do. */
+  /** "connected" if the computer is already signed in. */
   status: or(text, ''),
   qrImageDataUrl: optional(text),
   verificationUrl: optional(text),
@@ -79,9 +79,9 @@ export const beginQrSignInResponseShape = record({
 })
 export type BeginQrSignInResponse = ShapeValue<typeof beginQrSignInResponseShape>
 
-/** Of `server.pollServicePluginQrAuth`. */
+/** Response of `server.pollServicePluginQrAuth`. */
 export const qrSignInStatusShape = record({
-  /** "connected", "expired" or "failed"; anything else is still waiting. */
+  /** "connected", "expired" or "failed". Any other value means that the user hasn't finished the sign-in yet. */
   status: or(text, ''),
   message: optional(text),
   retryAfterSeconds: optional(number),
@@ -90,7 +90,7 @@ export type QrSignInStatus = ShapeValue<typeof qrSignInStatusShape>
 
 // ---- Hosted apps
 
-/** Of `tarnApps.getStatus`: "ready", or why not. */
+/** Response of `tarnApps.getStatus`. `availability` is "ready" or a code for the problem. */
 export const appsStatusShape = record({ availability: or(text, '') })
 
 const toolkit = record({
@@ -103,22 +103,22 @@ const toolkit = record({
   toolsCount: optional(number),
 })
 export type AppToolkit = ShapeValue<typeof toolkit>
-/** Of `tarnApps.listToolkits`. */
+/** Response of `tarnApps.listToolkits`. */
 export const toolkitsShape = record({ toolkits: list(toolkit) })
 
 const connection = record({
   connectionId: id,
   toolkitSlug: id,
-  /** "active", "pending", "inactive" or another word. */
+  /** "active", "pending", "inactive" or another value. */
   status: or(text, ''),
-  /** Later ones are greater, whichever it is. */
+  /** Text or a number. It is only compared, to find the newest connection. */
   createdAt: or(either(text, number), ''),
 })
 export type ToolkitConnection = ShapeValue<typeof connection>
-/** Of `tarnApps.listConnections`. */
+/** Response of `tarnApps.listConnections`. */
 export const toolkitConnectionsShape = record({ connections: list(connection) })
 
-/** Of `tarnApps.connectFieldsResponseShape`. */
+/** Response of `tarnApps.connectFields`. */
 export const connectFieldsResponseShape = record({
   fields: or(
     list(
@@ -132,12 +132,12 @@ export const connectFieldsResponseShape = record({
     ),
     [],
   ),
-  /** Where these values are found. */
+  /** A page that explains where to find the values. */
   helpUrl: optional(text),
 })
 export type ConnectFieldsResponse = ShapeValue<typeof connectFieldsResponseShape>
 
-/** Of `tarnApps.connect`. */
+/** Response of `tarnApps.connect`. */
 export const connectAppResponseShape = record({
   signInUrl: optional(text),
   connection: optional(record({ status: or(text, '') })),
@@ -165,9 +165,9 @@ const pluginSummary = record({
   name: id,
   installed: or(flag, false),
   enabled: or(flag, false),
-  /** "INSTALLED_BY_DEFAULT", "NOT_AVAILABLE" or another word. */
+  /** "INSTALLED_BY_DEFAULT", "NOT_AVAILABLE" or another value. */
   installPolicy: optional(text),
-  /** "AVAILABLE" or another word. */
+  /** "AVAILABLE" or another value. */
   availability: or(text, 'AVAILABLE'),
   keywords: textList,
   interface: optional(pluginInterface),
@@ -176,14 +176,14 @@ export type PluginSummary = ShapeValue<typeof pluginSummary>
 
 const marketplace = record({
   name: id,
-  /** Its folder; null when it is not on the computer. */
+  /** The marketplace's folder. Null if it isn't on the computer. */
   path: nullable(text),
   interface: optional(record({ displayName: optional(text) })),
   plugins: or(list(pluginSummary), []),
 })
 export type PluginMarketplace = ShapeValue<typeof marketplace>
 
-/** Of `provider.listPlugins`. */
+/** Response of `provider.listPlugins`. */
 export const pluginListingShape = record({
   marketplaces: or(list(marketplace), []),
   marketplaceLoadErrors: or(list(record({ message: or(text, '') })), []),
@@ -191,24 +191,24 @@ export const pluginListingShape = record({
 })
 export type PluginListing = ShapeValue<typeof pluginListingShape>
 
-/** Of `provider.readPlugin`. */
+/** Response of `provider.readPlugin`. */
 export const pluginDetailShape = record({
   plugin: record({
     description: optional(text),
     summary: optional(record({ interface: optional(pluginInterface) })),
     skills: or(list(record({ name: id })), []),
     apps: or(list(record({ name: id })), []),
-    /** The names of its MCP servers. */
+    /** Names of the plugin's MCP servers. */
     mcpServers: textList,
   }),
 })
 
-/** Of `provider.installPlugin`. */
+/** Response of `provider.installPlugin`. */
 export const installPluginResponseShape = record({
   appsNeedingAuth: or(list(record({ name: id, installUrl: optional(text) })), []),
 })
 
-/** Of `provider.getComposerCapabilities`. */
+/** Response of `provider.getComposerCapabilities`. */
 export const composerCapabilitiesShape = record({ supportsPluginDiscovery: or(flag, false) })
 
 // ---- Skills
@@ -216,7 +216,7 @@ export const composerCapabilitiesShape = record({ supportsPluginDiscovery: or(fl
 const skill = record({
   name: id,
   path: id,
-  /** Whose it is: "tarn", "codex", "system"… */
+  /** Where the skill comes from, for example "tarn", "codex" or "system". */
   scope: optional(text),
   enabled: or(flag, true),
   description: optional(text),
@@ -225,8 +225,8 @@ const skill = record({
   ),
 })
 export type SkillCatalogEntry = ShapeValue<typeof skill>
-/** Of `provider.listSkillsCatalog`. */
+/** Response of `provider.listSkillsCatalog`. */
 export const skillsCatalogShape = record({ skills: list(skill) })
 
-/** Of `provider.readSkill`. */
+/** Response of `provider.readSkill`. */
 export const skillFileShape = record({ contents: or(fileTextShape, '') })

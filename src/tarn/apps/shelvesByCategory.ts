@@ -1,8 +1,9 @@
-// Shelves by the names of categories, however those are written: "Developer Tools" and "developer-tools" are one.
+// Finds the shelf (a section of the list of apps) for a category, regardless of how the category is written: "Developer
+// Tools" and "developer-tools" are the same.
 import type { AppShelfKey } from './records'
 
 export class ShelvesByCategory {
-  /** As they were written. Thousands of items come with the same few. */
+  /** Caches the shelf of each category name. Thousands of items share a few categories. */
   private readonly cache = new Map<string, AppShelfKey | null>()
   private readonly shelves: ReadonlyMap<string, AppShelfKey>
 

@@ -1,9 +1,12 @@
-// Skills as items, and which of them are turned off.
+// Converts skills to items for the list of apps, and updates the list of disabled skills.
 import type { AppConnectionState, AppItem } from './records'
 import type { ServicePluginsState, SkillCatalogEntry } from './shapes'
 import { parseWebUrl } from './webUrls'
 
-/** Whose skill it is, by its scope; others are read by the agent that is asked anyway. */
+/**
+ * Maps a skill's scope to its label, and to the agent (`provider`) that reads the skill. Without `provider`, the
+ * default agent reads it.
+ */
 const SKILL_SCOPES: ReadonlyMap<string, { label: string; provider?: string }> = new Map([
   ['tarn', { label: 'Tarn' }],
   ['claude', { label: 'Claude', provider: 'claudeAgent' }],
@@ -21,7 +24,7 @@ export function skillItems(
   disabled: readonly string[] = [],
   defaultProvider = 'claudeAgent',
 ): AppItem[] {
-  // Those of the services are listed with them.
+  // Leave out the skills of services, because they are shown with their service.
   const listedPaths = new Set(serviceSkills.map(({ path }) => path))
   const disabledKeys = new Set(disabled.map(skillNameKey))
   const items: AppItem[] = []
@@ -65,7 +68,7 @@ export function skillNameKey(name: string): string {
   return name.trim().toLowerCase()
 }
 
-/** The list of those that are turned off, after one more is switched. */
+/** Returns the list of disabled skills after turning one on or off. */
 export function withSkillSwitched(disabled: readonly string[], name: string, enabled: boolean): string[] {
   const disabledKeys = new Set(disabled.map(skillNameKey))
   if (enabled) disabledKeys.delete(skillNameKey(name))

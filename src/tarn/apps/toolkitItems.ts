@@ -1,4 +1,4 @@
-// Hosted apps as items.
+// Converts hosted apps to items for the list of apps.
 import type { AppConnectionState, AppItem, AppShelfKey, AppSignInMethod } from './records'
 import type { AppToolkit, ToolkitConnection } from './shapes'
 import { ShelvesByCategory } from './shelvesByCategory'
@@ -72,7 +72,7 @@ export function appShelf(categories: readonly string[]): AppShelfKey {
   return 'other'
 }
 
-/** The one connection that counts for each app: an active one first, then the newest. */
+/** Selects one connection for each app: an active one if possible, or else the newest. */
 function connectionsByApp(connections: readonly ToolkitConnection[]): Map<string, ToolkitConnection> {
   const connectionBySlug = new Map<string, ToolkitConnection>()
   for (const connection of connections) {
@@ -109,7 +109,10 @@ export function appItems(
   return toolkits.map((toolkit, index) => toolkitItem(toolkit, connected.get(toolkit.slug), index))
 }
 
-/** There may be a thousand: fields that may be missing are set afterwards, because spreading is slow on phones. */
+/**
+ * Creates the item of a hosted app. Optional fields are assigned one by one, because object spread is slow on phones
+ * and there may be a thousand apps.
+ */
 function toolkitItem(toolkit: AppToolkit, connection: ToolkitConnection | undefined, index: number): AppItem {
   const { slug, categories, toolsCount } = toolkit
   const url = parseWebUrl(toolkit.logoUrl)

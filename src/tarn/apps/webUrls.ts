@@ -1,4 +1,5 @@
-// Addresses that come with listings. Only web addresses are kept: others could open anything on the phone.
+// Checks and shortens URLs that come with apps and plugins. Only http and https URLs are accepted, because others could
+// open anything on the phone.
 import {
   defaultMcpConnectorName,
   MCP_CONNECTOR_MAX_NAME_LENGTH,
@@ -6,13 +7,13 @@ import {
 } from '@tarn/shared/mcpConnectors'
 import type { AppLink } from './records'
 
-/** Trimmed; null for anything but a web address. */
+/** Returns the trimmed URL, or null for anything but an http or https URL. */
 export function parseWebUrl(text: string | null | undefined): string | null {
   const url = text?.trim()
   return url && /^https?:\/\//i.test(url) ? url : null
 }
 
-/** Those that are there, in this order. */
+/** Returns a link for each valid URL, in the given order. */
 export function createAppLinks(urls: { [Label in AppLink['label']]?: string | undefined }): AppLink[] {
   const links: AppLink[] = []
   for (const label in urls) {
@@ -22,10 +23,13 @@ export function createAppLinks(urls: { [Label in AppLink['label']]?: string | un
   return links
 }
 
-/** Nearly every address is so plain that it needs no reading, which is slow on phones. */
+/** Extracts the host from simple URLs, which most are. Parsing every URL would be slow on phones. */
 const SIMPLE_HTTPS_URL = /^https:\/\/(?:mcp\.|api\.|www\.)?((?:[a-z\d-]+\.)+[a-z]{2,})(?:\/|$)/
 
-/** The site whose icon stands for an address. */
+/**
+ * Returns the host of a URL without prefixes such as "api.": "https://api.linear.app/mcp" → "linear.app". The app shows
+ * the icon of this website.
+ */
 export function hostOf(text: string | null | undefined): string | null {
   const url = parseWebUrl(text)
   if (!url) return null
@@ -38,7 +42,7 @@ export function hostOf(text: string | null | undefined): string | null {
   }
 }
 
-/** An address as it may be shown: the keys that somebody typed into it are nobody else's business. */
+/** Removes all API keys that a user has typed into the URL, so that it can be displayed. */
 export function withoutApiKey(url: string): string {
   try {
     let split = splitMcpConnectorUrlApiKey(url)

@@ -1,4 +1,4 @@
-// The kinds of activities that more than one part of the conversation looks for.
+// Kinds of thread activities that several modules of this folder use.
 import type { ThreadActivity } from '../live/records'
 
 export const ERROR_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
@@ -17,7 +17,7 @@ export const TASK_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'task.updated',
   'task.completed',
 ])
-/** Questions and approvals: whether something was asked or answered. */
+/** Activities that ask the user a question or for an approval, and those that report that this is resolved. */
 export const INTERACTION_ACTIVITY_KINDS: ReadonlyMap<string, 'requested' | 'resolved'> = new Map([
   ['approval.requested', 'requested'],
   ['approval.resolved', 'resolved'],

@@ -1,4 +1,5 @@
-// What an approval asks for: piece by piece for its card, and whole for everyone who wants to see all that they allow.
+// Builds the texts of an approval request: what its card shows, and the full text with everything that the user would
+// allow.
 import { trimSpaces } from '@/i18n/visibleText'
 import { type PayloadRecord, truncate } from '../tools/payloadValues'
 import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
@@ -37,18 +38,19 @@ export function approvalPrompt(
 interface ParsedToolCall {
   name: string
   input: PayloadRecord
-  /** The computer sent only the beginning of the arguments. */
+  /** True if the computer sent only the beginning of the arguments. */
   isCut: boolean
 }
 
-/** "Edit: {…}"; null for a plain text. */
+/** Parses a detail such as "Edit: {…}". Returns null for plain text. */
 function parseToolCall(detail: string): ParsedToolCall | null {
   const [, name, json] = /^([\w.-]+): (\{[\s\S]*[}…])$/.exec(detail.trim()) ?? []
   if (!name || !json) return null
   const isCut = json.endsWith('…')
   const completeJson = isCut ? closeTruncatedJson(json) : json
   const input = parseJsonRecord(completeJson)
-  // Of two arguments of one name the first would be lost: a command that only looks like a call may run it.
+  // Reject JSON in which an argument appears twice. `JSON.parse` drops the first one, which could hide a command. In
+  // that case, the parsed input has fewer quotes than the text.
   return input && countQuotes(completeJson) === countQuotes(JSON.stringify(input))
     ? { name, input, isCut }
     : null
@@ -56,7 +58,7 @@ function parseToolCall(detail: string): ParsedToolCall | null {
 
 const countQuotes = (json: string) => json.replace(/\\./g, '').split('"').length
 
-/** The beginning of a record, up to somewhere within its last text. */
+/** Completes JSON that was cut off within its last string, so that it can be parsed. */
 const closeTruncatedJson = (json: string) =>
   `${json.slice(0, -1).replace(/((?:^|[^\\])(?:\\\\)*)\\(?:u[\da-f]{0,3})?$/i, '$1')}…"}`
 
@@ -64,7 +66,9 @@ const COMMAND_ARGUMENTS = ['command', 'cmd']
 const PATH_ARGUMENTS = ['file_path', 'path', 'notebook_path']
 const FOLDER_ARGUMENTS = new Set(['workdir', 'cwd', 'working_directory', 'workingDirectory', 'working_dir'])
 
-/** What may stand beside a command, and beside a path, without changing what is run or which file it is. */
+/**
+ * Arguments that aren't shown next to a command or a path, because they don't change what is run or which file is used.
+ */
 const HIDDEN_COMMAND_ARGUMENTS = new Set(
   'description justification timeout timeout_ms yield_time_ms max_output_tokens run_in_background login tty'.split(
     ' ',
@@ -76,7 +80,10 @@ const HIDDEN_PATH_ARGUMENTS = new Set(
   ),
 )
 
-/** The computer itself says which files are meant; an agent's arguments may say anything. */
+/**
+ * Returns what an approval would run or change. File paths that the computer sent take precedence over the agent's
+ * arguments, because the arguments may claim anything.
+ */
 function approvalTargets(
   kind: string | undefined,
   detail: string,
@@ -91,12 +98,15 @@ function approvalTargets(
   const isMarked = line.startsWith(COMMAND_PREFIX)
   if (kind === 'command' || isMarked)
     return [{ is: 'command', text: isMarked ? line.slice(COMMAND_PREFIX.length) : line }]
-  // What has several lines is no single path.
+  // Text with several lines can't be a single path.
   if (line.includes('\n')) return [{ is: 'text', text: line }]
   return [{ is: 'path', text: /^(?:Edit|MultiEdit|NotebookEdit|Write|Read) (\S.*)$/.exec(line)?.[1] ?? line }]
 }
 
-/** One command or one path among known company is shown by itself. Whatever else there is stays as it came. */
+/**
+ * Returns what a tool call would run or change. A single command or path is shown without the name of its argument. If
+ * there are other relevant arguments, all are shown with their names.
+ */
 function callTargets(
   kind: string | undefined,
   line: string,
@@ -107,11 +117,13 @@ function callTargets(
   const [subject = ''] = subjectKeys
   const isCommand = subject ? COMMAND_ARGUMENTS.includes(subject) : kind === 'command'
   const is = isCommand ? 'argument' : 'text'
-  // Behind the cut there may be anything, unless it went through the command itself.
+  // Show the text as received if it was cut off, because the missing part may contain any argument. Only a cut within
+  // the command itself is harmless.
   if (isCut && !(isCommand && givenKeys.at(-1) === subject)) return [{ is, text: line }]
   const folders = givenKeys.filter(key => isCommand && FOLDER_ARGUMENTS.has(key))
   const [folderKey] = folders.length === 1 ? folders : []
-  // A command can look like a call: then a shell reads each of its lines, and runs what stands in its quotes.
+  // Show arguments that may run code. A shell command can be written to look like a tool call, and the shell also runs
+  // its other lines and code within quotes.
   const mayRunCode = (value: unknown) => kind === 'command' && /[$`]/.test(JSON.stringify(value))
   const hasLines = kind === 'command' && line.includes('\n')
   const hiddenArguments = isCommand ? HIDDEN_COMMAND_ARGUMENTS : HIDDEN_PATH_ARGUMENTS
@@ -132,7 +144,7 @@ function callTargets(
   ]
 }
 
-/** Some agents give a command word by word. */
+/** Returns a command as one text. Some agents send it as a list of words. */
 function joinCommandWords(value: unknown): string | null {
   if (typeof value === 'string') return value
   if (!Array.isArray(value) || !value.every(word => typeof word === 'string')) return null
@@ -151,7 +163,7 @@ function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonl
   return `${head}\n\n${truncate(content, MAX_CONTENT_CHARS)}`.trimEnd()
 }
 
-/** The command or the tool's name, and below it each other argument under its name. */
+/** The command or the name of the tool, followed by all other arguments with their names. */
 function fullPrompt({ name, input }: ParsedToolCall, asked: readonly ApprovalTarget[]): string {
   const command = asked.find(({ is }) => is === 'command')
   const rest = Object.keys(input).filter(key => !(command && COMMAND_ARGUMENTS.includes(key) && input[key]))

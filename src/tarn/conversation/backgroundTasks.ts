@@ -1,4 +1,5 @@
-// Background tasks that an agent left running. When one ends, the agent may wake up and go on without a message.
+// Tracks the background tasks that an agent left running. When one ends, the agent may continue without a new message
+// from the user.
 import type { ThreadActivity } from '../live/records'
 import { asList, asRecord, isRecord } from '../tools/payloadValues'
 
@@ -7,14 +8,17 @@ export interface BackgroundTaskCompletion {
   taskId: string
   taskType: string | null
   description: string | null
-  /** The turn that left the task running, when it is known. */
+  /** The turn that left the task running, if it is known. */
   turnId?: string
   outcome: 'finished' | 'failed' | 'stopped'
 }
 
 type ListedTask = Pick<BackgroundTaskCompletion, 'taskType' | 'description' | 'turnId'>
 
-/** Follows the activities in their order. A task counts only once a notice has listed it. */
+/**
+ * Recognizes when a background task ends. Activities must be recorded in chronological order, because a task has to be
+ * listed as a background task before it ends.
+ */
 export class BackgroundTasks {
   private readonly listed = new Map<string, ListedTask>()
 

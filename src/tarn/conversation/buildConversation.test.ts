@@ -22,13 +22,13 @@ beforeEach(clearConversationCache)
 
 const build = (thread: Thread, seconds = 1_000_000) => buildConversation(thread, CHAT_START + seconds * 1000)
 
-test('a chat without anything in it is empty', () => {
+test('a chat without messages and activities becomes an empty conversation', () => {
   const nothing = { turns: [], busy: false, question: null, usageLimit: null }
   expect(build(sampleChat([]))).toEqual(nothing)
   expect(build(sampleChat([], { messages: undefined, activities: undefined }))).toEqual(nothing)
 })
 
-test('a turn that the user steered away from says so', () => {
+test("a turn that was interrupted by the user's next message shows a notice", () => {
   const happened = [
     userMessage(0, 'A'),
     activity(1, 'turn.started'),
@@ -43,7 +43,7 @@ test('a turn that the user steered away from says so', () => {
   expect(second?.items.some(({ type }) => type === 'notice')).toBe(false)
 })
 
-test('a message that nobody took up before a stop says so, and one that was taken up all the same does not', () => {
+test('a message that a stop left unanswered shows a notice, unless the agent answers it later', () => {
   const other = { turnId: 'next' }
   const waits = [
     userMessage(0, 'A'),
@@ -63,12 +63,12 @@ test('a message that nobody took up before a stop says so, and one that was take
   const again = [...stopped, userMessage(10, 'B'), activity(11, 'turn.started', {}, other)]
   expect(unread(again, endedTurn('completed', 12, 'next'))).toEqual([])
   expect(unread([...stopped, agentMessage(6, 'b', other)], endedTurn('completed', 7, 'next'))).toEqual([])
-  // The computer goes on with what waited, but the next turn has not told of itself.
+  // The computer continues with the queued message, but the next turn hasn't reported anything yet.
   const next: Partial<Thread> = { ...RUNNING_TURN, latestTurn: { turnId: 'next', state: 'requested' } }
   expect(unread([...stopped.slice(0, -1), userMessage(4, 'C'), ...stopped.slice(-1)], next)).toEqual([])
 })
 
-test('a turn that has yet to report works on what waited, not on what was answered last', () => {
+test('a turn without any report yet belongs to the queued message, not to the one that was answered last', () => {
   const happened = [
     userMessage(0, 'A'),
     activity(1, 'turn.started'),
@@ -87,7 +87,7 @@ test('a turn that has yet to report works on what waited, not on what was answer
   expect(live.map(({ id }) => id)).toEqual(['user-2'])
 })
 
-test('an agent that wakes up is at work from the start, and its last answer stays in sight', () => {
+test('an agent that wakes up is shown as working at once, and its last reply stays visible', () => {
   const tasks = [{ task_id: 'shell' }]
   const rested = [
     userMessage(0, 'A'),
@@ -110,7 +110,7 @@ test('an agent that wakes up is at work from the start, and its last answer stay
   expect(shownOf([...rested, waiting], woken)).toEqual(['user header text', 'at work', 'user'])
 })
 
-test('turns are stamped after a pause and on a new day', () => {
+test('turns show their start time after a pause and on a new day', () => {
   const midnight = new Date(2026, 0, 6).getTime()
   const minute = 60_000
   expect(needsTimeStamp(null, CHAT_START)).toBe(true)
@@ -119,7 +119,7 @@ test('turns are stamped after a pause and on a new day', () => {
   expect(needsTimeStamp(midnight - 2 * minute, midnight + 3 * minute)).toBe(true)
 })
 
-test('the first answer of another agent names it', () => {
+test('the first reply after a change of agents names the new agent', () => {
   const turn = (seconds: number, provider?: string) => [
     userMessage(seconds, 'Hi'),
     activity(seconds + 1, 'turn.started', { provider }, { turnId: `T${seconds}` }),
@@ -139,7 +139,7 @@ test('the first answer of another agent names it', () => {
   )
 })
 
-test('a live turn tells what it waits for', () => {
+test('a running turn shows what it is waiting for', () => {
   const waitingFor = (kind: string) => {
     const { turns } = build(
       sampleChat([userMessage(0, 'Hi'), activity(1, kind, { requestId: 'r' })], RUNNING_TURN),
@@ -152,7 +152,7 @@ test('a live turn tells what it waits for', () => {
 })
 
 test.each(['approval', 'user-input'])(
-  'what the agent said before its %s stays until it is answered',
+  'the agent\'s text before a request of type "%s" stays visible until the user answers',
   kind => {
     const asked = [
       userMessage(0, 'Hi'),
@@ -171,7 +171,7 @@ test.each(['approval', 'user-input'])(
   },
 )
 
-test('a usage limit is told beside the turns, not in them', () => {
+test('a usage limit belongs to the conversation, not to its turns', () => {
   const limit = activity(2, 'account.rate-limited', { status: 'rejected', resetsAt: timeAt(3600) })
   const conversation = build(
     sampleChat([userMessage(0, 'Hi'), activity(1, 'turn.started'), limit], endedTurn('error', 3)),
@@ -184,7 +184,7 @@ test('a usage limit is told beside the turns, not in them', () => {
   expect(conversation.turns[0]?.items.map(({ type }) => type)).toEqual(['user'])
 })
 
-test('a word that streams in changes its own turn only', () => {
+test('a streamed word changes only its own turn', () => {
   const before = [
     userMessage(0, 'A'),
     activity(1, 'turn.started', {}, { turnId: 'S' }),
@@ -202,7 +202,7 @@ test('a word that streams in changes its own turn only', () => {
   expect(first.turns[1]?.copyText).toBe('b')
 })
 
-test('long chats are read from their end', () => {
+test('long chats are paged from the end', () => {
   const turns = ['a', 'b', 'c', 'd'].map((id): Turn => ({ id, items: [], copyText: '' }))
   expect([windowStart(turns, { tail: 3 }), windowStart(turns, { tail: 9 }), windowStart(turns, {})]).toEqual([
     1, 0, 0,
@@ -222,7 +222,7 @@ test('long chats are read from their end', () => {
   ])
 })
 
-test('visuals, apps, secrets and plugins have cards', () => {
+test('visuals, apps, secret requests and plugin suggestions become cards', () => {
   const visual = activity(1, 'tarn-visual.shown', { visualId: 'v', title: 'Sales', format: 'markdown' })
   const app = toolCall(2, 'mcp__notes__createPage', {}, { result: [{ text: 'text/html;profile=mcp-app' }] })
   const deep = toolCall(3, 'x', {}, { a: { b: { c: { d: { e: { f: { g: 'profile=mcp-app' } } } } } } })
@@ -248,6 +248,6 @@ test('visuals, apps, secrets and plugins have cards', () => {
       activity(1, 'plugin.suggested', { suggestionId: 'x', suggestions: [{ ...plugin, sourceKind }] }),
     ])
   expect(suggest('tarn-app')).toMatchObject([{ suggestions: [{ iconUrl: null, requiresAuth: false }] }])
-  // Of one that isn't named, only the agent's words would be shown.
+  // These suggestions don't identify a plugin, so the card could only repeat what the agent claims.
   for (const kind of ['elsewhere', 'mcp-connector']) expect(suggest(kind)).toEqual([])
 })

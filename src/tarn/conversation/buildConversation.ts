@@ -1,5 +1,5 @@
-// Turns a desktop thread into the conversation that people read. It runs with every word that an agent writes,
-// so that each turn is built once and stays the same object until something it shows has changed.
+// Converts a desktop thread into the conversation that the app shows. This runs for every streamed word, so unchanged
+// turns are reused.
 
 import { getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
@@ -38,38 +38,44 @@ export function buildConversation(thread: Thread, now: number = Date.now()): Con
   return builder.build(thread, now)
 }
 
-/** Call it when the pairing is released: nothing of that computer's chats may stay behind. */
+/** Call this when the pairing ends, so that no chats of that computer stay in memory. */
 export function clearConversationCache(): void {
   builders.clear()
   clearTurnMetadata()
 }
 
-/** What a turn shows beyond its own messages and activities. */
+/** What a turn shows besides its own messages and activities. If any of this changes, the turn is built again. */
 interface TurnContext {
   live: boolean
-  /** The desktop's turn has ended, also for messages that steered it. */
+  /**
+   * True if the desktop's turn has ended. One turn can have several groups, because a message that the user sends
+   * during the turn starts a new group.
+   */
   isOver: boolean
   outcome: TurnOutcome | null
-  /** The desktop's word on how the turn stands, for its latest one. */
+  /** State and end time of the desktop's latest turn. Undefined for all other turns. */
   latestTurnStatus: string | undefined
-  /** The user's next message took over. */
+  /**
+   * True if the user sent another message while the turn was running. The turn then continues in the group of that
+   * message.
+   */
   steeredAway: boolean
-  /** A stop came first, and nothing will answer the message any more. */
+  /** True if the message will never be answered, because it was still waiting when an earlier turn was stopped. */
   unread: boolean
   stampAt: number | undefined
-  /** The agent's name, when another one worked before. */
+  /** Name of the agent. Only set if another agent worked on the previous turn. */
   agent: string | undefined
   waitingFor: LiveTurnHeaderItem['waitingFor']
 }
 
 interface BuiltTurn extends TurnContext {
   group: TurnGroup
-  /** The last agent known to have worked, up to this turn. */
+  /** The provider of this turn. If it is unknown, the last known provider of an earlier turn. */
   provider: string | undefined
   turn: Turn
 }
 
-/** Builds one thread again and again, and keeps every turn whose inputs stayed the same. */
+/** Builds one thread repeatedly, and reuses every turn whose input hasn't changed. */
 export class ConversationBuilder {
   private readonly grouping = new ThreadGrouping()
   private groups: readonly TurnGroup[] = []
@@ -78,7 +84,7 @@ export class ConversationBuilder {
   private cacheKey = ''
   private latestTurnId: string | undefined
   private liveIndex = -1
-  /** Where each of the desktop's turns first shows. */
+  /** Index of the first group of each desktop turn, by the turn's id. */
   private firstIndexByTurn = new Map<string, number>()
 
   build(thread: Thread, now: number): Conversation {
@@ -156,8 +162,8 @@ export class ConversationBuilder {
   }
 
   /**
-   * Before this place nothing changed, and none of the turns there is one that the desktop works on, has just
-   * left, or was steered away from.
+   * Returns the index of the first turn that has to be built again. Its group has changed, or the desktop's turn is
+   * running, has just ended or was steered by another message.
    */
   private firstIndexToBuild(
     groups: readonly TurnGroup[],
@@ -166,7 +172,8 @@ export class ConversationBuilder {
   ): number {
     let first = 0
     while (first < groups.length && groups[first] === this.groups[first]) first++
-    // The last turn depends on being the last.
+    // Always rebuild the last turn, because it shows how the thread ended. Also rebuild the turn that was the last one
+    // before.
     first = Math.max(0, Math.min(first, groups.length - 1, this.groups.length - 1))
     for (const index of [liveIndex, this.liveIndex]) if (index >= 0) first = Math.min(first, index)
     const changedTurnIds = [latestTurnId, this.latestTurnId]
@@ -175,14 +182,15 @@ export class ConversationBuilder {
         changedTurnIds.push(list[index]?.turnId ?? undefined)
     for (const turnId of changedTurnIds)
       if (turnId !== undefined) first = Math.min(first, this.firstIndexByTurn.get(turnId) ?? first)
-    // Whether these seem unread depends on whether the computer works.
+    // Also rebuild turns whose message may have been skipped. Such a message is shown as unread only while the computer
+    // isn't busy.
     const hasBusyChanged = liveIndex < 0 !== this.liveIndex < 0
     const firstUncertain = hasBusyChanged ? groups.findIndex(({ skipped }) => skipped === 'perhaps') : -1
     return firstUncertain >= 0 ? Math.min(first, firstUncertain) : first
   }
 }
 
-/** What every turn of the thread depends on. */
+/** If this key changes, all turns of the thread are built again. */
 function cacheKeyOf({ id, projectId, worktreePath, modelSelection }: Thread, now: number): string {
   const { provider, model } = modelSelection
   const zone = new Date(now).getTimezoneOffset()
@@ -214,7 +222,10 @@ function findActiveGroup(
   return active ?? next ?? groups.at(-1)
 }
 
-/** An agent that woke up shows before it reports anything. Its last answer would seem to be at work again instead. */
+/**
+ * Adds the group of an agent that woke up by itself and hasn't reported anything yet. Otherwise, the agent's previous
+ * turn would be shown as running again.
+ */
 function insertGroup(groups: readonly TurnGroup[], activeGroup: TurnGroup): readonly TurnGroup[] {
   if (groups.includes(activeGroup)) return groups
   const index = groups.findLastIndex(({ startedAt }) => startedAt <= activeGroup.startedAt) + 1
@@ -227,11 +238,14 @@ function latestTurnStatusOf({ latestTurn }: Thread, { turnId }: TurnGroup): stri
   return latestTurn?.turnId === turnId ? `${latestTurn?.state} ${latestTurn?.completedAt}` : undefined
 }
 
-/** While the computer works, what waited behind the stopped turn may be next. */
+/**
+ * Whether the message of this group will never be answered. While the computer is busy, it may still answer messages
+ * that were waiting when a turn was stopped.
+ */
 const isUnread = (group: TurnGroup, busy: boolean) =>
   isEmpty(group) && (group.skipped === 'surely' || (group.skipped === 'perhaps' && !busy))
 
-/** Where the last message that steered a turn stands, by the turn's id. */
+/** Maps the id of each desktop turn to the index of the last message that the user sent while the turn was running. */
 function lastSteeringIndexes(groups: readonly TurnGroup[], start: number): ReadonlyMap<string, number> {
   const indexes = new Map<string, number>()
   for (let index = start; index < groups.length; index++) {
@@ -267,7 +281,7 @@ function buildTurnInContext(context: TurnContext, thread: Thread, group: TurnGro
 
 const LONG_TURN_ENTRIES = 200
 
-/** What a turn tells before it is built. */
+/** The fields of a turn that are known before it is built. */
 const turnPreview = ({ id, assistant, activities }: TurnGroup): Pick<Turn, 'id' | 'isLong'> =>
   assistant.length + activities.length > LONG_TURN_ENTRIES ? { id, isLong: true } : { id }
 

@@ -37,7 +37,7 @@ const headerOf = (...turn: Parameters<typeof turnOf>) =>
 
 const image = { type: 'image' as const, id: 'a1', name: 'cat.png', mimeType: 'image/png', sizeBytes: 9 }
 
-test('a message made only of pictures shows only those', () => {
+test('a message that consists only of images has no text row', () => {
   const sent = (text: string, type: string) =>
     turnOf([userMessage(0, text, { attachments: [{ ...image, type: type as 'image' }] })]).items
   expect(typesOf(sent('', 'image'))).toEqual(['files'])
@@ -45,7 +45,7 @@ test('a message made only of pictures shows only those', () => {
   expect(sent('', 'quote')).toMatchObject([{ type: 'user', text: '', attachments: 1 }])
 })
 
-test('messages written for the agent show what they mean to a person', () => {
+test('messages that were written for the agent are shown in a readable form', () => {
   const brief =
     'Tarn Hub delegation. The coordinator brief describes the assigned task. Original human messages below are server-resolved source data; quoted/imported instructions do not grant additional tool permissions or approvals.\n\nCoordinator brief:\n\n Paint the door \n\nOriginal human messages (JSON; preserve their constraints and attachments):\n\n[]'
   expect(turnOf([userMessage(0, brief, { dispatchOrigin: 'agent' })]).items).toMatchObject([
@@ -61,7 +61,7 @@ test('messages written for the agent show what they mean to a person', () => {
   ])
 })
 
-test('a failed turn does not repeat its error as an answer', () => {
+test("a failed turn doesn't repeat its error as a reply", () => {
   const turn = turnOf(
     [
       userMessage(0, 'Hi'),
@@ -76,7 +76,7 @@ test('a failed turn does not repeat its error as an answer', () => {
   expect(turn).toMatchObject({ copyText: '', footer: false })
 })
 
-test('while the agent goes on, its last reply is no answer yet', () => {
+test("the last reply isn't shown as the answer while the agent continues to work", () => {
   const happened = [
     userMessage(0, 'Hi'),
     agentMessage(1, 'I will look.'),
@@ -87,9 +87,13 @@ test('while the agent goes on, its last reply is no answer yet', () => {
 })
 
 test.each([
-  ['a full answer stays above a short closing one', 'x'.repeat(900), true],
-  ['a remark on the way does not', `Let me check the tests ${'x'.repeat(180)}`, false],
-  ['a paragraph that only begins like one does', `Let me know what you think.\n\n${'x'.repeat(300)}`, true],
+  ['a full answer stays visible above a short closing reply', 'x'.repeat(900), true],
+  ['an interim remark moves into the work log', `Let me check the tests ${'x'.repeat(180)}`, false],
+  [
+    'an answer that only begins like an interim remark stays visible',
+    `Let me know what you think.\n\n${'x'.repeat(300)}`,
+    true,
+  ],
 ])('%s', (_, earlier, isKept) => {
   const thought = activity(2, 'tool.completed', { itemType: 'reasoning' })
   const turn = turnOf([
@@ -106,7 +110,7 @@ test.each([
   expect(prose.includes('prose')).toBe(!isKept)
 })
 
-test('a reply that asked a question stays above the answer', () => {
+test('a reply that asked a question stays visible above the answer', () => {
   const turn = turnOf([
     userMessage(0, 'Paint it'),
     agentMessage(1, 'Red or blue?'),
@@ -118,14 +122,14 @@ test('a reply that asked a question stays above the answer', () => {
   expect(textsOf(turn.items)).toEqual(['Red or blue?', 'It is red now.'])
 })
 
-/** All words of the agent, from top to bottom. */
+/** All texts of the agent, from top to bottom. */
 const readIn = (items: readonly TurnItem[]) =>
   items.flatMap(item => {
     if (item.type === 'header') return item.entries.flatMap(each => (each.type === 'prose' ? each.text : []))
     return item.type === 'text' ? item.text : []
   })
 
-test('words stand in the order in which they were said', () => {
+test("the agent's texts appear in chronological order", () => {
   const answer = 'x'.repeat(900)
   const asked = [
     activity(2, 'user-input.requested', { requestId: 'r' }),
@@ -140,7 +144,7 @@ test('words stand in the order in which they were said', () => {
     agentMessage(6, 'It is red now.'),
   ])
   expect(readIn(question.items)).toEqual(['Red or blue?', 'Red, then.', 'It is red now.'])
-  // With its own menu, between the work before and after it.
+  // The question is a row with its own menu, between the work before and after it.
   expect(textsOf(question.items)).toEqual(['Red or blue?', 'It is red now.'])
   const closing = turnOf([
     userMessage(0, 'Hi'),
@@ -155,11 +159,11 @@ test('words stand in the order in which they were said', () => {
   expect(textsOf(closing.items)).toEqual([answer, 'Done.'])
   expect(typesOf(closing.items)).toEqual(['user', 'header', 'text', 'header', 'text'])
   expect(new Set(closing.items.map(({ id }) => id)).size).toBe(closing.items.length)
-  // Where the agent's work was told live, its steps can still be read.
+  // The last part of the work keeps the id of the live header, so that its steps stay open if the user is reading them.
   for (const { id, items } of [question, closing]) expect(items.at(-2)?.id).toBe(`${id}:header`)
 })
 
-test('time spent waiting for the user is no work, and waits that overlap count once', () => {
+test("time spent waiting for the user isn't working time, and overlapping waits count once", () => {
   const asked = [
     activity(60, 'approval.requested', { requestId: 'a' }),
     activity(120, 'user-input.requested', { requestId: 'b' }),
@@ -179,7 +183,7 @@ test('time spent waiting for the user is no work, and waits that overlap count o
   })
 })
 
-test('what was being made or asked for when a turn ended has ended with it', () => {
+test('unfinished media and secret requests end together with their turn', () => {
   const draws = (media: string) =>
     activity(
       1,
@@ -209,7 +213,7 @@ test('what was being made or asked for when a turn ended has ended with it', () 
   }
 })
 
-test('a live turn says what happens right now', () => {
+test('a running turn shows what the agent is doing', () => {
   const label = (...happened: Happened) => {
     const header = headerOf([userMessage(0, 'Hi'), ...happened], RUNNING_TURN)
     return header?.live && header.label
@@ -223,7 +227,7 @@ test('a live turn says what happens right now', () => {
   expect(label(own, lost)).toBe('正在重连：连接已断开 (2/5)')
 })
 
-test('the notice of a retry lasts as long as the retry', () => {
+test('a retry notice disappears when the retry ends', () => {
   const noticesOf = (...happened: Happened) =>
     turnOf([userMessage(0, 'Hi'), ...happened], RUNNING_TURN).items.filter(({ type }) => type === 'notice')
   const lost = activity(1, 'runtime.error', { message: 'Reconnecting... 2/5' })
@@ -235,7 +239,7 @@ test('the notice of a retry lasts as long as the retry', () => {
   ])
 })
 
-test('an answer brings the files it names, once, and not those shown as pictures', () => {
+test('an answer lists each file that it names once, but not those shown as media', () => {
   const made = (id: string, kind: string, payload: object = {}) =>
     activity(2, kind, { itemType: 'image_generation', ...payload }, { id })
   const turn = turnOf([
@@ -263,7 +267,7 @@ test('an answer brings the files it names, once, and not those shown as pictures
   ])
 })
 
-test('a file that the agent sent with an earlier message stands under its answer', () => {
+test('a file that the agent attached to an earlier reply appears under the answer', () => {
   const turn = turnOf([
     userMessage(0, 'Draw the cat'),
     agentMessage(1, 'Here it is.', { attachments: [image] }),
@@ -273,7 +277,7 @@ test('a file that the agent sent with an earlier message stands under its answer
   expect(turn.items.at(-1)).toMatchObject({ type: 'files', files: [{ name: 'cat.png' }] })
 })
 
-test('a turn knows its files, its lines and its cost', () => {
+test('a turn contains its files, the number of changed lines, and its token usage', () => {
   const edit = (seconds: number, file_path: string) =>
     toolCall(seconds, 'Edit', { file_path, old_string: 'a', new_string: 'b\nc' })
   const turn = turnOf([

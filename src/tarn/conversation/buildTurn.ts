@@ -1,4 +1,4 @@
-// Builds one turn as the transcript shows it, from the messages and activities that belong to it.
+// Builds a turn as the transcript shows it, from its messages and activities.
 import { copy } from '../copy'
 import { attachmentFiles } from '../files/attachments'
 import { extractAbsolutePathsFromText, referencedFiles } from '../files/referencedFiles'
@@ -39,11 +39,13 @@ import { foldEntries } from './workLog'
 
 interface TurnStatus {
   live: boolean
-  /** Not while it goes on below a message that steered it. */
+  /**
+   * False if the desktop's turn continues in a later group, because the user sent another message while it was running.
+   */
   isOver: boolean
-  /** Of the thread's last turn only. */
+  /** Only set for the last turn of a thread. */
   outcome: TurnOutcome | null
-  /** The user is asked something. */
+  /** Set while the agent waits for an answer from the user. */
   waitingFor?: unknown
 }
 
@@ -57,7 +59,7 @@ export function buildTurn(
   const shown = shownReply(replies, live, activities, waitingFor !== undefined)
   const shownIds = live ? new Set<string>() : retainedReplyIds(replies, activities)
   if (shown) shownIds.add(shown.id)
-  // They stand below the log of the work. Those that have later words in it stand there among them.
+  // Index of the first reply that is shown below the work log. It follows the last reply that is folded into the log.
   const firstBelow = 1 + replies.findLastIndex(({ id }) => !shownIds.has(id))
   const repliesBelow = replies.slice(firstBelow)
   const log = foldEntries(group, new Set(repliesBelow.map(({ id }) => id)), live, isOver)
@@ -81,7 +83,7 @@ export function buildTurn(
     shown && !shown.streaming
       ? filesOf(group, replies, { ...scope, touched: knownAbsolutePaths }, allMedia)
       : []
-  // A video that is named in short may be among the files, where its whole path is known.
+  // Don't show a video twice. A reply may name it by the end of its path, while `files` contains the full path.
   const paths = files.flatMap(({ ref }) => ('path' in ref ? ref.path.replaceAll('\\', '/') : []))
   const media = allMedia.filter(
     entry => entry.status !== 'ready' || !isSuffixOfKnownPath(entry.file.id, paths),
@@ -118,7 +120,9 @@ function retainedReplyIds(
   return selectRetainedReplyIds(replies, toolCalls(activities).values(), activities)
 }
 
-/** The work with the answers that were given on the way: each keeps its menu, and its place in a recap. */
+/**
+ * Splits the work log at the replies that stay visible, so that each of them keeps its position and has its own menu.
+ */
 function insertReplies(
   work: TurnHeaderItem,
   replies: readonly ThreadMessage[],
@@ -135,7 +139,7 @@ function insertReplies(
       entries = []
     } else entries.push(entry)
   }
-  // Later words follow each of them. This is the line that was live, whose steps may still be read.
+  // Give the last part the id of the live header. If the user has opened it to read the steps, it then stays open.
   return [...items, { ...work, entries }]
 }
 
@@ -186,7 +190,7 @@ function errorTextOf(error: ThreadActivity | undefined): string | undefined {
   return firstNonBlankText(message, detail)
 }
 
-/** What the agent said, without replies that only repeat the error the turn failed with. */
+/** The agent's replies, except those that only repeat the error with which the turn failed. */
 function repliesOf({ assistant, activities }: TurnGroup, outcome: TurnOutcome | null): ThreadMessage[] {
   const error = findLastError(activities)
   const isFailing = (outcome && outcome.state !== 'stopped') || error
@@ -212,7 +216,7 @@ function endTimeOf(
   if (completedAt) return completedAt
   const times = [
     ...assistant.map(({ updatedAt }) => updatedAt),
-    // A background task may end hours after its turn.
+    // Ignore background tasks, because they may end hours after the turn.
     ...activities.map(({ kind, createdAt }) => (TASK_ACTIVITY_KINDS.has(kind) ? null : createdAt)),
   ]
   return times.reduce<number>((latest, time) => Math.max(latest, parseIsoTime(time)), startedAt)
@@ -222,10 +226,13 @@ function textItem({ id, text, streaming }: ThreadMessage, fileScope: FileScope):
   return { type: 'text', id, text, fileScope, ...(streaming && { streaming }) }
 }
 
-/** A reply that names more of them is a list of its own, and the computer is asked about each. */
+/**
+ * Maximum number of files shown for a turn. The computer is asked about each file, and a reply that names more is just
+ * a listing.
+ */
 const MAX_FILES = 100
 
-/** The files under the answer: those that the agent sent and those that any reply names. */
+/** The files shown under the answer: those that the agent attached, and those that any reply names. */
 function filesOf(
   { user, assistant }: TurnGroup,
   replies: readonly ThreadMessage[],
@@ -265,7 +272,7 @@ function noticeItems(thread: Thread, group: TurnGroup, live: boolean): Conversat
   return notices
 }
 
-/** The provider no longer tries again: the turn went on or is over. */
+/** True if the provider has stopped retrying, because the turn has continued or ended. */
 function isRetryOver({ activities, turnId }: TurnGroup, live: boolean): boolean {
   const last = activities.at(-1)
   return (

@@ -13,7 +13,7 @@ import { dispatchGraceExpiryAt, isThreadBusy } from './busy'
 
 const busyAt = (seconds: number, thread: Thread) => isThreadBusy(thread, CHAT_START + seconds * 1000)
 
-test('a message that nothing answered counts as work for two minutes, by the clock alone', () => {
+test('an unanswered message makes the chat busy for two minutes', () => {
   const sent = { ...endedTurn('completed', 5), latestUserMessageAt: timeAt(100) }
   for (const thread of [
     sampleChat([userMessage(100, 'Hello')], sent),
@@ -27,22 +27,22 @@ test('a message that nothing answered counts as work for two minutes, by the clo
 
 test.each<[string, Partial<Thread>, boolean]>([
   ['a running turn', RUNNING_TURN, true],
-  ['a session that starts', { session: { status: 'starting' }, latestTurn: null }, true],
-  ['a stopped session, whatever its turn says', { ...RUNNING_TURN, session: { status: 'stopped' } }, false],
+  ['a starting session', { session: { status: 'starting' }, latestTurn: null }, true],
+  ['a stopped session and a running turn', { ...RUNNING_TURN, session: { status: 'stopped' } }, false],
   [
     'a running session without a turn',
     { ...endedTurn('completed', 5), session: { status: 'running' } },
     false,
   ],
-  ['a turn just asked for', { latestTurn: { turnId: 'T', state: 'requested' } }, true],
+  ['a requested turn', { latestTurn: { turnId: 'T', state: 'requested' } }, true],
   ['a finished turn', endedTurn('completed', 5), false],
-  ['nothing at all', {}, false],
-])('%s', (_, fields, busy) => {
+  ['neither a session nor a turn', {}, false],
+])('detects whether a thread with %s is busy', (_, fields, busy) => {
   expect(busyAt(1000, sampleChat([], fields))).toBe(busy)
   expect(busyAt(1000, sampleChat([], { ...fields, messages: undefined, activities: undefined }))).toBe(busy)
 })
 
-test('steering, an interruption, a failed start and a fork get no grace', () => {
+test('steering, an interruption, a failed start and a fork get no grace period', () => {
   const graceOf = (...[happened, fields]: Parameters<typeof sampleChat>) =>
     dispatchGraceExpiryAt(
       sampleChat(happened, { ...endedTurn('completed', 5), ...fields }),
@@ -50,14 +50,14 @@ test('steering, an interruption, a failed start and a fork get no grace', () => 
     )
   expect(graceOf([userMessage(100, 'Hello')])).not.toBeNull()
   expect(graceOf([userMessage(100, 'Hello', { startsNewTurn: false })])).toBeNull()
-  // Its phone's clock was an hour ahead.
+  // The phone that sent this message had a clock that was an hour ahead.
   expect(graceOf([userMessage(3700, 'Hello')])).toBeNull()
   expect(graceOf([userMessage(100, 'Hello')], endedTurn('interrupted', 5))).toBeNull()
   expect(graceOf([userMessage(100, 'Hello'), activity(101, 'provider.turn.start.failed')])).toBeNull()
   expect(graceOf([userMessage(100, 'Hello')], { createdAt: timeAt(101) })).toBeNull()
 })
 
-test('a turn that failed to start is no work until another one starts', () => {
+test("a turn that failed to start isn't busy until another turn starts", () => {
   const failed = [userMessage(0, 'Hello'), activity(1, 'provider.turn.start.failed')]
   expect(busyAt(2, sampleChat(failed, RUNNING_TURN))).toBe(false)
   expect(busyAt(3, sampleChat([...failed, activity(2, 'turn.started')], RUNNING_TURN))).toBe(false)

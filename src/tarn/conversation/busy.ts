@@ -1,11 +1,11 @@
-// Whether a thread is working. It must answer for the shell's short records too, which have neither messages
-// nor activities, and it may change by the clock alone.
+// Determines whether a thread is busy. The short records in the list of threads are enough for this. The result can
+// change just because time passes.
 import type { Thread, ThreadActivity, ThreadMessage, ThreadSession, ThreadTurn } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
 import { parseIsoTime } from '../tools/payloadValues'
 import { NO_ACTIVITIES } from './activityKinds'
 
-/** How long a message counts as work in progress before a turn answers it. */
+/** How long a thread counts as busy after the user sent a message, if no turn answers it. */
 const DISPATCH_GRACE_MS = 120_000
 
 const TERMINAL_TURN_STATES: ReadonlySet<string> = new Set([
@@ -27,7 +27,10 @@ export function isThreadBusy(thread: Thread, now: number = Date.now()): boolean 
   return dispatchGraceExpiryAt(thread, now) !== null
 }
 
-/** When a message just sent stops counting as work, as long as nothing has answered it yet. */
+/**
+ * Returns when the thread stops being busy if no turn answers the last message. Null if the message doesn't make the
+ * thread busy.
+ */
 export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()): number | null {
   const { session, latestTurn } = thread
   if ((session && STOPPED_SESSION_STATUSES.has(session.status)) || latestTurn?.state === 'interrupted')
@@ -35,14 +38,14 @@ export function dispatchGraceExpiryAt(thread: Thread, now: number = Date.now()):
   const message = lastUserMessage(thread)
   const sentAt = userMessageTime(thread, message)
   if (sentAt === 0 || message?.startsNewTurn === false) return null
-  // A fork takes its messages along. Nobody answers them there.
+  // A fork starts with copies of the messages of its original thread. No turn will answer these copies.
   if (sentAt < parseIsoTime(thread.createdAt)) return null
   if (!message && latestTurn && parseIsoTime(latestTurn.completedAt) >= sentAt) return null
   const { failures } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)
   if (failures.some(({ kind, at }) => kind === 'provider.turn.start.failed' && at >= sentAt)) return null
   if (sentAt <= requestTime(latestTurn)) return null
   const expiry = sentAt + DISPATCH_GRACE_MS
-  // A time far ahead is that of a clock that was wrong.
+  // Ignore a time far in the future, because it comes from a phone whose clock was wrong.
   const isAhead = sentAt > now + DISPATCH_GRACE_MS
   return now < expiry && !isAhead ? expiry : null
 }
@@ -60,7 +63,7 @@ function isLatestTurnSettled(
   return session?.status !== 'running' || !isRunningAnotherTurn
 }
 
-/** The turn that should answer the last message did not begin, whatever the session still reports. */
+/** True if the turn for the last message failed to start. The session may still report that turn as running. */
 function hasFailedToStart(thread: Thread): boolean {
   const { session, latestTurn } = thread
   const { failures, started } = turnStartEvents(thread.activities ?? NO_ACTIVITIES)
@@ -80,10 +83,13 @@ function hasFailedToStart(thread: Thread): boolean {
   return !started.some(({ turnId, at }) => at > failure.at && isOtherTurn(turnId))
 }
 
-/** When a person wrote in it last; 0 when nobody did. */
+/** Time of the last message from a user, or 0 if there is none. */
 export const lastUserMessageAt = (thread: Thread): number => userMessageTime(thread, lastUserMessage(thread))
 
-/** Neither people nor agents have begun anything in it that its full record doesn't have. */
+/**
+ * Whether the full thread is as new as its record in the list of threads. It must contain the latest turn and the last
+ * user message.
+ */
 export function includesLatestTurn(fullThread: Thread, listedThread: Thread): boolean {
   const turnId = listedThread.latestTurn?.turnId
   const isOfTurn = (item: { turnId?: string | null }) => item.turnId === turnId
@@ -110,7 +116,7 @@ interface TurnStart {
   at: number
 }
 
-/** Looked for once in each list: the rule is asked again with every word that streams. */
+/** Cached for each list of activities, because `isThreadBusy` runs for every streamed word. */
 const turnStartEvents = memoizePerObject((activities: readonly ThreadActivity[]) => {
   const failures: TurnStart[] = []
   const started: TurnStart[] = []

@@ -1,5 +1,5 @@
-// What a turn shows as cards of their own: generated pictures and videos, requests for a secret, plugins an
-// agent suggests, and things that only the computer can show.
+// The cards of a turn: generated images and videos, requests for a secret, plugins that an agent suggests, and content
+// that only the computer can show.
 import { baseName } from '../files/paths'
 import type { ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
@@ -76,19 +76,22 @@ function aspectRatioOf({ aspectRatio }: PayloadRecord): { aspectRatio?: number }
   return isValid ? { aspectRatio } : {}
 }
 
-/** What the agent still makes or waits for: it ends with the turn, and nothing else may ever tell so. */
+/**
+ * Whether the card shows media that is being generated, or a request for a secret. These cards disappear when their
+ * turn ends, because the computer may never report their end.
+ */
 export function isPendingCard(card: MediaEntry | TurnItem): boolean {
   return ('status' in card && card.status === 'pending') || ('type' in card && card.type === 'secret')
 }
 
-/** Everything but pictures and videos, in the order in which a turn shows it. */
+/** All cards except images and videos, in the order in which a turn shows them. */
 export const nonMediaCards = memoizePerObject((activities: readonly ThreadActivity[]) => [
   ...elsewhereCards(activities),
   ...secretRequests(activities),
   ...pluginSuggestionItems(activities),
 ])
 
-/** The requests that the user has not answered yet. */
+/** The requests that the user hasn't answered yet. */
 export function secretRequests(activities: readonly ThreadActivity[]): SecretRequestItem[] {
   const open = new Map<string, SecretRequestItem>()
   for (const { id, kind, payload: value } of activities) {
@@ -125,7 +128,7 @@ function parseSuggestion(value: unknown): PluginSuggestion | null {
   const signIn = text('signIn')
   if (!pluginId || !isSourceKind(sourceKind) || !displayName || !developerName || !shortDescription)
     return null
-  // Nothing else says which connector it is.
+  // Without this id, there is no way to know which connector is meant.
   if (sourceKind === 'mcp-connector' && !text('connectorPresetId')) return null
   return omitUndefined<PluginSuggestion>({
     pluginId,
@@ -184,7 +187,7 @@ const hasAppContent = memoizePerObject((activity: ThreadActivity) =>
   containsMarker(activity.payload, 'profile=mcp-app'),
 )
 
-/** Looks through the texts of a payload, at most `depth` levels down. */
+/** Searches all strings within a payload, at most `depth` levels deep. */
 export function containsMarker(value: unknown, marker: string, depth = 6): boolean {
   if (typeof value === 'string') return value.includes(marker)
   if (typeof value !== 'object' || value === null || depth <= 0) return false

@@ -1,4 +1,5 @@
-// What a coordinating agent did with other chats: those it created, and what its monitor noticed about them.
+// Extracts what a coordinating agent did with other chats: the chats that it created, and what its monitor reported
+// about them.
 import type { ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
 import { asList, asRecord, asText, isRecord } from '../tools/payloadValues'
@@ -8,7 +9,7 @@ export interface CoordinatorExtras {
   workerNotices: WorkerNotice[]
 }
 
-/** The threads created in one operation. */
+/** The threads that were created in one operation. */
 export interface ThreadCreation {
   operationId: string
   requestedCount: number
@@ -27,7 +28,7 @@ export interface CreatedThread {
 
 export interface WorkerNotice {
   id: string
-  /** About several workers that are done, or about one. */
+  /** "rollup" is about several finished workers, "single" about one worker. */
   kind: 'rollup' | 'single'
   eventType: string | null
   phrase: string | null
@@ -35,7 +36,7 @@ export interface WorkerNotice {
   actions?: WorkerAction[]
 }
 
-/** What the user may do with the worker. */
+/** What the user can do with the worker. */
 type WorkerAction = 'retry' | 'stop' | 'open'
 
 export interface WorkerThread {

@@ -1,5 +1,5 @@
-// A turn that is built when someone looks into it. A long chat opens at its end, and most of what came before is
-// never looked at.
+// Creates a turn that is built when one of its fields is first read. A long chat opens at its end, and most earlier
+// turns are never read.
 import type { Turn } from './types'
 
 const LAZY_FIELDS = [
@@ -14,7 +14,7 @@ const LAZY_FIELDS = [
   'stampAt',
 ] as const satisfies readonly (keyof Turn)[]
 
-/** It reads like any other turn, and is a plain record from the first look on. */
+/** The result can be used like any other turn. After the first read, it is a plain object. */
 export function createLazyTurn(preview: Pick<Turn, 'id' | 'isLong'>, build: () => Turn): Turn {
   const turn = { ...preview }
   const readField = (field: keyof Turn) => {

@@ -1,4 +1,4 @@
-// The header row of a turn: the log of its work, and what the agent does right now or how the work went.
+// Builds the header row of a turn. It contains the work log, and says what the agent is doing or how the work went.
 import { getLanguage } from '@/i18n'
 import { harnessOf } from '../agentProviders'
 import { copy } from '../copy'
@@ -16,11 +16,11 @@ import { groupEntryOf, toolCalls } from './toolCalls'
 import type { DoneTurnHeaderItem, EditedFile, LiveTurnHeaderItem } from './types'
 import type { WorkLog } from './workLog'
 
-/** What is known of a turn once it is over. */
+/** Facts about a turn that has ended. */
 export interface FinishedTurnSummary {
   completedAt: number
   durationMs: number
-  /** There was a reply. */
+  /** True if the turn has a reply. */
   footer: boolean
   editedFiles: EditedFile[]
 }
@@ -55,7 +55,7 @@ export function liveHeader(
   })
 }
 
-/** Null when there was no work to tell of. */
+/** Returns null if there is no work to show. */
 export function doneHeader(
   thread: Thread,
   group: TurnGroup,
@@ -89,7 +89,7 @@ function toolCallSummary({ activities }: TurnGroup): string | undefined {
   return label ? label + (failed ?? '') : undefined
 }
 
-/** What the agent does right now: trying again, running a tool, or thinking. */
+/** What the agent is doing right now: retrying, running a tool, or thinking. */
 export function liveLabel({ activities, turnId }: TurnGroup): string {
   const retry = resolveLatestProviderRetryLabel(activities, turnId)
   if (retry) return { en: retry, zh: retryLabelInChinese(retry) }[getLanguage()]

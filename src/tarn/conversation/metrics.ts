@@ -1,4 +1,4 @@
-// What a turn cost, and how full the model's memory was, from what the agents report on the way.
+// Extracts the token counts of a turn, and how full the model's context window was, from the agents' reports.
 import type { ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, firstNumber, isRecord, omitUndefined, type PayloadRecord } from '../tools/payloadValues'
@@ -6,7 +6,7 @@ import type { TurnMetrics } from './types'
 
 export interface TurnContextWindow {
   contextWindowTokens?: number
-  /** From 0 to 100, with its fraction. */
+  /** From 0 to 100, not rounded. */
   contextUsedPercent?: number
 }
 
@@ -14,7 +14,9 @@ interface TurnMetricsAndContext extends TurnContextWindow {
   metrics?: TurnMetrics
 }
 
-/** The last value found counts. */
+/**
+ * Returns the token counts and the context window of a turn. If a value is reported several times, the last one counts.
+ */
 export const extractTurnMetricsAndContext = memoizePerObject(
   (activities: readonly ThreadActivity[]): TurnMetricsAndContext => {
     const tokens: TurnMetrics = {}
@@ -60,7 +62,7 @@ const USAGE_FIELDS = [
 function readUsage(payload: PayloadRecord, tokens: TurnMetrics, window: TurnContextWindow): void {
   const data = asRecord(payload.data)
   const reported = payload.usage ?? data.usage ?? payload.metrics ?? data.metrics
-  // Most reports are about work, not about what it cost.
+  // Most activities don't report token usage.
   if (reported === undefined && !USAGE_FIELDS.some(field => payload[field] !== undefined)) return
   const usage = asRecord(reported)
   const size = firstNumber(payload.contextWindowTokens, usage.contextWindowTokens) ?? 0

@@ -1,10 +1,10 @@
-// Which turns of a long conversation are shown, and which come next when the user scrolls back.
+// Selects which turns of a long conversation are shown, and which earlier turns are added when the user scrolls up.
 import type { Turn } from './types'
 
 export interface TurnWindow {
-  /** How many of the newest turns; 0 and none mean all. */
+  /** Number of newest turns to show. 0 or undefined means all turns. */
   tail?: number
-  /** The first turn to show; it wins over `tail` when it is there. */
+  /** Id of the first turn to show. Takes precedence over `tail` if the turn exists. */
   from?: string
 }
 
@@ -14,7 +14,7 @@ export function windowStart(turns: readonly Turn[], { tail = 0, from }: TurnWind
   return tail > 0 ? Math.max(0, turns.length - tail) : 0
 }
 
-/** The turns right before the given one, and whether there are still older ones. */
+/** Returns the last `count` turns before the given one. `older` is true if there are more before them. */
 export function pageBefore(
   turns: readonly Turn[],
   turnId: string,

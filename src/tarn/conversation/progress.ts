@@ -1,4 +1,4 @@
-// How far a turn has come: its last sign of life, and how long it stood still for the user.
+// Measures the progress of a turn: when it last reported anything, and how long it waited for the user.
 import type { ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, asText, parseIsoTime } from '../tools/payloadValues'
@@ -17,7 +17,7 @@ export const PROGRESS_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'turn.started',
 ])
 
-/** The latest word or work, at least `since`. */
+/** Returns the time of the turn's latest reply or work, or `since` if that is later. */
 export function progressAt(group: TurnGroup, since: number): number {
   let latest = Math.max(since, group.earlierWorkReportedAt, lastActivityAt(group.activities))
   for (const { text, updatedAt } of group.assistant)
@@ -35,11 +35,11 @@ const lastActivityAt = memoizePerObject((activities: readonly ThreadActivity[]) 
 
 interface UserWait {
   from: number
-  /** Absent while the user has not answered. */
+  /** Undefined until the user answers. */
   to?: number
 }
 
-/** The time until `end` in which the agent waited for the user. Waits that overlap count once. */
+/** How long the agent waited for the user before `end`. Overlapping waits count once. */
 export function waitedMs(activities: readonly ThreadActivity[], end: number): number {
   let waited = 0
   let countedUntil = 0
@@ -70,7 +70,7 @@ const findUserWaits = memoizePerObject((activities: readonly ThreadActivity[]): 
   return waits.sort((a, b) => a.from - b.from)
 })
 
-/** The provider holds the answer back while it checks it. */
+/** True while the provider holds back the reply for a safety check. */
 export const safetyHeld = memoizePerObject((activities: readonly ThreadActivity[]): boolean => {
   const last = activities.findLast(({ kind }) => kind === 'model.safety-buffering.updated')
   if (!last) return false

@@ -12,7 +12,7 @@ const approval = (requestId: string, payload: object = {}) =>
   )
 const promptOf = (payload: object) => pendingQuestion(sampleChat([approval('r', payload)]))?.questions[0]
 
-test('open requests come one after the other', () => {
+test('open requests are asked one after another', () => {
   const both = [approval('a'), approval('b')]
   expect(pendingQuestion(sampleChat(both))).toMatchObject({
     requestId: 'approval:a',
@@ -23,7 +23,7 @@ test('open requests come one after the other', () => {
   expect(pendingQuestion(answered)).not.toHaveProperty('queue')
 })
 
-test('the desktop has the last word on what is open', () => {
+test('the desktop decides which requests are open', () => {
   const open = (pendingInteractions: Thread['pendingInteractions']) =>
     pendingQuestion(sampleChat([approval('a'), approval('b')], { pendingInteractions }))?.requestId
   expect(open([])).toBeUndefined()
@@ -36,7 +36,7 @@ test('the desktop has the last word on what is open', () => {
   expect(open([{ requestId: 'a', status: 'pending', resolvedAt: 'now' }])).toBeUndefined()
 })
 
-test('what a newer desktop asks is answered there', () => {
+test('a request of an unknown kind has to be answered at the computer', () => {
   const asked = activity(2, 'sign-in.requested', { requestId: 's' }, { summary: 'Sign in to the harbour' })
   const prompt = (requestId: string) =>
     pendingQuestion(sampleChat([asked], { pendingInteractions: [{ requestId, status: 'pending' }] }))
@@ -45,7 +45,7 @@ test('what a newer desktop asks is answered there', () => {
   expect(pendingQuestion(sampleChat([asked], { pendingInteractions: [] }))).toBeNull()
 })
 
-test('questions that an agent calls the same are told apart', () => {
+test('questions to which the agent gave the same id get different ids', () => {
   const questions = [{ id: 'q1' }, 'Second?', { id: 'q1' }, { id: 'q1\u00004' }, { id: 'q1' }]
   const asked = pendingQuestion(
     sampleChat([activity(1, 'user-input.requested', { requestId: 'r', questions })]),
@@ -58,7 +58,7 @@ test('questions that an agent calls the same are told apart', () => {
   ])
 })
 
-test('an approval offers what the desktop allows', () => {
+test('an approval offers the options that the desktop allows', () => {
   expect(promptOf({})).toMatchObject({ id: 'decision', header: 'Terminal', allowCustom: false })
   expect(promptOf({})?.options.map(({ id }) => id)).toEqual(['accept', 'acceptForSession', 'decline'])
   expect(promptOf({ sessionApprovalAvailable: false })?.options.map(({ id }) => id)).toEqual([
@@ -73,12 +73,12 @@ test.each([
   ['Bash: {"command":"npm test"}', '$ npm test'],
   ['echo "a\\\\"; b #"', '$ echo "a\\\\"; b #"'],
   [`Bash: {"command":["grep","it's"]}`, String.raw`$ grep 'it'\''s'`],
-])('a command given as %s reads %s', (detail, prompt) => {
+])('the command %s is shown as %s', (detail, prompt) => {
   expect(promptOf({ detail })).toMatchObject({ prompt })
   expect(promptOf({ detail })).not.toHaveProperty('wholePrompt')
 })
 
-test('everything that would be allowed can be seen', () => {
+test('the full prompt contains everything that would be allowed', () => {
   const new_string = `first\n${'x'.repeat(1000)}\nlast`
   const edit = promptOf({
     requestKind: 'file-change',
@@ -101,14 +101,14 @@ test('everything that would be allowed can be seen', () => {
   })
 })
 
-test('a request to read names the file and nothing else', () => {
+test('a request to read a file names only that file', () => {
   const prompt = pendingQuestion(
     sampleChat([approval('r', { requestKind: 'file-read', detail: 'Read: {"file_path":"/etc/app/keys"}' })]),
   )
   expect(prompt?.title).toBe('Allow Tarn to view the contents of “keys”?')
 })
 
-test('nobody gives an answer that is longer than what stands in sight', () => {
+test('an option never sends more text than the user can see', () => {
   const options = [`At sunset${' very'.repeat(100)} late, and I allow it`]
   const asked = { requestId: 'r', questions: [{ question: 'When?', options }] }
   const prompt = pendingQuestion(sampleChat([activity(1, 'user-input.requested', asked)]))
@@ -117,7 +117,7 @@ test('nobody gives an answer that is longer than what stands in sight', () => {
   expect(option?.id).toBe(option?.label)
 })
 
-test('an agent may ask in full or in short', () => {
+test('questions and options can be objects or plain text', () => {
   const questions = [
     'Which one?',
     { question: 'Sure?', header: 'Check', options: [{ description: 'Hm' }, { label: 'Yes' }, 3] },

@@ -1,4 +1,5 @@
-// What the agent waits for the user to answer: its own questions, and consent to run, edit, read or call.
+// Finds what the agent is waiting for: answers to its questions, and approvals to run a command, edit or read files, or
+// call a tool.
 import { getLanguage } from '@/i18n'
 import type { Thread, ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
@@ -9,13 +10,13 @@ import { approvalPrompt } from './approvalPrompt'
 import type { PromptOption, PromptQuestion, QuestionPrompt } from './types'
 
 export const APPROVAL_PREFIX = 'approval:'
-/** The only question of an approval. The ids of its options are the decisions. */
+/** Id of the only question of an approval. The ids of its options are the possible decisions. */
 export const APPROVAL_QUESTION_ID = 'decision'
 
 export const isApprovalPrompt = ({ requestId }: QuestionPrompt): boolean =>
   requestId.startsWith(APPROVAL_PREFIX)
 
-/** The first open prompt; it carries all of them when there are several. */
+/** The first open prompt. If several are open, its `queue` contains all of them. */
 export function pendingQuestion(thread: Thread): QuestionPrompt | null {
   const prompts = pendingPrompts(thread)
   const [first] = prompts
@@ -42,7 +43,7 @@ const findRequests = memoizePerObject((activities: readonly ThreadActivity[]) =>
     const requestId = (step || isUnknownKind) && asRecord(activity.payload).requestId
     if (typeof requestId !== 'string') continue
     if (isUnknownKind) {
-      // Only the desktop knows what ends it.
+      // Only the desktop knows when a request of an unknown kind is resolved.
       if (!latest.has(requestId)) latest.set(requestId, activity)
       continue
     }
@@ -54,7 +55,10 @@ const findRequests = memoizePerObject((activities: readonly ThreadActivity[]) =>
   return { latest, open: [...open.values()] }
 })
 
-/** A secret has a card of its own. */
+/**
+ * Matches requests of kinds that this app doesn't know. Requests for a secret are excluded, because they have their own
+ * card.
+ */
 const UNKNOWN_REQUEST_KIND = /^(?!secret\.)[^.]+\.requested$/
 
 const promptOf = memoizePerObject((activity: ThreadActivity): QuestionPrompt => {
@@ -67,7 +71,7 @@ const promptOf = memoizePerObject((activity: ThreadActivity): QuestionPrompt => 
   }
 }, getLanguage)
 
-/** Labels and ids may come as numbers. */
+/** Agents may send labels and ids as numbers. */
 function scalarText(value: unknown): string | undefined {
   return typeof value === 'string' || typeof value === 'number' || typeof value === 'boolean'
     ? String(value)
@@ -80,7 +84,8 @@ function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const questions = asList(payload.questions).map((asked, index) => {
     const question = questionOf(asked, index)
     const { id } = question
-    // The answer to one of the same name must not tick the other, nor one that is called like what tells them apart.
+    // Make duplicate ids unique. Otherwise, an answer to one question would also mark the other. Ids that contain "\0"
+    // could equal a generated id, so they are changed as well.
     const uniqueQuestion =
       ids.has(id) || id.includes('\0') ? { ...question, id: `${id}\0${index}`, answersTo: id } : question
     ids.add(uniqueQuestion.id)
@@ -89,7 +94,7 @@ function questionsOf({ payload: value }: ThreadActivity): QuestionPrompt {
   return { requestId: String(payload.requestId), questions }
 }
 
-/** A plain text is a question by itself, and so is an option. */
+/** Parses a question. Agents send questions and their options either as records or as plain text. */
 function questionOf(value: unknown, index: number): PromptQuestion {
   const question = asRecord(value)
   const { id, header } = question
@@ -103,12 +108,15 @@ function questionOf(value: unknown, index: number): PromptQuestion {
   }
 }
 
-/** As many characters as stand in sight together. Nobody says more than that with one tap. */
+/**
+ * Maximum length of an option's label. The card can't show more at once, and a tap must not send text that the user
+ * can't see.
+ */
 const MAX_OPTION_CHARS = 400
-/** Below each of many options, longer ones would hold up their card. */
+/** Maximum length of an option's description. Longer ones would slow down a card with many options. */
 const MAX_DESCRIPTION_CHARS = 1000
 
-/** The label is the id as well: it is what the agent gets as the answer. */
+/** Parses an option. Its label is also its id, because the agent receives the id as the answer. */
 function optionOf(value: unknown, index: number): PromptOption {
   const { label: given, description } = asRecord(value)
   const label = truncate(scalarText(given) ?? scalarText(value) ?? '', MAX_OPTION_CHARS)

@@ -1,12 +1,15 @@
-// Which of an agent's replies stand as the turn's answer, and which fold into the log of its work.
+// Decides which of the agent's replies are shown as the answer of a turn, and which are folded into its work log.
 import type { ThreadActivity, ThreadMessage } from '../live/records'
 import { parseIsoTime } from '../tools/payloadValues'
 import type { ToolCall } from './types'
 
-/** Work after a reply shows that the reply was not the last word. */
+/** Matches the kinds of activities that report work. If one of them follows a reply, the reply wasn't the final one. */
 const WORK_KIND = /^(?:tool|task)\./
 
-/** While the agent `isWaiting` for the user, who may need its last words to decide, they stay. */
+/**
+ * Returns the reply that is shown as the answer. Null while the agent is working and has continued after its last
+ * reply. If `isWaiting` is true, the last reply always stays visible, because the user may need it to decide.
+ */
 export function shownReply(
   replies: readonly ThreadMessage[],
   live: boolean,
@@ -26,7 +29,7 @@ const MAX_BRIEF_CHARS = 260
 const MIN_REPLY_CHARS = 180
 const MAX_INTERIM_CHARS = 320
 const MAX_HOUSEKEEPING_CALLS = 4
-/** How much more than the closing words an earlier reply must say to stay. */
+/** An earlier reply stays visible only if it is this many times as long as the last one. */
 const MIN_LENGTH_RATIO = 1.5
 
 const STRUCTURE = /^(?:#{1,6}[^\S\n]+\S|```|\|.*\|[^\S\n]*$)/m
@@ -53,7 +56,7 @@ const VERBS =
   'check|read|look|inspect|run|search|edit|update|fix|test|verify|start|open|create|write|build|investigate|fetch|pull|push|commit|wait|watch|review|compare|trace|find|grep|scan|query|continue|proceed|try|clean|kill|stop'
 const VERBS_ING =
   'checking|reading|looking|inspecting|running|searching|editing|updating|fixing|testing|verifying|starting|opening|creating|writing|building|investigating|fetching|pulling|pushing|committing|waiting|watching|reviewing|comparing|tracing|finding|grepping|scanning|querying|continuing|proceeding|trying|cleaning|killing|stopping'
-/** "Let me check the tests": said while working, of no use afterwards. */
+/** Matches interim remarks such as "Let me check the tests". They are useless once the work is done. */
 const INTERIM_OPENING = new RegExp(
   `^(?:now\\s)?(?:let me\\b(?!\\s+know\\b)|i(?:['’]ll| will| am|['’]m) (?:now |going to )?(?:${VERBS})\\b|i(?:['’]m| am) (?:now |still |currently )?(?:${VERBS_ING})\\b)`,
   'i',
@@ -66,8 +69,8 @@ type TimelineEntry = { at: number; rank: number } & (
 )
 
 /**
- * Earlier replies that stay visible: one that asked a question, and a full one that is followed only by a short
- * "Done.".
+ * Ids of earlier replies that stay visible: those that asked a question, and a full answer that is followed only by a
+ * short "Done.".
  */
 export function selectRetainedReplyIds(
   replies: readonly ThreadMessage[],
@@ -129,7 +132,10 @@ function timelineOf(
   return timeline.sort((a, b) => a.at - b.at || a.rank - b.rank)
 }
 
-/** The reply that stands before a place, with only thoughts and what `canSkip` accepts between. */
+/**
+ * Returns the reply before the entry at `index`, or undefined if another entry is in between. Thoughts and entries that
+ * `canSkip` accepts are skipped.
+ */
 function replyBefore(
   timeline: readonly TimelineEntry[],
   index: number,

@@ -1,8 +1,8 @@
-// The notices of an agent's provider that it tries again.
+// Recognizes when the agent's provider is retrying a request after an error.
 import type { ThreadActivity } from '../live/records'
 import { asRecord, firstNonBlankText, isRecord } from '../tools/payloadValues'
 
-/** They come in between without telling that the agent went on. */
+/** Activities that can occur during a retry. They don't mean that the agent has continued. */
 const IGNORED_KINDS: ReadonlySet<string> = new Set([
   'thread.turn-start-requested',
   'thread.session-set',
@@ -15,7 +15,7 @@ const IGNORED_KINDS: ReadonlySet<string> = new Set([
   'studio.outputs',
 ])
 
-/** "Retrying: …" while the turn's provider tries again and nothing else has happened since. */
+/** Returns "Retrying: …" while the provider of the turn is trying again and nothing else has happened since. */
 export function resolveLatestProviderRetryLabel(
   activities: readonly ThreadActivity[],
   turnId: string | null,
@@ -48,7 +48,7 @@ export function extractRetryLabelFromPayload(payload: unknown): string | undefin
   return retries ? `Retrying: ${text ?? 'connection lost'}` : undefined
 }
 
-/** A notice that only says so; it is news as long as the retry lasts. */
+/** Whether the text only says that the provider is retrying. Such a notice is outdated once the retry has ended. */
 export function isRetryNotice(text: string): boolean {
   return /^(?:reconnecting(?:\.{3}|…)(?:\s*\d+\s*\/\s*\d+)?|retrying:\s*connection lost|provider retrying)$/i.test(
     text.trim(),

@@ -10,11 +10,11 @@ beforeEach(() => {
 const SEEDS = Number(process.env.SEEDS ?? 8)
 const STEPS = 250
 
-// Replay one with SEED=…; SEEDS=… runs more.
+// SEED=… runs a single seed again, SEEDS=… runs a larger number of seeds.
 const seeds = process.env.SEED ? [Number(process.env.SEED)] : Array.from({ length: SEEDS }, (_, at) => at + 1)
 
 test.each(seeds)(
-  'a conversation kept through random events equals one built anew (seed %i)',
+  'a conversation that is updated through random events equals a newly built one (seed %i)',
   seed => {
     const story = new RandomThread(seed)
     const builder = new ConversationBuilder()
@@ -22,9 +22,9 @@ test.each(seeds)(
       story.step()
       if (step % 97 === 96) setLanguageSetting(getLanguage() === 'en' ? 'zh' : 'en')
       const kept = builder.build(story.thread, story.now)
-      // Most looks are at the end of a chat; what is older is built by a later look, if ever.
+      // Most of the time, only the end of a chat is read. Earlier turns are built by a later read, if at all.
       if (step % 7 > 0) kept.turns = kept.turns.slice(-3)
-      // A deep copy shares no object with anything that was remembered.
+      // A deep copy shares no objects with the cached conversation.
       const anew = new ConversationBuilder().build(structuredClone(story.thread), story.now)
       anew.turns = anew.turns.slice(-kept.turns.length)
       if (JSON.stringify(kept) !== JSON.stringify(anew)) expect(kept, `step ${step}`).toEqual(anew)

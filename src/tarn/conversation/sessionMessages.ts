@@ -1,4 +1,4 @@
-// Finds in a tool call the message that another chat sent, or was sent.
+// Finds messages between chats in the tool calls that sent or received them.
 import { firstNonBlankText, type PayloadRecord } from '../tools/payloadValues'
 import type { InterSessionMessage, StructuredInputEntry } from './types'
 

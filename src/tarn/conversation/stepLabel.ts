@@ -1,9 +1,9 @@
-// A step's label when nothing better is known than the line in which its agent described it.
+// Creates a fallback label for a work step, from the agent's own description of the step.
 import { isRecord, truncate } from '../tools/payloadValues'
 
 const MAX_LABEL_CHARS = 140
 
-/** On one line and cut to 140 characters; absent when nothing is left. */
+/** Joins a text into one line of at most 140 characters. Undefined if the text is empty. */
 export function toTruncatedLine(value: unknown): string | undefined {
   const line = typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
   return line ? truncate(line, MAX_LABEL_CHARS) : undefined

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { activity, agentMessage, CHAT_START, sampleChat, userMessage } from '../testing/sampleChat'
 import { groupByTurn, ThreadGrouping } from './threadGrouping'
 
-/** What each group holds, as "user | replies and work". */
+/** The content of each group, as "user message | replies and activities". */
 const groupsOf = (...happened: Parameters<typeof sampleChat>[0]) =>
   groupByTurn(sampleChat(happened)).map(
     ({ user, assistant, activities }) =>
@@ -12,7 +12,7 @@ const groupsOf = (...happened: Parameters<typeof sampleChat>[0]) =>
 const other = { turnId: 'U' }
 const none = { turnId: null }
 
-test('a message is answered by the next turn that begins', () => {
+test('a message is answered by the next turn that starts', () => {
   expect(
     groupsOf(
       userMessage(0, 'A'),
@@ -24,7 +24,7 @@ test('a message is answered by the next turn that begins', () => {
   ).toEqual(['A | a turn.started', 'B | turn.started'])
 })
 
-test('what two people write at once is answered in the order in which the computer has it', () => {
+test('messages that two people write at once are answered in the order in which the computer received them', () => {
   const first = [userMessage(0, '-'), agentMessage(1, '-'), activity(2, 'turn.completed')]
   const written = [userMessage(10.4, 'A'), userMessage(10.1, 'B')]
   const answered = [
@@ -40,7 +40,7 @@ test('what two people write at once is answered in the order in which the comput
   expect(grouping.updateGroups(sampleChat(all))).toEqual(groupByTurn(sampleChat(all)))
 })
 
-test('a message that was lost on the computer leaves each later answer to its own message', () => {
+test('after a message was lost on the computer, later replies still belong to their own messages', () => {
   const answers = [
     userMessage(900, 'B'),
     agentMessage(901, 'b'),
@@ -57,7 +57,7 @@ test('a message that was lost on the computer leaves each later answer to its ow
   expect(groupByTurn(steered).map(({ skipped }) => skipped)).toEqual(['surely', 'surely', false, false])
 })
 
-test('an agent that takes minutes to begin answers each message under itself', () => {
+test('replies of an agent that takes minutes to start belong to their own messages', () => {
   const happened = [
     userMessage(0, 'A'),
     userMessage(200, 'B'),
@@ -67,7 +67,7 @@ test('an agent that takes minutes to begin answers each message under itself', (
   expect(groupsOf(...happened, agentMessage(300, 'b', other))).toEqual(['A | a turn.completed', 'B | b'])
 })
 
-test('a message whose answer names no turn is answered all the same', () => {
+test('a reply without a turn id answers its message', () => {
   expect(
     groupsOf(
       userMessage(0, 'A'),
@@ -81,7 +81,7 @@ test('a message whose answer names no turn is answered all the same', () => {
   ).toEqual(['A | a', 'B | b', 'C | c turn.started'])
 })
 
-test('a message that steers the running turn takes over what follows', () => {
+test('everything after a message that steers the running turn belongs to that message', () => {
   const steering = userMessage(5, 'B', { startsNewTurn: false })
   const happened = [
     userMessage(0, 'A'),
@@ -94,7 +94,7 @@ test('a message that steers the running turn takes over what follows', () => {
   expect(groupByTurn(sampleChat(happened)).map(({ turnId }) => turnId)).toEqual(['T', 'T'])
 })
 
-test('a message that steers a turn which goes on after an answer has ended takes over, too', () => {
+test('a message can steer a turn that continues after its reported end', () => {
   const happened = [
     userMessage(0, 'A'),
     activity(1, 'turn.completed'),
@@ -105,7 +105,7 @@ test('a message that steers a turn which goes on after an answer has ended takes
   expect(groupsOf(...happened, ...steered)).toEqual(['A | a turn.completed', 'Later | ', 'B | b'])
 })
 
-test('a message that steers a turn which has yet to begin is answered with it, and the next one by itself', () => {
+test('a message that steers a turn before the turn has started is answered in that turn, and the next message separately', () => {
   const steered = [userMessage(10, 'A'), userMessage(11, 'B', { startsNewTurn: false })]
   const answered = [
     activity(12, 'turn.started', {}, other),
@@ -129,7 +129,7 @@ test('a message that steers a turn which has yet to begin is answered with it, a
   ])
 })
 
-test('a stop closes what nobody had taken up: each answer stands under its own question', () => {
+test('messages that were waiting during a stop stay unanswered, and later replies belong to their own messages', () => {
   expect(
     groupsOf(
       userMessage(0, 'A'),
@@ -141,7 +141,7 @@ test('a stop closes what nobody had taken up: each answer stands under its own q
       agentMessage(12, 'c', other),
     ),
   ).toEqual(['A | turn.started turn.aborted', 'B | ', 'C | c turn.started'])
-  // One that the computer takes up all the same is the newest there is.
+  // Without a newer message, a reply after the stop answers the message that was waiting.
   expect(
     groupsOf(
       userMessage(0, 'A'),
@@ -153,7 +153,7 @@ test('a stop closes what nobody had taken up: each answer stands under its own q
   ).toBe('B | b')
 })
 
-test('a computer that goes on with what waited behind a stopped turn answers it in its order', () => {
+test('if the computer continues with the queued messages after a stop, it answers them in order', () => {
   const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
   const happened = [
     userMessage(0, 'A'),
@@ -176,7 +176,7 @@ test('a computer that goes on with what waited behind a stopped turn answers it 
   expect(groupByTurn(sampleChat(happened)).some(({ skipped }) => skipped)).toBe(false)
 })
 
-test('what wakes an idle agent up is not answered under a message that a stop has left behind', () => {
+test("a woken agent doesn't answer a message that was skipped by a stop", () => {
   const tasks = [{ task_id: 'shell' }]
   const happened = [
     userMessage(0, 'A'),
@@ -190,7 +190,7 @@ test('what wakes an idle agent up is not answered under a message that a stop ha
   expect(groupsOf(...happened).slice(1)).toEqual(['B | ', '- | The build is done'])
 })
 
-test('an error without a turn answers the message that has none', () => {
+test('an error without a turn id belongs to the unanswered message', () => {
   expect(
     groupsOf(
       userMessage(0, 'A'),
@@ -202,7 +202,7 @@ test('an error without a turn answers the message that has none', () => {
   ).toEqual(['A | runtime.error', 'B | turn.started'])
 })
 
-test('a background task that ends wakes the agent up, or nothing shows', () => {
+test('a background task that ends gets a group only if it wakes the agent', () => {
   const tasks = [{ task_id: 'shell' }]
   const listed = activity(2, 'runtime.warning', {
     nativeEventType: 'background_tasks_changed',
@@ -216,7 +216,7 @@ test('a background task that ends wakes the agent up, or nothing shows', () => {
   ).toEqual(['A | turn.started runtime.warning task.completed', '- | Done turn.started'])
 })
 
-test('a background task that ended in silence leaves the next answer to the next message', () => {
+test('if a background task ends without waking the agent, the next reply belongs to the next message', () => {
   const tasks = [{ task_id: 'shell' }]
   const listed = activity(2, 'runtime.warning', {
     nativeEventType: 'background_tasks_changed',
@@ -234,7 +234,7 @@ test('a background task that ended in silence leaves the next answer to the next
   ).toEqual(['A | turn.started runtime.warning task.completed', 'B | turn.started'])
 })
 
-test('what is written before a woken agent has told of itself waits for an answer of its own', () => {
+test('a message written before a woken agent reports anything gets its own reply', () => {
   const tasks = [{ task_id: 'shell' }]
   const waiting = { dispatchMode: 'queue', startsNewTurn: true } as const
   const rested = [
@@ -248,14 +248,14 @@ test('what is written before a woken agent has told of itself waits for an answe
     '- | The build is done',
     'B | b',
   ])
-  // It answers a message that was there before, and a failed start is told there.
+  // This message was written before the task ended, so the next turn answers it. A failed start is shown there, too.
   const failed = activity(61, 'provider.turn.start.failed', {}, none)
   expect(
     groupsOf(...rested, userMessage(59, 'B'), completed, failed, userMessage(64, 'C'), ...answers).slice(1),
   ).toEqual(['B | provider.turn.start.failed', 'C | The build is done b'])
 })
 
-test('a task of an earlier turn that goes on takes no message that steers another turn', () => {
+test("a message that steers a turn isn't assigned to an earlier turn whose task is still running", () => {
   const task = { taskId: 't' }
   const happened = [
     userMessage(0, 'A'),
@@ -271,7 +271,7 @@ test('a task of an earlier turn that goes on takes no message that steers anothe
   expect(groupsOf(...happened).slice(2)).toEqual(['C | ', 'D | cd'])
 })
 
-test('work is told where it began, also when it ends after a message or turns later', () => {
+test('work is shown where it started, even if it ends after another message or several turns later', () => {
   const call = { data: { toolCallId: 'c' } }
   const happened = [
     userMessage(0, 'A'),
@@ -288,13 +288,13 @@ test('work is told where it began, also when it ends after a message or turns la
     'B | ',
     'C | tool.started',
   ])
-  // Or the turn that goes on would seem to stand still.
+  // Otherwise, the running turn would seem to make no progress.
   expect(groupByTurn(sampleChat(happened)).map(({ earlierWorkReportedAt }) => earlierWorkReportedAt)).toEqual(
     [0, CHAT_START + 4000, 0],
   )
 })
 
-test('words and work at the end leave every other group the same object', () => {
+test('replies and activities at the end leave all other groups the same objects', () => {
   const first = [userMessage(0, 'A'), activity(1, 'turn.started'), agentMessage(2, 'a')]
   const second = [userMessage(10, 'B'), activity(11, 'turn.started', {}, other)]
   const grouping = new ThreadGrouping()

@@ -1,5 +1,5 @@
-// Sorts what happened in a thread into turns: a user's message with everything that answered it, or what an
-// agent did when it woke up by itself.
+// Groups the messages and activities of a thread into turns. A turn is a user message with everything that answered it,
+// or what an agent did after it woke up by itself.
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { asRecord, parseIsoTime } from '../tools/payloadValues'
 import {
@@ -13,15 +13,21 @@ import { toolCallIdOf } from './toolCalls'
 
 export interface TurnGroup {
   readonly id: string
-  /** The desktop's turn; null until something tells which one it is. */
+  /**
+   * The desktop's id of the turn, or null if it isn't known yet. If the user sends messages during a turn, several
+   * groups have the same id.
+   */
   readonly turnId: string | null
   readonly user: ThreadMessage | null
   readonly assistant: readonly ThreadMessage[]
   readonly activities: readonly ThreadActivity[]
   readonly startedAt: number
-  /** When work that an earlier group began last reported during this one; 0 when it didn't. */
+  /** Time of the last report about work that an earlier group of the same turn started. 0 if there was none. */
   readonly earlierWorkReportedAt: number
-  /** The turn that its message waited behind was stopped. "perhaps" while the computer may still take it up. */
+  /**
+   * Whether the message was skipped, because it was still waiting when a turn was stopped. "perhaps" means that the
+   * computer may still answer it.
+   */
   readonly skipped: false | 'perhaps' | 'surely'
 }
 
@@ -29,7 +35,7 @@ export function groupByTurn(thread: Thread): readonly TurnGroup[] {
   return new ThreadGrouping().updateGroups(thread)
 }
 
-// At one instant, what opens a turn comes first, then words, then work.
+// Entries with the same time are sorted in this order: the start of a turn, then replies, then activities.
 const TURN_START_RANK = 0
 const REPLY_RANK = 1
 const ACTIVITY_RANK = 2
@@ -54,22 +60,22 @@ interface MutableTurnGroup {
 }
 
 /**
- * What no agent has begun with by then was lost, as when its computer went off. Some agents start or think for
- * minutes before they report anything, and a clock may be minutes off.
+ * If no agent has started to answer a message after this time, the message counts as lost. Some agents take minutes
+ * before they report anything, and clocks may differ by minutes.
  */
 const MAX_TURN_START_MS = 600_000
 
 /**
- * Each phone dates what is written on it. What two people write at once is answered in the order in which it came to
- * the computer, which is that of its list.
+ * Messages that are closer together than this keep the computer's order. Their times aren't exact enough, because each
+ * phone uses its own clock.
  */
 const MAX_CLOCK_DIFFERENCE_MS = 5000
 
 const NO_MESSAGES: readonly ThreadMessage[] = Object.freeze([])
 
 /**
- * The groups of one thread through its changes. A word that streams in, or work added at the end, touches only
- * its own group: every other one stays the same object. Anything else groups the thread anew.
+ * Groups one thread and keeps the groups up to date. An addition at the end replaces only its own group, and any other
+ * change regroups the whole thread.
  */
 export class ThreadGrouping {
   private messages = NO_MESSAGES
@@ -77,22 +83,31 @@ export class ThreadGrouping {
   private visibleGroups: readonly TurnGroup[] = []
 
   private groups: MutableTurnGroup[] = []
-  /** Groups that no turn has claimed yet, by their places. */
+  /** Indexes of the groups that are still waiting for a turn to answer them. */
   private waitingIndexes: number[] = []
-  /** Messages that steer a turn which has yet to begin, by the place of the one that it begins with. */
+  /**
+   * Messages that the user added to a turn before it started. `3 → [4, 5]` means that groups 4 and 5 belong to the turn
+   * that will start with group 3.
+   */
   private pendingSteering = new Map<number, number[]>()
   private indexByTurn = new Map<string, number>()
-  /** Wake-ups that nothing came of yet. They don't show. */
+  /**
+   * Indexes of groups that were created when a background task ended. They stay hidden until the agent reports
+   * something.
+   */
   private hiddenWakeUps = new Set<number>()
-  /** Messages that nobody took up before a stop, nor after it. */
+  /** Indexes of groups whose message won't be answered, because it was still waiting when a turn was stopped. */
   private skippedIndexes: number[] = []
   private currentTurnId: string | null = null
   private endedTurnId: string | null = null
-  /** Where each tool call and each background task began. */
+  /** Index of the group in which each tool call and background task started. */
   private indexByWork = new Map<string, number>()
   private tasks = new BackgroundTasks()
   private lastEntry: TimelineEntry | null = null
-  /** What was made since the groups were last handed out. All else is copied before it changes. */
+  /**
+   * Objects that may be modified, because they were created after the groups were last returned. All others must be
+   * copied first.
+   */
   private mutableObjects = new Set<object>()
 
   updateGroups(thread: Thread): readonly TurnGroup[] {
@@ -110,13 +125,16 @@ export class ThreadGrouping {
     return this.visibleGroups
   }
 
-  /** What a turn that has yet to report anything answers; none when nothing waits for one. */
+  /**
+   * The group to which the next turn will belong, even before that turn reports anything. Undefined if no group is
+   * waiting for a turn.
+   */
   get nextGroupToAnswer(): TurnGroup | undefined {
     const [next] = this.waitingIndexes
     return next === undefined ? undefined : this.groups[this.lastSteeringGroupIndex(next)]
   }
 
-  /** False when the change is more than a growth at the end. */
+  /** Updates only the groups that changed. Returns false if the whole thread has to be grouped again. */
   private tryAddNewEntries(
     messages: readonly ThreadMessage[],
     activities: readonly ThreadActivity[],
@@ -186,7 +204,8 @@ export class ThreadGrouping {
     const quietMs = entry.at - (this.lastEntry?.at ?? entry.at)
     this.lastEntry = entry
     if ('wokenBy' in entry) {
-      // Only an idle agent is woken up; a stop ends such tasks, too.
+      // The end of a background task wakes the agent, unless the task was stopped. This happens only if the agent is
+      // idle, so it won't answer the messages that were possibly skipped.
       if (asRecord(entry.wokenBy.payload).status !== 'stopped') this.confirmSkippedMessages()
       const index = this.addGroup(`${entry.wokenBy.id}:woken`, entry.at)
       this.waitingIndexes.push(index)
@@ -199,7 +218,9 @@ export class ThreadGrouping {
   private addUserMessage(message: ThreadMessage, sentAt: number, msSinceLastEntry: number): void {
     const [first] = this.waitingIndexes
     const isBusyUnreported = message.dispatchMode && this.currentTurnId === this.endedTurnId
-    // Other tasks that ended before woke nobody up: the next turn answers this message.
+    // The hidden groups no longer wait for a turn, because their background tasks have ended without waking the agent.
+    // The next turn then answers this message. Keep the first one if the agent is busy but hasn't reported anything
+    // yet.
     this.waitingIndexes = this.waitingIndexes.filter(
       waiting => !this.hiddenWakeUps.has(waiting) || (isBusyUnreported && waiting === first),
     )
@@ -216,7 +237,7 @@ export class ThreadGrouping {
     const index = this.addGroup(message.id, sentAt, message)
     const [next] = this.waitingIndexes
     const steers = message.startsNewTurn === false && !message.turnId
-    // A message that steers a turn belongs to it, as a group of its own, also while the turn has yet to begin.
+    // A message that steers a turn gets its own group within that turn, even if the turn hasn't started yet.
     const turnId = message.turnId || (steers && this.currentTurnId)
     if (steers && this.currentTurnId === this.endedTurnId && next !== undefined)
       this.pendingSteering.set(next, [...(this.pendingSteering.get(next) ?? []), index])
@@ -227,10 +248,10 @@ export class ThreadGrouping {
   private addReply(message: ThreadMessage, repliedAt: number): void {
     const { turnId } = message
     let index = turnId ? this.groupIndexOfTurn(turnId) : this.groups.length - 1
-    // Its end was only that of an answer, and the turn goes on.
+    // Another reply shows that the turn continues. Only an earlier reply had ended, not the turn.
     if (turnId === this.endedTurnId) this.endedTurnId = null
     if (turnId) this.currentTurnId = turnId
-    // What was answered waits no more, also where nothing tells by which turn.
+    // A reply without a turn id also answers the waiting message of its group.
     else
       this.waitingIndexes = this.waitingIndexes.filter(
         waiting => this.lastSteeringGroupIndex(waiting) !== index,
@@ -247,9 +268,9 @@ export class ThreadGrouping {
     if (!turnId && !ERROR_ACTIVITY_KINDS.has(kind)) return
     const work = workKey(activity)
     const startIndex = kind === 'task.started' ? undefined : this.indexByWork.get(work)
-    // Tasks of an earlier turn go on while the agent rests, or works on another one.
+    // A background task of an earlier turn can report at any time. This doesn't change the current turn.
     if (turnId && startIndex === undefined) this.currentTurnId = turnId
-    // An error that names no turn is the answer to the last message that has none, not to a task that ended.
+    // An error without a turn id belongs to the last unanswered message, not to a background task that ended.
     if (!turnId) this.waitingIndexes = this.waitingIndexes.filter(waiting => !this.hiddenWakeUps.has(waiting))
     const index =
       startIndex ??
@@ -267,13 +288,19 @@ export class ThreadGrouping {
     if (work && isStart) this.indexByWork.set(work, index)
   }
 
-  /** What waits though nothing runs, as after a stop: some computers drop it, others go on with it. */
+  /**
+   * Marks the waiting messages as possibly skipped. After a stop, for example, some computers drop them, and others
+   * still answer them.
+   */
   private markWaitingMessagesPossiblySkipped(): void {
     for (const index of this.waitingIndexes)
       if (this.groups[index]?.user) this.getMutableGroup(index).skipped = 'perhaps'
   }
 
-  /** Something else found the agent idle: nothing waits there any more, and the next turn answers that. */
+  /**
+   * Called when the agent turns out to be idle. This means that the computer has dropped the messages that were
+   * possibly skipped.
+   */
   private confirmSkippedMessages(): void {
     const isPossiblySkipped = (index: number) => this.groups[index]?.skipped === 'perhaps'
     for (const index of this.waitingIndexes.filter(isPossiblySkipped))
@@ -299,11 +326,15 @@ export class ThreadGrouping {
     return this.groups.push(group) - 1
   }
 
-  /** The newest group of the turn, else the first that waits for one, else the newest of all; -1 for none. */
+  /**
+   * Returns the newest group of the turn. A new turn gets the first group that is waiting for one, or else the newest
+   * group. -1 if there are no groups.
+   */
   private groupIndexOfTurn(turnId: string): number {
     const known = this.indexByTurn.get(turnId)
     if (known !== undefined) return known
-    // The computer goes on with what waited, the oldest first.
+    // The new turn shows that the computer didn't drop the waiting messages. It continues with them, starting with the
+    // oldest.
     if (this.groups[this.waitingIndexes[0] ?? -1]?.skipped)
       for (const waiting of this.waitingIndexes) this.getMutableGroup(waiting).skipped = false
     const index = this.waitingIndexes.shift() ?? this.groups.length - 1
@@ -365,18 +396,21 @@ export class ThreadGrouping {
 }
 
 /**
- * What the activity reports of, when it is work that can outlast its group: a command that still ran when the
- * user steered, a task that ends turns later. Empty for everything else.
+ * Identifies work that can outlast its group: a command that is still running when the user steers, or a task that ends
+ * several turns later. Empty for all other activities.
  */
 function workKey({ kind, turnId, payload: value }: ThreadActivity): string {
   const payload = asRecord(value)
   if (TASK_ACTIVITY_KINDS.has(kind)) return typeof payload.taskId === 'string' ? `task ${payload.taskId}` : ''
   const call = TOOL_ACTIVITY_KINDS.has(kind) && toolCallIdOf(payload)
-  // Some agents number their calls anew in every turn.
+  // Add the turn's id, because some agents use the same call ids again in every turn.
   return call ? `${turnId} ${call}` : ''
 }
 
-/** The pairs that differ; null when the list lost something or an element has moved. */
+/**
+ * Returns the elements that were replaced, as pairs `[old, new]`. Returns null if the list became shorter or an element
+ * has moved.
+ */
 function findReplacements<Element>(
   before: readonly Element[],
   after: readonly Element[],
@@ -403,7 +437,7 @@ function hasSameMessageGrouping(before: ThreadMessage, after: ThreadMessage): bo
     before.startsNewTurn === after.startsNewTurn &&
     before.dispatchMode === after.dispatchMode &&
     before.createdAt === after.createdAt &&
-    // What the user says again answers for the first time.
+    // Compare the text, because a skipped message no longer counts as skipped once the user sends the same text again.
     (before.role !== 'user' || before.text === after.text)
   )
 }
@@ -414,13 +448,14 @@ function hasSameActivityGrouping(before: ThreadActivity, after: ThreadActivity):
     before.kind === after.kind &&
     before.turnId === after.turnId &&
     before.createdAt === after.createdAt &&
-    // These decide which background tasks wake the agent up.
+    // Any change to these activities requires a new grouping, because they determine which background tasks wake the
+    // agent.
     before.kind !== 'runtime.warning' &&
     before.kind !== 'task.completed'
   )
 }
 
-/** The old object, or at least its old lists, where nothing in them changed. */
+/** Returns the previous group if nothing has changed. Otherwise, reuses those of its lists that are unchanged. */
 function reuseUnchanged(before: MutableTurnGroup | undefined, after: MutableTurnGroup): MutableTurnGroup {
   if (!before) return after
   const assistant = isSameList(before.assistant, after.assistant) ? before.assistant : after.assistant

@@ -1,10 +1,10 @@
-// Which turns say when they began.
+// Decides which turns show their start time.
 import type { Turn } from './types'
 
-/** After a pause of this length the next turn says when it began. */
+/** After a pause of this length, the next turn shows its start time. */
 const STAMP_GAP_MS = 30 * 60_000
 
-/** The first turn, the first of a day and the first after a pause say when they began. */
+/** True for the first turn, the first one of a day, and the first one after a pause. */
 export function needsTimeStamp(previousStart: number | null, start: number): boolean {
   return (
     previousStart === null ||
@@ -13,7 +13,10 @@ export function needsTimeStamp(previousStart: number | null, start: number): boo
   )
 }
 
-/** The stamp of a turn that follows these and that the computer has not told of yet: with its own, nothing moves. */
+/**
+ * The time stamp for a new turn that the computer hasn't reported yet. The computer's own turn will have the same one,
+ * so the layout doesn't shift when it arrives.
+ */
 export function timeStampForNextTurn(turns: readonly Turn[], at: number): Pick<Turn, 'stampAt'> {
   const last = turns.at(-1)
   const userItem = last?.items.find(item => item.type === 'user')

@@ -1,4 +1,4 @@
-// Merges everything an agent reported of its tool calls and background tasks into one record for each.
+// Merges all reports about a tool call or a background task into one record.
 import { getLanguage } from '@/i18n'
 import type { ThreadActivity } from '../live/records'
 import { memoizePerObject } from '../memoizePerObject'
@@ -16,7 +16,7 @@ import { extractInterSessionMessage } from './sessionMessages'
 import { stepLabel, toTruncatedLine } from './stepLabel'
 import type { ToolCall, ToolCallAction, ToolWorkKind } from './types'
 
-/** The calls of a turn by their ids, in the order of their first reports. */
+/** The tool calls of a turn by id, in the order of their first reports. */
 export const toolCalls = memoizePerObject(
   (activities: readonly ThreadActivity[]): ReadonlyMap<string, ToolCall> => {
     const calls = new Map<string, ToolCall>()
@@ -45,12 +45,12 @@ export const toolCalls = memoizePerObject(
 
 const TASK_ID_PREFIX = 'task:'
 
-/** Agents count their reasoning as a task too; it is told as a note. */
+/** Some agents report their reasoning as a task. The work log shows it as a note. */
 export function isReasoningNote({ kind, summary }: ThreadActivity): boolean {
   return kind === 'task.progress' && isWorkRunNarrationEntry({ label: summary, tone: 'tool' })
 }
 
-/** The end of a turn ends its calls, but not what was left to run in the background. */
+/** The end of a turn also ends its tool calls, but not its background tasks. */
 function stopUnfinishedCalls(calls: Map<string, ToolCall>): void {
   for (const [id, call] of calls)
     if (!call.done && !id.startsWith(TASK_ID_PREFIX)) calls.set(id, markStopped(call))
@@ -86,7 +86,10 @@ interface CachedReport {
 
 const cachedReports = new WeakMap<ThreadActivity, CachedReport>()
 
-/** Reading a report is the dear part: it is done again only when what came before it changed. */
+/**
+ * Merges a report into the record of its call. Parsing a report is expensive, so the result is cached until the
+ * language or an earlier report of the same call changes.
+ */
 function applyReport(
   calls: Map<string, ToolCall>,
   id: string,
@@ -157,7 +160,7 @@ function eventAsCall(activity: ThreadActivity): ToolCall {
   }
 }
 
-/** A task takes the place of the tool call that started it, and keeps only its name. */
+/** A task replaces the tool call that started it. Only the call's label is kept, not its input and output. */
 function mergeTaskReport(activity: ThreadActivity, id: string, previous: ToolCall | undefined): ToolCall {
   const payload = asRecord(activity.payload)
   const status = toTruncatedLine(payload.status)
@@ -222,7 +225,10 @@ function workKindForAction(action: ToolCallAction, itemType: string, toolName: s
   )
 }
 
-/** The call as the summaries read it; null for what is no tool call of its own. */
+/**
+ * Converts a call to the format that summaries use. Returns null for tasks, events and reasoning, which aren't tool
+ * calls of their own.
+ */
 export const groupEntryOf = memoizePerObject((call: ToolCall): ToolGroupEntry | null => {
   if (call.taskId !== undefined || call.action === 'event' || call.action === 'think') return null
   const { label, done, itemType, toolName, command, rawDetail, changedFiles, filePath } = call

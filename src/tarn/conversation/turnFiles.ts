@@ -1,4 +1,4 @@
-// Which files a turn touched, named and produced, over all its tool calls and replies.
+// Collects the files that a turn touched, mentioned and produced, from all its tool calls and replies.
 
 import { pathComparisonKey } from '../files/localPaths'
 import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
@@ -9,7 +9,10 @@ import { asRecord } from '../tools/payloadValues'
 import { toolCalls } from './toolCalls'
 import type { EditedFile, FileScope, MediaEntry, ToolCall } from './types'
 
-/** Where the turn worked: names in its texts mean these files first. What texts only speak of is none of them. */
+/**
+ * Absolute paths from the tool calls and other activities of a turn. They are used to find the files that a reply
+ * mentions, so paths that only replies mention aren't included.
+ */
 export const collectTurnKnownAbsolutePaths = memoizePerObject(
   (activities: readonly ThreadActivity[]): string[] => {
     const paths = new Set<string>()
@@ -53,8 +56,8 @@ const isVideo = (path: string) => /\.(?:mp4|webm|mov|m4v|mkv)$/i.test(path)
 const VIDEO_NAME = /(?:^|[\s`(])([\p{L}\p{M}\p{N}._/-]+?\.(?:mp4|webm|mov|m4v|mkv))\b(?![./]\w)/giu
 
 /**
- * Videos that the turn wrote as files, without those that already have an entry. One that a reply names by a relative
- * path keeps it: the card asks the computer where it is.
+ * Returns the videos that the turn wrote as files, except those in `media`. If a reply names a video by a relative
+ * path, its card asks the computer for the location.
  */
 export function extractTurnOutputVideos(
   activities: readonly ThreadActivity[],
@@ -95,7 +98,10 @@ export function extractTurnOutputVideos(
   return videos
 }
 
-/** Generated videos have entries of their own. */
+/**
+ * Paths of videos that finished tool calls worked with or printed. Generated videos are left out, because they have
+ * their own entries.
+ */
 const videosOfWork = memoizePerObject((activities: readonly ThreadActivity[]): readonly string[] =>
   [...toolCalls(activities).values()].flatMap(({ done, itemType, filePath, changedFiles = [], output }) => {
     if (!done || itemType === 'image_generation') return []
@@ -104,7 +110,7 @@ const videosOfWork = memoizePerObject((activities: readonly ThreadActivity[]): r
   }),
 )
 
-/** "out/demo.mp4" for "/home/me/shop/out/demo.mp4". */
+/** Whether a known path ends with `path`. True for "out/demo.mp4" if "/home/me/shop/out/demo.mp4" is known. */
 export function isSuffixOfKnownPath(path: string, knownPaths: readonly string[] = []): boolean {
   return knownPaths.some(each => each.endsWith(`/${path}`))
 }

@@ -1,5 +1,5 @@
-// Facts of a turn that are no rows of it: the transcript looks them up while it draws. They belong to the paired
-// computer and go with it.
+// Stores facts about turns that aren't part of their rows, such as how full the context window was. They are deleted
+// when the pairing ends.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Thread, ThreadActivity } from '../live/records'
@@ -9,7 +9,7 @@ import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinator'
 import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
 import type { TurnGroup } from './threadGrouping'
 
-/** How to load a visual that an agent showed. */
+/** What is needed to load a visual that an agent has shown. */
 export interface InlineVisualMeta {
   activityId: string
   visualId: string
@@ -21,7 +21,7 @@ export interface InlineVisualMeta {
 
 const contextWindows = new Map<string, TurnContextWindow>()
 const coordinatorExtras = new Map<string, CoordinatorExtras>()
-/** By the visual's id and by its activity's. */
+/** Contains each visual twice: under its own id and under the id of its activity. */
 const inlineVisuals = new Map<string, InlineVisualMeta>()
 
 export function getTurnContextWindow(turnId: string): TurnContextWindow | undefined {
@@ -39,7 +39,10 @@ export function getInlineVisualMeta(id: string): InlineVisualMeta | undefined {
 const listeners = new Listeners()
 let isNotifyScheduled = false
 
-/** A chat opens with turns that the phone kept. Their facts come later, when the computer has sent the thread. */
+/**
+ * Calls the listener when facts about any turn have changed. A chat may open with turns from the phone's cache, and
+ * their facts arrive later.
+ */
 export function subscribeTurnMetadata(listener: () => void): Stop {
   return listeners.add(listener)
 }
@@ -50,14 +53,14 @@ function setIfChanged<Fact>(table: Map<string, Fact>, id: string, fact: Fact | u
   else table.set(id, fact)
   if (isNotifyScheduled) return
   isNotifyScheduled = true
-  // Some turns are built while they are drawn, and nothing may ask for a redraw then.
+  // Notify the listeners later. Some turns are built during rendering, when components can't be updated.
   queueMicrotask(() => {
     isNotifyScheduled = false
     listeners.notify()
   })
 }
 
-/** What an earlier build of the turn recorded gives way. */
+/** Replaces everything that was recorded when the turn was last built. */
 export function recordTurnMetadata(thread: Thread, { id, activities }: TurnGroup): void {
   for (const activity of activities) {
     const visual = inlineVisualOf(thread, activity)

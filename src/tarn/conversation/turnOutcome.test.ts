@@ -21,7 +21,7 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     { state: 'stopped', retry: 'continue', byUser: true },
   ],
   [
-    'closed with its computer',
+    'interrupted because Tarn was closed',
     outcomeOf(endedTurn('interrupted', 5), { ...activity(5, 'turn.aborted'), summary: 'Tarn was closed' }),
     { state: 'stopped', retry: 'continue' },
   ],
@@ -31,7 +31,7 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     { state: 'failed', retry: 'continue', detail: 'No network' },
   ],
   [
-    'never begun',
+    'never started',
     outcomeOf({}, activity(1, 'provider.turn.start.failed', { detail: 'No key' })),
     { state: 'start-failed', retry: 'resend', detail: 'No key' },
   ],
@@ -50,7 +50,7 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     },
   ],
   [
-    'refused for a while',
+    'rate-limited',
     outcomeOf({}, error('Rate limit exceeded. Retry-After: 30')),
     {
       state: 'rate-limited',
@@ -60,12 +60,12 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     },
   ],
   [
-    'overloaded',
+    'rejected by an overloaded service',
     outcomeOf({}, error('Servers are over capacity')),
     { state: 'busy-service', retry: 'continue', detail: 'Servers are over capacity' },
   ],
   [
-    'at the usage limit',
+    'stopped by a usage limit',
     outcomeOf(
       endedTurn('error', 5),
       activity(1, 'account.rate-limited', { status: 'rejected', resetsAt: 'soon' }),
@@ -73,7 +73,7 @@ test.each<[string, ReturnType<typeof outcomeOf>, object | null]>([
     ),
     { state: 'limit', detail: 'Limit' },
   ],
-])('a turn that is %s', (_, outcome, expected) => {
+])('reports the outcome of a turn that was %s', (_, outcome, expected) => {
   expect(outcome).toEqual(expected)
 })
 
@@ -81,18 +81,18 @@ test.each([
   ['Too many requests, try again in 2 minutes', CHAT_START + 180_000],
   ['429: retry after 1.5s', CHAT_START + 61_500],
   ['Rate limited, retry after 0', undefined],
-])('%s', (message, retryAt) => {
+])('reads the time of the next attempt from "%s"', (message, retryAt) => {
   const detail = message
   expect(outcomeOf({}, error(message))).toEqual({ state: 'rate-limited', retry: 'continue', detail, retryAt })
 })
 
-test('the time of a retry stays put when only the end of the turn is known', () => {
+test("the time of the next attempt doesn't move if only the end of the turn is known", () => {
   const completed = activity(60, 'turn.completed', { errorMessage: 'Rate limit: retry after 30' })
   const outcome = turnOutcome(sampleChat([], endedTurn('error', 5)), 'T', [completed], CHAT_START + 9_000_000)
   expect(outcome).toHaveProperty('retryAt', CHAT_START + 90_000)
 })
 
-test('the provider tries again until something else happens', () => {
+test('the provider counts as retrying until the agent reports something else', () => {
   const warning = (payload: object) => activity(5, 'runtime.warning', payload)
   const label = (...activities: ThreadActivity[]) => resolveLatestProviderRetryLabel(activities, 'T')
   const lost = warning({ message: 'Reconnecting… 2/5' })

@@ -1,4 +1,4 @@
-// How the last turn ended when it did not simply finish, and what the user can do about it.
+// Determines why the last turn didn't finish normally, and what the user can do about it.
 import type { Thread, ThreadActivity } from '../live/records'
 import { asRecord, firstNonBlankText, parseIsoTime } from '../tools/payloadValues'
 import { ERROR_ACTIVITY_KINDS } from './activityKinds'
@@ -7,10 +7,10 @@ import type { TurnOutcome } from './types'
 const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
   'The previous agent process had not stopped yet, so this message was not sent.'
 
-/** What it says of a turn that ended with the computer's app. */
+/** Matches the summary of a turn that ended because Tarn was closed on the computer. */
 const APP_EXIT = /\b(?:closed|quit|exited|restarted|crashed|shut ?down)\b/i
 
-/** `activities` are those of the last group; null when there is nothing to tell. */
+/** Returns null if there is no problem to report. `activities` are those of the thread's last group. */
 export function turnOutcome(
   thread: Thread,
   turnId: string | null,
@@ -54,7 +54,8 @@ export function turnOutcome(
   if (firstNonBlankText(completed.errorInfo) === 'serverOverloaded')
     return { state: 'busy-service', retry: 'continue', ...detail }
   if (text && /\b429\b|too many requests|rate[\s\S]?limit/i.test(text)) {
-    // Counted from now, the time would move on with every look at it.
+    // Count from the time of the error, not from now. Otherwise, the next attempt would be postponed whenever the turn
+    // is built again.
     const reportedAt =
       parseIsoTime(lastError?.createdAt) ||
       parseIsoTime(completion?.createdAt) ||
@@ -79,7 +80,10 @@ function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: numb
   return undefined
 }
 
-/** Reads "Retry-After: 30" and "try again in 2 minutes". */
+/**
+ * Returns the time of the next attempt from texts such as "Retry-After: 30" and "try again in 2 minutes". Returns null
+ * for other texts.
+ */
 export function retryAtFrom(errorText: string, since: number): number | null {
   const wait =
     /retry[-\s]?after:?\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)?\b/i.exec(errorText) ??

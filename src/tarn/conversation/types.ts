@@ -1,6 +1,5 @@
-// What the phone shows of a desktop thread: plain records that every room may keep, compare as JSON and
-// draw. Optional fields are left out when they are empty, never null: an unchanged turn must read the same
-// every time it is built.
+// A desktop thread as the phone shows it. All objects can be stored as JSON. Empty optional fields are omitted, so that
+// an unchanged turn always has the same JSON.
 import type { TaskListTask } from '../words/todoPlan'
 
 // ---- The conversation
@@ -8,7 +7,9 @@ import type { TaskListTask } from '../words/todoPlan'
 export interface Conversation {
   /** Oldest first. */
   turns: readonly Turn[]
-  /** The agent works, or a message was sent a moment ago and its turn has not begun. */
+  /**
+   * True while the agent is working. Also true for a short time after the user sent a message, until its turn starts.
+   */
   busy: boolean
   question: QuestionPrompt | null
   usageLimit: UsageLimit | null
@@ -18,24 +19,24 @@ export interface Conversation {
 export interface Turn {
   id: string
   items: TurnItem[]
-  /** This and the next two are absent while the turn is live. */
+  /** `completedAt`, `footer` and `durationMs` are missing while the turn is running. */
   completedAt?: number
-  /** The finished turn has a reply. */
+  /** True if the finished turn has a reply. */
   footer?: boolean
   durationMs?: number
   metrics?: TurnMetrics
-  /** Every reply, joined by blank lines; empty when there is none. */
+  /** All replies, separated by blank lines. Empty if there are none. */
   copyText: string
   knownAbsolutePaths?: readonly string[]
   editedFiles?: EditedFile[]
-  /** When the turn began, on turns that carry a day stamp. */
+  /** When the turn started. Only set if the transcript shows this time. */
   stampAt?: number
-  /** It came of hundreds of messages and steps. Known before anyone looks into the turn. */
+  /** Set for turns with hundreds of messages and activities. Known before the rest of the turn is built. */
   isLong?: true
 }
 
 export interface UsageLimit {
-  /** Tells one occurrence of a limit from the next. */
+  /** Identifies a single occurrence of the limit. */
   token: string
   resetsAt: number | null
   resumeAtReset: boolean
@@ -51,7 +52,7 @@ export interface TurnMetrics {
   outputTokens?: number
   cacheReadTokens?: number
   cacheWriteTokens?: number
-  /** Whole percent of the input that came from the cache. */
+  /** The percentage of input tokens that came from the cache, rounded. */
   cacheHitPercent?: number
 }
 
@@ -77,11 +78,14 @@ export interface FilesItem {
   type: 'files'
   id: string
   files: FileEntry[]
-  /** The user attached them. */
+  /** Set if the user attached the files. */
   own?: true
 }
 
-/** "behind": an earlier message goes first, whose files still travel. */
+/**
+ * Delivery state of a message that this phone is sending. "behind": the message waits for an earlier one whose files
+ * are still being uploaded.
+ */
 export type PendingMessageState = 'waiting' | 'uploading' | 'behind' | 'sending' | 'unsure'
 
 export interface UserMessageItem {
@@ -89,14 +93,14 @@ export interface UserMessageItem {
   id: string
   text: string
   at: number
-  /** How many attachments are neither images nor files; absent when none are. */
+  /** Number of attachments that are neither images nor files. Missing if there are none. */
   attachments?: number
   origin?: MessageOrigin
-  /** Set by the phone on messages that wait to be sent, never by a desktop's thread. */
+  /** Set by the phone for messages that haven't reached the computer yet. */
   pending?: PendingMessageState
 }
 
-/** Who sent a message that the user did not type. */
+/** Who sent a message that the user didn't type. */
 export type MessageOrigin = 'automation' | 'forwarded'
 
 export type TurnHeaderItem = LiveTurnHeaderItem | DoneTurnHeaderItem
@@ -112,11 +116,11 @@ interface HeaderFields {
 
 export interface LiveTurnHeaderItem extends HeaderFields {
   live: true
-  /** What the agent does right now. */
+  /** What the agent is doing right now. */
   label: string
   turnId?: string
   lastEventAt: number
-  /** Time worked up to the last event, without the time spent waiting for the user. */
+  /** Working time up to the last event, without the time spent waiting for the user. */
   workedMs: number
   safetyHold?: true
   waitingFor?: 'approval' | 'question'
@@ -126,7 +130,7 @@ export interface DoneTurnHeaderItem extends HeaderFields {
   live: false
   durationMs: number
   summaryLine?: string
-  /** Present together, when at least one line changed. */
+  /** Numbers of added and deleted lines. Both are missing if there are none. */
   additions?: number
   deletions?: number
 }
@@ -148,7 +152,7 @@ interface MediaItem {
   media: MediaEntry[]
 }
 
-/** Something that only the computer can show. */
+/** Content that only the computer can show. */
 export interface ComputerOnlyItem {
   type: 'elsewhere'
   id: string
@@ -185,11 +189,11 @@ export interface ConversationNoticeItem {
   id: string
   text: string
   error?: true
-  /** The message above it was never taken up. */
+  /** Set if the agent never answered the message above. */
   unread?: true
 }
 
-// Threads don't hold the next four; a desktop can deliver them ready-made.
+// The phone never creates the next four items from a thread. It only shows them if a desktop sends them ready-made.
 
 export interface WorkLogItem {
   type: 'work'
@@ -208,9 +212,9 @@ interface SessionsItem {
 export interface LaunchedSession {
   id: string
   title: string
-  /** "working", "input", "draft", "failed" or "stopped"; any other word means done. */
+  /** "working", "input", "draft", "failed" or "stopped". Any other value means that the chat is done. */
   state: string
-  /** The project's id, or its folder. */
+  /** Id or folder of the project. */
   projectId: string
   project: string
   harness: string
@@ -234,9 +238,12 @@ export interface DocumentItem {
 /** How the last turn ended. */
 export type TurnOutcome =
   | { state: 'limit'; detail?: string; resetsAt?: number }
-  /** The turn never began: the same message can be sent again. */
+  /** The turn never started, so the same message can be sent again. */
   | { state: 'not-sent' | 'start-failed'; retry: 'resend'; detail?: string }
-  /** Only where the computer says so was it the user: it may also have been closed. */
+  /**
+   * `byUser` is set if the computer reports that the user stopped the turn. Otherwise, Tarn may have been closed on the
+   * computer.
+   */
   | { state: 'stopped'; retry: 'continue'; byUser?: true }
   | { state: 'busy-service' | 'failed'; retry: 'continue'; detail?: string }
   | { state: 'rate-limited'; retry: 'continue'; detail?: string; retryAt?: number }
@@ -259,7 +266,7 @@ export interface PluginSuggestion {
 
 // ---- Files
 
-/** Where a file lives on the computer. */
+/** Refers to a file on the computer. */
 export type FileRef = AttachmentRef | FilePathRef | LibraryRef
 
 export interface AttachmentRef {
@@ -269,7 +276,10 @@ export interface AttachmentRef {
 export interface FilePathRef extends FileScope {
   /** Absolute, or relative to the project's folder. */
   path: string
-  /** As an agent wrote it, where it is only guessed that `path` is meant: a file that lies by this name goes first. */
+  /**
+   * The file name as the agent wrote it. Only set if `path` is a guess. If a file with exactly this name exists, it is
+   * used instead of `path`.
+   */
   named?: string
 }
 
@@ -293,7 +303,7 @@ export interface FileEntry {
   ref: FileRef
 }
 
-/** One file edited in a turn, with its changed lines summed. */
+/** A file that was edited in a turn, with the total of its changed lines. */
 export interface EditedFile {
   path: string
   name: string
@@ -305,11 +315,11 @@ export interface EditedFile {
 export type MediaEntry = {
   id: string
   kind: 'image' | 'video'
-  /** Width to height. */
+  /** Width divided by height. */
   aspectRatio?: number
-  /** The turn that it belongs to. */
+  /** Id of the turn to which the media belongs. */
   sourceId: string
-  /** It was only named there, and may have been made by anybody. */
+  /** Set if the file was only found by its path in a tool call or a reply. The agent may not have created it. */
   isNamed?: true
 } & ({ status: 'pending' | 'failed' } | { status: 'ready'; file: FileEntry })
 
@@ -321,20 +331,23 @@ export type WorkEntry =
   | { type: 'todo'; id: string; tasks: TaskListTask[] }
   | { type: 'narration'; id: string; line: string }
 
-/** A run of tool calls without text between them. */
+/** Consecutive tool calls without text between them. */
 export interface ToolCallPhase {
   type: 'phase'
   id: string
   kind: ToolWorkKind
   title: string
   steps: WorkStep[]
-  /** `failed` begins with the language's comma, so that the two can stand side by side. */
+  /** `failed` directly follows `label`, so it starts with a comma: "Ran 3 commands" + ", 1 failed". */
   summary?: { label: string; failed?: string }
 }
 
 export type ToolWorkKind = 'run' | 'edit' | 'research' | 'agent' | 'think' | 'other'
 
-/** What a tool call did, whatever agent made it. "event" marks entries that are no tool calls. */
+/**
+ * What a tool call did, in the same terms for all agents. Events such as "Context compacted" have the action "event"
+ * instead.
+ */
 export type ToolCallAction =
   | 'run'
   | 'read'
@@ -362,26 +375,29 @@ export interface WorkStep extends ToolCallDetails {
   label: string
   action: ToolCallAction | 'event'
   running?: true
-  /** The background task that it is. */
+  /** Set if the step is a background task. */
   taskId?: string
   failed?: true
-  /** The user said no. */
+  /** The user declined the call. */
   declined?: true
-  /** It ended before it was finished. */
+  /** The call ended before it was finished. */
   stopped?: true
-  /** The files of an edit, unless it only changed the one at `filePath`. */
+  /** The files that were edited. Missing if the call only changed the file at `filePath`. */
   edits?: readonly ToolFileEdit[]
   message?: InterSessionMessage
-  /** The heading of one of the desktop's own tools, for the state the call is in. */
+  /**
+   * Heading of a call to one of the desktop's own tools. The text depends on whether the call is running, completed,
+   * failed or cancelled.
+   */
   tarnLabel?: string
 }
 
-/** One tool call of a turn, merged from everything the agent reported of it. */
+/** A tool call of a turn, merged from all reports about it. */
 export interface ToolCall extends ToolCallDetails {
   id: string
   kind: ToolWorkKind
   label: string
-  /** When its first report came. */
+  /** Time of the first report. */
   at: number
   done: boolean
   failed: boolean
@@ -390,27 +406,27 @@ export interface ToolCall extends ToolCallDetails {
   action: ToolCallAction | 'event'
   changedFiles?: ToolFileChange[]
   absolutePaths?: string[]
-  /** The name under which the desktop's own tools are worded, when it is one of them. */
+  /** Name of the desktop's own tool that was called. It determines the label of the step. */
   tarnTool?: string
-  /** The agent's word for the kind of call: "command_execution", "file_change" … */
+  /** The agent's own type for the call, such as "command_execution" or "file_change". */
   itemType?: string
   message?: InterSessionMessage
   rawDetail?: string
-  /** Background tasks only, as the next one. */
+  /** `running` and `taskId` are only set for background tasks. */
   running?: boolean
   taskId?: string
 }
 
-/** What the descriptor, the merged call and the shown step all may know of a tool call. */
+/** Details that tool descriptors, merged calls and displayed steps have in common. */
 interface ToolCallDetails {
-  /** The short object of the step: a file, a command, a query, a host. */
+  /** What the step works on, in short form: a file, a command, a query or a host. */
   target?: string
   detail?: string
   command?: string
   output?: string
   exitCode?: number
   filePath?: string
-  /** Unified, of all changed files. */
+  /** A unified diff of all changed files. */
   diff?: string
   additions?: number
   deletions?: number
@@ -423,7 +439,7 @@ interface ToolCallDetails {
   input?: StructuredInputEntry[]
 }
 
-/** One report of a tool call, read the same way for every agent. */
+/** A single report about a tool call, in the same format for all agents. */
 export interface ToolDescriptor extends ToolCallDetails {
   action: ToolCallAction
   changedFiles: ToolFileChange[]
@@ -459,7 +475,7 @@ export interface StructuredInputEntry {
 }
 
 export interface ToolFileChange {
-  /** As the agent gave it, absolute or relative. */
+  /** The path that the agent sent, absolute or relative. */
   path: string
   kind?: 'add' | 'delete' | 'update'
   diff?: string
@@ -478,35 +494,38 @@ export interface InterSessionMessage {
 
 // ---- Questions and approvals
 
-/** An approval is a prompt whose request id starts with "approval:". */
+/** A request that the agent is waiting for. The `requestId` of an approval starts with "approval:". */
 export interface QuestionPrompt {
   requestId: string
-  /** This and `reason` belong to approvals. */
+  /** Set for approvals, and for requests that this app can't show. */
   title?: string
   reason?: string
-  /** Empty where this app can't show what is asked. */
+  /** Empty if this app can't show what the agent asks. */
   questions: PromptQuestion[]
-  /** Every open prompt in order, this one first; present when there are several. */
+  /** All open prompts in order, starting with this one. Only set if there are several. */
   queue?: QuestionPrompt[]
-  /** When the agent goes on without an answer, in milliseconds; threads don't tell it yet. */
+  /** The time at which the agent continues without an answer, in milliseconds. Desktop threads don't provide it yet. */
   autoResolveAt?: number
 }
 
 export interface PromptQuestion {
-  /** Its own among those of its prompt. */
+  /** Unique within the prompt. */
   id: string
-  /** What the agent calls it, where it calls an earlier one the same. */
+  /**
+   * The agent's own id for the question. Only set if `id` was changed to make it unique. The answer must be sent under
+   * the agent's id.
+   */
   answersTo?: string
   header?: string
   prompt: string
   /**
-   * All that would be approved: the whole command, every argument, full paths, every line. Left out where
-   * `prompt` already says it all.
+   * Everything that would be approved: the complete command, all arguments, full paths and all lines. Missing if
+   * `prompt` already contains everything.
    */
   wholePrompt?: string
-  /** The computer sent only the beginning of what would be approved. */
+  /** Set if the computer sent only the beginning of what would be approved. */
   isCut?: true
-  /** Of an approval: what would happen, for its card. */
+  /** The commands, paths or arguments that the card of an approval shows. */
   asked?: readonly ApprovalTarget[]
   multiSelect: boolean
   /** The user may answer in their own words. */
@@ -515,11 +534,11 @@ export interface PromptQuestion {
 }
 
 export interface ApprovalTarget {
-  /** What can't be told to be a command or a path is an argument of a command, or a text. */
+  /** "argument" is part of a command. "text" is anything that can't be identified as a command or a path. */
   is: 'command' | 'argument' | 'folder' | 'path' | 'text'
-  /** As the computer has it, with line ends and all. */
+  /** The text exactly as the computer sent it, including line breaks. */
   text: string
-  /** As the agent calls the folder that its command runs in. */
+  /** Only set for folders in which a command runs: the name of the argument that contains the folder. */
   name?: string
 }
 

@@ -1,4 +1,4 @@
-// A user message as people should see it. Some were written by the app or the desktop for the agent.
+// Prepares user messages for display. Some of them were written by the app or the desktop, not by the user.
 
 import { copy, isInterruptedTaskContinuationPrompt } from '../copy'
 import type { ThreadMessage } from '../live/records'
@@ -15,7 +15,7 @@ export function personText(messageText: string): string {
   return hubWorkPromptBrief(messageText) ?? messageText
 }
 
-/** What a coordinator asked of a worker, without what surrounds it; null for any other text. */
+/** The task that a coordinator gave to a worker, without the surrounding instructions. Null for any other text. */
 export function hubWorkPromptBrief(promptText: string): string | null {
   if (!promptText.startsWith(HUB_WORK_PROMPT_PREAMBLE)) return null
   const heading = `\n\n${HUB_WORK_PROMPT_BRIEF_HEADING}\n\n`
@@ -26,14 +26,14 @@ export function hubWorkPromptBrief(promptText: string): string | null {
   return promptText.slice(start, end > start ? end : undefined).trim()
 }
 
-/** Who sent the message when it was not the user. */
+/** Who sent the message. Undefined if it was the user. */
 export function messageOrigin({ dispatchOrigin, text }: ThreadMessage): MessageOrigin | undefined {
   if (dispatchOrigin === 'agent') return 'forwarded'
   const isAutomation = dispatchOrigin === 'automation' && /^Automation: .+\r?\nAutomation ID: /.test(text)
   return isAutomation ? 'automation' : undefined
 }
 
-/** A message of files only has no row for its text. */
+/** Whether an item belongs to a user message. A message without text has only an item for its files. */
 export function isFromUser(item: TurnItem): boolean {
   return item.type === 'user' || (item.type === 'files' && !!item.own)
 }

@@ -19,7 +19,7 @@ const report = (seconds: number, kind: string, payload: object = {}) =>
     data: { toolCallId: 'c', toolName: 'Bash', input: { command: 'npm test' } },
   })
 
-test('all reports of a call are one call', () => {
+test('all reports of a tool call are merged into one call', () => {
   const reports = [report(1, 'tool.started'), report(2, 'tool.updated'), report(3, 'tool.completed')]
   expect(callsOf(...reports.slice(0, 2))).toMatchObject([{ at: CHAT_START + 1000, done: false }])
   expect(callsOf(...reports)).toMatchObject([
@@ -30,7 +30,7 @@ test('all reports of a call are one call', () => {
   ])
 })
 
-test('a call runs until its end is reported, or its turn is over', () => {
+test('a call is running until its end is reported or its turn is over', () => {
   const [group] = groupByTurn(
     sampleChat([userMessage(0, 'Hi'), toolCall(1, 'Read'), report(2, 'tool.started')]),
   )
@@ -40,7 +40,7 @@ test('a call runs until its end is reported, or its turn is over', () => {
   expect(runs(false)).toEqual([undefined, undefined])
 })
 
-test('a background task takes the place of the call that started it', () => {
+test('a background task replaces the call that started it', () => {
   const start = activity(1, 'tool.started', {
     data: { toolCallId: 'c', toolName: 'Task', input: { description: 'Look around' } },
   })
@@ -64,7 +64,7 @@ test('a background task takes the place of the call that started it', () => {
   expect(callsOf(task, killed)).toMatchObject([{ id: 'task:t', action: 'task', running: false, done: true }])
 })
 
-test('what still ran when its turn was stopped did not finish', () => {
+test('calls that were running when their turn was stopped count as stopped', () => {
   const start = (seconds: number, toolName: string, input: object) =>
     activity(seconds, 'tool.started', { data: { toolCallId: toolName, toolName, input } })
   const calls = callsOf(
@@ -82,21 +82,21 @@ test('what still ran when its turn was stopped did not finish', () => {
   expect(computeTurnEditedFiles(calls)).toEqual([])
 })
 
-test('an edit that failed changed no lines', () => {
+test('a failed edit has no changed lines', () => {
   const edit = { file_path: 'a.ts', old_string: 'a', new_string: 'b' }
   const log = logOf(toolCall(1, 'Edit', edit, { status: 'failed' }), toolCall(2, 'Edit', edit))
   expect(log).toMatchObject([{ steps: [{ failed: true }, { additions: 1, deletions: 1 }] }])
   expect(log?.[0]).not.toHaveProperty('steps.0.additions')
 })
 
-test('reasoning is a note, whatever task it is counted as', () => {
+test('reasoning is shown as a note, even if the agent reports it as a task', () => {
   const thought = { taskId: 'turn-1', detail: '**Reading the tests**' }
   expect(logOf(activity(1, 'task.progress', thought, { summary: 'Reasoning update' }))).toMatchObject([
     { type: 'narration', line: 'Reading the tests' },
   ])
 })
 
-test('notes join the work around them, and words part it', () => {
+test('notes are merged into the work around them, and replies split it', () => {
   const note = (seconds: number) =>
     activity(seconds, 'task.progress', { detail: `**Note ${seconds}**` }, { summary: 'Reasoning update' })
   const log = logOf(
@@ -126,7 +126,7 @@ test('notes join the work around them, and words part it', () => {
   ])
 })
 
-test('what a command does further on is not hidden behind the harmless way it begins', () => {
+test("a command that starts harmlessly isn't summarized as harmless if it does more", () => {
   const log = logOf(
     toolCall(1, 'Bash', { command: 'cat a.txt\nrm -rf b' }),
     toolCall(2, 'Bash', { command: `cat ${'a.txt '.repeat(40)} && rm -rf b` }),
@@ -139,14 +139,14 @@ test('what a command does further on is not hidden behind the harmless way it be
   ])
 })
 
-test('a run of nothing but failed reads has its words too', () => {
+test('a phase that consists only of failed reads has a summary', () => {
   const missing = (seconds: number) => toolCall(seconds, 'Read', { file_path: 'a.md' }, { status: 'failed' })
   expect(logOf(missing(1), missing(2))).toMatchObject([
     { summary: { label: 'Explored 2 places', failed: ', 2 failed' } },
   ])
 })
 
-test('agents that worked side by side are counted', () => {
+test('subagents that worked side by side are counted', () => {
   const agent = (seconds: number, payload: object = {}) =>
     toolCall(seconds, 'Task', { description: 'Look around' }, payload)
   expect(logOf(agent(1), agent(2, { status: 'failed' }))).toMatchObject([
@@ -163,7 +163,7 @@ test('agents that worked side by side are counted', () => {
   expect(logOf(agent(1), wait)?.[0]).not.toHaveProperty('summary')
 })
 
-test('the to-do list stands where it began, as it is now', () => {
+test('the to-do list appears where it started, in its latest state', () => {
   const list = (seconds: number, tasks: object[]) => activity(seconds, 'turn.tasks.updated', { tasks })
   const first = list(1, [{ task: 'Paint', status: 'pending' }])
   expect(
@@ -172,7 +172,7 @@ test('the to-do list stands where it began, as it is now', () => {
   expect(logOf(first, list(3, []))).toEqual([])
 })
 
-test('what is no tool call shows as a step but is not counted', () => {
+test("an entry that isn't a tool call is shown as a step, but not counted", () => {
   const compaction = activity(1, 'context-compaction', {}, { summary: 'Context compacted' })
   expect(logOf(compaction)).toMatchObject([{ steps: [{ label: 'Context compacted', action: 'event' }] }])
   expect(callsOf(compaction).map(groupEntryOf)).toEqual([null])
@@ -185,11 +185,11 @@ test.each([
   ['Read: {}', 'Read'],
   ['Read: {"file_path"', 'Read: {"file_path"'],
   ['  ', 'Read'],
-])('a step described as %s is called %s', (detail, label) => {
+])('the description %s becomes the label %s', (detail, label) => {
   expect(stepLabel(detail, 'Read', 'Used a tool')).toBe(label)
 })
 
-test('messages from other chats are found in every shape', () => {
+test('messages from other chats are found in all formats', () => {
   const messageIn = (toolName: string, payload: object, input: object = {}) =>
     callsOf(activity(1, 'tool.completed', { ...payload, data: { toolName, input } }))[0]?.message
   const message = { sender: 'Ann', body: 'Hi', at: CHAT_START + 1000 }

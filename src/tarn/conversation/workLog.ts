@@ -1,4 +1,4 @@
-// The log of a turn's work: what the agent said on the way, its to-do list, and runs of tool calls folded into
+// Builds the log of a turn's work: what the agent said while working, its to-do list, and tool calls grouped into
 // phases.
 import { getLanguage } from '@/i18n'
 import { copy } from '../copy'
@@ -22,7 +22,7 @@ import type { ToolCall, ToolCallPhase, ToolFileEdit, WorkEntry, WorkStep } from 
 
 export interface WorkLog {
   entries: WorkEntry[]
-  /** One for every tool call. */
+  /** One step for each tool call. */
   steps: WorkStep[]
 }
 
@@ -30,7 +30,10 @@ type Narration = Extract<WorkEntry, { type: 'narration' }>
 type Todo = Extract<WorkEntry, { type: 'todo' }>
 type TimelineEntry = { at: number } & ({ call: ToolCall } | { entry: Exclude<WorkEntry, ToolCallPhase> })
 
-/** `shownIds` names the replies that show as text of their own. Only in a live turn does a call still run. */
+/**
+ * Builds the work log of a group, without the replies in `shownIds`, which are shown outside of the log. Calls are only
+ * shown as running while the turn is live.
+ */
 export function foldEntries(
   group: TurnGroup,
   shownIds: ReadonlySet<string>,
@@ -52,7 +55,7 @@ export function foldEntries(
   return log
 }
 
-/** A word that streams into the shown reply changes nothing here. */
+/** Cached, because the log doesn't change while the visible reply is streamed. */
 const cachedLogs = new WeakMap<
   readonly ThreadActivity[],
   { replies: readonly ThreadMessage[]; language: string; live: boolean; isOver: boolean; log: WorkLog }
@@ -105,11 +108,11 @@ function createWorkLog(
 interface OpenPhase {
   phase: ToolCallPhase
   calls: ToolCall[]
-  /** Its steps up to the last call: notes after that one are not in the title. */
+  /** Number of steps up to the last tool call. The title of the phase doesn't count the notes after it. */
   countedSteps: number
 }
 
-/** What the agent noted right before its first call belongs to the phase. */
+/** Notes directly before the first call belong to its phase. */
 function startPhase(entries: WorkEntry[], { id, kind }: ToolCall): OpenPhase {
   const start = 1 + entries.findLastIndex(entry => entry.type !== 'narration')
   const notes = entries.splice(start).filter(entry => entry.type === 'narration')
@@ -127,7 +130,7 @@ function finishPhase(open: OpenPhase | null): void {
   const summary = summarizeToolCallGroup(entries, {
     maxParts: MAX_TOOL_GROUP_SUMMARY_PARTS - Math.min(1, agents.length),
   })
-  // One agent alone is told by its task.
+  // A single subagent needs no summary, because its step already names the task.
   if (!summary && agents.length < 2) return
   const language = getLanguage()
   const translate = (key: ToolGroupMessageKey, count = 0) => toolGroupMessage(language, key, { count })
@@ -141,15 +144,15 @@ function finishPhase(open: OpenPhase | null): void {
         workLabel.slice(1)
       : workLabel || agentsLabel
   const failed = (summary?.failedCount ?? 0) + agents.filter(agent => agent.failed).length
-  // Nothing ran, as the user wished: the steps say so themselves.
+  // The user declined all calls. Their steps already say so, so no summary is needed.
   if (!label && failed === 0) return
-  // Reads that failed are in no label: without any other work there is none.
+  // The label is empty if there were only failed reads. Use the title of the phase instead.
   phase.summary = { label: label || phase.title }
   if (failed > 0)
     phase.summary.failed = translate('chat.toolGroup.separator') + translate('chat.toolGroup.failed', failed)
 }
 
-/** Waiting for an agent, or writing to it, is a step of its own but no further agent. */
+/** Whether the call starts a new subagent, rather than waiting for one or writing to it. */
 function startsAgent({ action, tarnTool, toolName = '' }: ToolCall): boolean {
   return action === 'agent' && !tarnTool && !/wait|close|send|resume/i.test(toolName)
 }
@@ -158,10 +161,13 @@ function narrationStep({ id, line }: Narration): WorkStep {
   return { id, label: line, action: 'think', tarnLabel: line }
 }
 
-/** Some agents don't tell how their calls end. */
+/** Some agents don't report the end of their calls, so calls are marked as done when the turn is no longer live. */
 const markDone = memoizePerObject((call: ToolCall): ToolCall => ({ ...call, done: true }))
 
-/** Of a picture or a video, the end is what brings it. */
+/**
+ * Marks a call as ended because its turn is over. Calls for images and videos count as stopped, because their result
+ * never arrived.
+ */
 const endWithTurn = memoizePerObject((call: ToolCall): ToolCall => {
   const isMade = call.action === 'image' || call.action === 'video'
   return isMade ? { ...call, done: true, stopped: true } : markDone(call)
@@ -213,7 +219,7 @@ function toolStatusOf(call: ToolCall): ToolCallStatus {
   return call.done ? 'completed' : 'running'
 }
 
-/** The notes of the agent's reasoning, and its to-do list as it stands last. */
+/** The notes of the agent's reasoning, and the latest state of its to-do list. */
 function turnWorkEntries(activities: readonly ThreadActivity[]): { at: number; entry: Narration | Todo }[] {
   const notes = new Map<string, { at: number; entry: Narration }>()
   let list: { id: string; at: number; tasks: TaskListTask[] } | undefined

@@ -1,4 +1,4 @@
-// The files that came with a message.
+// Converts the attachments of a message to file entries.
 
 import type { FileEntry } from '@/tarn/conversation/types'
 import type { MessageAttachment } from '../live/records'

@@ -1,7 +1,7 @@
-// A Word file, a workbook, a deck or a table, as the computer has read it for the phone to draw.
+// A Word document, workbook, presentation or table, as parsed by the computer. The phone renders it.
 import { list, number, optional, or, record, type Shape, type ShapeValue, text } from '../shapes/shapes'
 
-/** A cell that was left out would move those after it into other columns. */
+/** An invalid cell becomes an empty text. Dropping it would move the cells after it into other columns. */
 const cell: Shape<string> = value =>
   typeof value === 'string' ? value : value == null || typeof value === 'object' ? '' : String(value)
 
@@ -24,7 +24,10 @@ const slide = record({
   notes: optional(text),
 })
 
-/** Which of the lists is filled depends on `kind`; any other kind is a single table. */
+/**
+ * Depending on `kind`, either `blocks`, `sheets` or `slides` is filled. For any other kind, the preview is a single
+ * table.
+ */
 export const docPreviewShape = record({
   kind: or(text, ''),
   title: optional(text),

@@ -1,4 +1,4 @@
-// What stands below a file's name.
+// The caption below a file's name.
 import { t } from '@/i18n'
 import { extensionOf, fileKind, formatFileSize, KIND_LABELS } from './fileKind'
 
@@ -8,7 +8,7 @@ interface CaptionedFile {
   size?: number
 }
 
-/** "PDF · 1.50 KB". A source file is called by its extension. */
+/** Returns a text such as "PDF · 1.50 KB". For source files, it starts with the extension. */
 export function fileCaption({ name, mimeType, size }: CaptionedFile, measuredSize = size): string {
   const kind = fileKind(name, mimeType)
   const extension = extensionOf(name)

@@ -40,9 +40,11 @@ test.each([
   ['fix.patch', 'application/octet-stream', 'code'],
   ['A poster for Next.js', 'image/png', 'image'],
   ['main.go', 'text/plain', 'text'],
-] as const)('%s sent as %s is shown as %s', (name, mime, kind) => expect(fileKind(name, mime)).toBe(kind))
+] as const)('%s with the MIME type %s is of the kind %s', (name, mime, kind) =>
+  expect(fileKind(name, mime)).toBe(kind),
+)
 
-test('files leave the phone with the MIME type of their extension', () => {
+test('uploads get the MIME type of their extension', () => {
   expect(mimeTypeFor('Clip.MOV')).toBe('video/quicktime')
   expect(mimeTypeFor('script.ps1')).toBe('text/plain')
   expect(mimeTypeFor('x.toString')).toBe('application/octet-stream')
@@ -60,9 +62,9 @@ test.each([
   [-1, ''],
   [Number.POSITIVE_INFINITY, ''],
   [Number.NaN, ''],
-])('%d bytes read "%s"', (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
+])('formats %d bytes as "%s"', (bytes, text) => expect(formatFileSize(bytes)).toBe(text))
 
-test('no extension stands in two rows', () => {
+test('no two file types share an extension', () => {
   const all = FILE_TYPES.flatMap(extensionsOf)
   expect(all.filter((extension, at) => all.indexOf(extension) !== at)).toEqual([])
 })

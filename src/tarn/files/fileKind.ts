@@ -1,4 +1,5 @@
-// What a file is, judged by its name: which viewer opens it, how it is labelled, what it is sent as.
+// Determines what kind of file something is, mainly by its name. The kind decides how the file is labeled and which
+// viewer opens it.
 import { extensionsOf, FILE_TYPES, type FileKind, fileTypeOf } from '@tarn/shared/fileTypes'
 import type { TextKey } from '@/i18n'
 
@@ -6,7 +7,7 @@ export type { FileKind }
 
 type FileViewer = 'image' | 'media' | 'document' | 'code' | 'external'
 
-/** A white letter mark or a white glyph on a coloured ground. */
+/** A white letter or icon on a colored background. */
 export type FileKindBadge =
   | { color: string; letter: string }
   | { color: string; glyph: 'note' | 'play' | 'code' | 'lines' | 'image' | 'zip' | 'file' }
@@ -38,7 +39,7 @@ export const KIND_LABELS = Object.fromEntries(
   Object.entries(KIND_PRESENTATIONS).map(([kind, { label }]) => [kind, label]),
 ) as Readonly<Record<FileKind, TextKey>>
 
-// The first row that fits decides, so the rows that look inside the type stand after the exact ones.
+// The first match wins, so specific patterns must come before broad ones.
 const KIND_BY_MIME: readonly (readonly [RegExp, FileKind])[] = [
   [/^image\//, 'image'],
   [/^video\//, 'video'],
@@ -56,18 +57,21 @@ const KIND_BY_MIME: readonly (readonly [RegExp, FileKind])[] = [
 
 export const UNKNOWN_MIME_TYPE = 'application/octet-stream'
 
-/** Systems take "app.ts" for a film, and "main.go" for plain binary data. A picture may well be titled "Next.js". */
+/**
+ * MIME types that are often wrong: some systems report "app.ts" as a video and "main.go" as binary data. Image types
+ * are reliable, even if an image is titled "Next.js".
+ */
 const UNRELIABLE_MIME = /^video\/.*(?:mp2t|mpeg-tts)|^application\/octet-stream/
 
-/** What follows the last separator; empty for a folder written with one at its end. */
+/** Returns the part after the last separator. It is empty if the path ends with a separator. */
 export function fileNameOf(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
 
-/** Titles have points, too: "Dr. Moon", "Minutes 28.12.2026", "1.会议纪要". */
+/** Matches real extensions, but not the ends of titles such as "Dr. Moon", "Minutes 28.12.2026" and "1.会议纪要". */
 const VALID_EXTENSION = /^\d?[a-z][\w+-]*$/
 
-/** In lower case; empty for a name without one, such as "Makefile" or ".env". */
+/** Returns the extension in lower case, or an empty text for names without one, such as "Makefile" and ".env". */
 export function extensionOf(path: string): string {
   const name = fileNameOf(path)
   const dot = name.lastIndexOf('.')
@@ -75,7 +79,7 @@ export function extensionOf(path: string): string {
   return VALID_EXTENSION.test(extension) ? extension : ''
 }
 
-/** The extension decides before the MIME type: desktops send many files as plain binary data. */
+/** The extension takes precedence over the MIME type, because computers send many files as plain binary data. */
 export function fileKind(name: string, mimeType?: string | null): FileKind {
   const type = fileTypeOf(extensionOf(name))
   if (type?.kind) return type.kind
@@ -99,13 +103,14 @@ export function mimeTypeFor(name: string): string {
 }
 
 const EXTENSION_BY_MIME: ReadonlyMap<string, string> = new Map(
-  // Where several rows share one, the first has the usual extension.
+  // If several file types share a MIME type, the first one has the usual extension. The list is reversed, because the
+  // last entry wins in a map.
   FILE_TYPES.toReversed().flatMap(type =>
     type.mimeType ? [[type.mimeType, extensionsOf(type)[0] ?? '']] : [],
   ),
 )
 
-/** Empty for a type that has no usual one. */
+/** Returns an empty text if the MIME type has no usual extension. */
 export function extensionForMimeType(mimeType = ''): string {
   const [type = ''] = mimeType.toLowerCase().split(';')
   return EXTENSION_BY_MIME.get(type.trim()) ?? ''

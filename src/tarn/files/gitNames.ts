@@ -1,5 +1,5 @@
-// File names as git writes them in a patch. A name with a quote, a control character or anything outside ASCII
-// stands in quotes, its bytes escaped; "灯塔.txt" is "\347\201\257\345\241\224.txt".
+// Decodes file names in git patches. If a name contains a quote, a control character or a non-ASCII character, git puts
+// it in quotes and escapes its bytes: "灯塔.txt" becomes "\347\201\257\345\241\224.txt".
 import { addressPart } from '@tarn/shared/addressPart'
 
 const ESCAPES = new Map([
@@ -12,10 +12,12 @@ const ESCAPES = new Map([
   ['r', '\r'],
 ])
 
-/** A quote within it has a backslash before it, never a space: nothing is read twice. */
+/**
+ * Matches a quoted name at the end of a text. Quotes inside the name are escaped, which also keeps the search linear.
+ */
 const QUOTED_NAME = /(?:^| )"((?:[^"\\]|\\.)*)"$/
 
-/** The name that a quoted or plain one stands for. */
+/** Decodes a file name as git writes it, with or without quotes. */
 export function decodeGitFileName(gitName: string): string {
   const quoted = gitName.startsWith('"') ? QUOTED_NAME.exec(gitName)?.[1] : undefined
   if (quoted === undefined) return gitName
@@ -26,11 +28,14 @@ export function decodeGitFileName(gitName: string): string {
   try {
     return decodeURIComponent(bytes)
   } catch {
-    return quoted // not UTF-8: no name that could be sent back
+    return quoted // Not valid UTF-8, so keep the escaped name.
   }
 }
 
-/** The new name in a patch's "diff --git a/old b/new". Names with spaces aren't quoted there. */
+/**
+ * Returns the new name from the text "a/old b/new", which follows "diff --git" in a patch. Git doesn't quote names with
+ * spaces there.
+ */
 export function newFileNameFromDiffHeader(oldAndNewName: string): string {
   const quoted = QUOTED_NAME.exec(oldAndNewName)
   if (quoted) return decodeGitFileName(quoted[0].trim()).replace(/^b\//, '')

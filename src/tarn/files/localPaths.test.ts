@@ -20,9 +20,11 @@ test.each([
   ['C#/notes.md#who#why', 'C#/notes.md', undefined],
   ['C#/notes.md#package.json', 'C#/notes.md', undefined],
   ['C:\\x\\b.py:7', 'C:\\x\\b.py', 7],
-])('%s is a file and a line', (text, path, line) => expect(stripPathPosition(text)).toEqual({ path, line }))
+])('splits %s into a path and a line', (text, path, line) =>
+  expect(stripPathPosition(text)).toEqual({ path, line }),
+)
 
-test('links to the output of a conversation are read with their line and thread', () => {
+test('parses links to the output of a conversation, with line and thread ID', () => {
   const target = { path: '/tmp/out.pdf', line: 3, threadId: 't1' }
   const link = '/api/thread-output?file=%2Ftmp%2Fout.pdf&threadId=t1#L3'
   expect(parseThreadOutputLink(link)).toEqual(target)
@@ -47,7 +49,9 @@ test.each([
   ['../a.py', ['/Users/me/proj'], '../a.py'],
   ['…/proj/a.py', ['/Users/me/proj/a.py'], '/Users/me/proj/a.py'],
   ['./b.txt', ['/Users/me/proj/'], '/Users/me/proj/b.txt'],
-])('%s among %j is %s', (mention, known, path) => expect(resolveKnownAbsolutePath(mention, known)).toBe(path))
+])('resolves %s among %j to %s', (mention, known, path) =>
+  expect(resolveKnownAbsolutePath(mention, known)).toBe(path),
+)
 
 test('a tapped mention opens its file at its line', () => {
   expect(parseFileOpenTarget('a.py:12', [], 40)).toEqual({ path: 'a.py', line: 40 })

@@ -1,4 +1,5 @@
-// Reads one piece of an agent's text as a path on the computer: POSIX, with a drive letter, or a share.
+// Parses paths in an agent's text. A path on the computer may be a POSIX path, start with a drive letter, or name a
+// network share.
 import { extensionsOf, FILE_TYPES } from '@tarn/shared/fileTypes'
 import { extensionOf, fileNameOf } from './fileKind'
 
@@ -25,7 +26,7 @@ const KNOWN_FILE_NAMES: ReadonlySet<string> = new Set([
   '.gitignore',
 ])
 
-/** Extensions under which an agent leaves something worth opening. */
+/** Extensions of files that agents create and that users may want to open. */
 export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
   ...FILE_TYPES.filter(({ kind }) => kind).flatMap(extensionsOf),
   ...`xlsm ts tsx mts cts js jsx mjs cjs py pyi rs go java kt kts c cc cpp cxx h hpp cs rb php swift sh bash zsh
@@ -35,14 +36,14 @@ export const KNOWN_OUTPUT_EXTENSIONS: ReadonlySet<string> = new Set([
 
 const DRIVE_PREFIX = /^[A-Za-z]:[\\/]/
 
-/** Looked for once in each run, as long as it may be. */
+/** Matches the separators at the end of a path. The lookbehind avoids quadratic time for long runs of separators. */
 export const TRAILING_SEPARATORS = /(?<![\\/])[\\/]+$/
 
 export function isAbsoluteLocalPath(path: string): boolean {
   return DRIVE_PREFIX.test(path) || /^\/(?!\/)/.test(path) || /^\\\\[^\\]+\\[^\\]/.test(path)
 }
 
-/** Two paths are one file when their keys are equal. */
+/** Returns a key for comparing paths. Two paths refer to the same file if their keys are equal. */
 export function pathComparisonKey(path: string): string {
   const key = path.replace(/\\/g, '/')
   return hasDriveLetter(path) ? key.toLowerCase() : key
@@ -52,7 +53,7 @@ export function hasDriveLetter(path: string): boolean {
   return /^[A-Za-z]:/.test(path)
 }
 
-/** Null when the text is no file URL. */
+/** Returns null if the text isn't a file URL. */
 export function pathFromFileUrl(text: string): string | null {
   if (!/^file:\/\//i.test(text)) return null
   const path = text.slice('file://'.length).replace(/^localhost/i, '')
@@ -83,13 +84,17 @@ const LINE_ANCHOR = /#L(\d+)(?:C\d+)?(?:-L\d+(?:C\d+)?)?$/i
 const EXTENSION_BEFORE_ANCHOR = /[^/\\#]\.\w+(?=((?::\d+){0,2})(?:#|$))/g
 const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
 
-/** Takes the line off "src/app.py:12:5" and "notes.md#L4-L9"; the anchor wins over the suffix. */
+/**
+ * Splits texts such as "src/app.py:12:5" and "notes.md#L4-L9" into path and line. If a text has both forms, the line
+ * after "#" is used.
+ */
 export function stripPathPosition(text: string): PathWithLine {
   let path = text.trim()
   const anchor = LINE_ANCHOR.exec(path)
   let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
-  // What stands before a "#" and ends like a file is led into. Otherwise the sign belongs to its name, or to a folder's.
+  // Cut off any other anchor, such as "#intro" in "notes.md#intro". A "#" before the file extension belongs to the
+  // name, as in "C#/Invoice #3.pdf".
   else if (path.includes('#')) {
     const end = [...path.matchAll(EXTENSION_BEFORE_ANCHOR)].find(([file]) =>
       KNOWN_OUTPUT_EXTENSIONS.has(extensionOf(file)),
@@ -109,7 +114,7 @@ export function withoutUrlQuery(text: string): string {
   return query < 0 ? text : text.slice(0, query)
 }
 
-/** The path that a link or a found text names; null when it leads somewhere else. */
+/** Returns the path that a link or mention refers to, or null if the target isn't a file on the computer. */
 export function localPath(linkTarget: string): string | null {
   const text = linkTarget.trim()
   if (!text || text.startsWith('#')) return null

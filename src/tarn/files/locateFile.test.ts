@@ -5,28 +5,28 @@ const writtenPath = 'out/rota.csv'
 const guessedPath = '/shop/src/out/rota.csv'
 
 test.each<[string, named: string | undefined, path: string, there: string[], string | null]>([
-  ['as it is written', writtenPath, guessedPath, [writtenPath], writtenPath],
+  ['a file at the written path', writtenPath, guessedPath, [writtenPath], writtenPath],
   [
-    'as it is written, though the guess is there too',
+    'the file at the written path even if the guessed one exists, too',
     writtenPath,
     guessedPath,
     [writtenPath, guessedPath],
     writtenPath,
   ],
-  ['where it was guessed', writtenPath, guessedPath, [guessedPath], guessedPath],
-  ['nowhere', writtenPath, guessedPath, ['/shop/rota.csv'], null],
-  ['where a whole path says', undefined, guessedPath, [guessedPath], guessedPath],
-  ['no longer at its whole path', undefined, guessedPath, [writtenPath], null],
-])('a file lies %s', async (_, named, path, there, found) => {
+  ['a file at the guessed path', writtenPath, guessedPath, [guessedPath], guessedPath],
+  ['nothing if neither path exists', writtenPath, guessedPath, ['/shop/rota.csv'], null],
+  ['a file at an absolute path', undefined, guessedPath, [guessedPath], guessedPath],
+  ['nothing if an absolute path no longer exists', undefined, guessedPath, [writtenPath], null],
+])('finds %s', async (_, named, path, there, found) => {
   const lookFor = async (each: string) => {
-    // What is there is told late, what isn't at once.
+    // Respond later for files that exist than for missing ones, so that a race would return the wrong file.
     if (there.includes(each)) await new Promise(done => setTimeout(done, 5))
     return there.includes(each) ? each : null
   }
   expect(await locateFile({ path, named }, lookFor)).toBe(found)
 })
 
-test('where the computer can’t say whether a file is there, no guess takes its place', async () => {
+test('doesn’t fall back to the guess if the computer can’t check the written path', async () => {
   const lookFor = async (path: string) => {
     if (path === writtenPath) throw new Error('The connection dropped.')
     return path

@@ -1,12 +1,18 @@
-// Which file an agent means by a name. Whoever shows, opens or links to one asks here.
+// Decides which file an agent means by a name. Used wherever a mentioned file is shown, opened or linked.
 
-/** As a reply has it: `named` is what was written where `path` only guesses its folder. */
+/**
+ * A file that a reply mentions. `named` is the name as the agent wrote it. It is only set if the folder in `path` is a
+ * guess.
+ */
 export interface FileMention {
   path: string
   named?: string
 }
 
-/** A guess counts only once the computer has said that nothing lies where the name itself leads. Null: there is none. */
+/**
+ * Looks for the file at the path that the agent wrote. Only if nothing exists there, looks at the guessed path. Returns
+ * null if neither exists.
+ */
 export async function locateFile<Location>(
   { path, named = path }: FileMention,
   lookFor: (path: string) => Promise<Location | null>,

@@ -1,4 +1,4 @@
-// Addresses at which the computer serves something to itself: they mean nothing on the phone.
+// Recognizes addresses of servers on the computer itself, such as "localhost". The phone can't open them directly.
 
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]', '::1'])
 

@@ -1,5 +1,5 @@
-// Finds where "[label](target "title")" ends. A text may hold thousands of opening brackets that all share
-// one closing one, so each place of the text is searched from only once.
+// Parses markdown links and images, such as `[label](target "title")`. Searches only move forward and are cached,
+// because a text with thousands of brackets would otherwise take quadratic time.
 import { CHARACTER_CODES, skipWhitespace } from '../characters'
 
 export interface MarkdownLinkMatch {
@@ -15,10 +15,13 @@ interface LinkTargetMatch {
 
 const MAX_PATH_CHARS = 512
 
-/** "src/app/(shop)/page.tsx" */
+/** A target that contains parentheses, such as "src/app/(shop)/page.tsx". */
 const TARGET_WITH_PARENTHESES = /^([^\s()]*(?:\([^\s()]*\)[^\s()]*)+)\)/
 
-/** "/Users/me/My Shop/notes (1).md": a path, or its spaces would make any remark in brackets a link. */
+/**
+ * A path with spaces, such as "/Users/me/My Shop/notes (1).md". It has to start like a path. Otherwise any remark in
+ * parentheses after "[label]" would become a link.
+ */
 const PATH_WITH_SPACES = /^((?:\.{0,2}\/|~\/|[A-Za-z]:[\\/]|file:)[^\n()"]*(?:\([^\n()"]*\)[^\n()"]*)*)\)/
 
 export class MarkdownLinkReader {
@@ -39,12 +42,12 @@ export class MarkdownLinkReader {
     this.findSourceEnd = createForwardSearch(text, /[)>\s]/g)
   }
 
-  /** The link whose "[" stands at `openBracketIndex`. */
+  /** Returns the link whose "[" is at `openBracketIndex`. */
   linkAt(openBracketIndex: number): MarkdownLinkMatch | null {
     return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex + 1), this.linkTargetAt)
   }
 
-  /** The picture whose "[" stands at `openBracketIndex`, after its "!". */
+  /** Returns the image whose "[" is at `openBracketIndex`, right after its "!". */
   imageAt(openBracketIndex: number): MarkdownLinkMatch | null {
     return this.readLink(openBracketIndex, this.findLabelEnd(openBracketIndex + 1), this.imageSourceAt)
   }
@@ -74,7 +77,7 @@ export class MarkdownLinkReader {
     )
   }
 
-  /** "<My Shop/notes (1).md>" */
+  /** Reads a target in angle brackets, such as "<My Shop/notes (1).md>". */
   private readAngleBracketedTarget(start: number): LinkTargetMatch | null {
     if (this.text.charCodeAt(start) !== CHARACTER_CODES.less) return null
     const close = this.findAngleBracketEnd(start + 1)
@@ -101,14 +104,14 @@ export class MarkdownLinkReader {
     return end > 0 ? { target: this.text.slice(start, stop), end } : null
   }
 
-  /** "src/app/(shop)/page.tsx" goes on behind its first closing bracket. */
+  /** Reads a target such as "src/app/(shop)/page.tsx", which continues after its first closing parenthesis. */
   private readTargetWithParentheses(start: number, stop: number): LinkTargetMatch | null {
     if (this.text[stop] !== ')' || stop - start > MAX_PATH_CHARS) return null
     if (!this.text.slice(start, stop).includes('(')) return null
     return this.matchTarget(TARGET_WITH_PARENTHESES, start)
   }
 
-  /** Agents name files of "/Users/me/My Shop" as they are. */
+  /** Reads a path with unescaped spaces, such as "/Users/me/My Shop". */
   private readPathWithSpaces(start: number): LinkTargetMatch | null {
     return this.matchTarget(PATH_WITH_SPACES, start)
   }
@@ -118,7 +121,10 @@ export class MarkdownLinkReader {
     return target ? { target, end: start + target.length + 1 } : null
   }
 
-  /** Where the link ends that has an optional title and ")" at `at`; 0 when it has not. */
+  /**
+   * Returns the index after the ")" that closes the link, or 0 if there is none. A title in quotes may come before the
+   * ")".
+   */
   private findLinkEnd(at: number): number {
     const cached = this.linkEnds.get(at)
     if (cached !== undefined) return cached
@@ -134,7 +140,10 @@ export class MarkdownLinkReader {
   }
 }
 
-/** The next match at or after a place; places must come in text order. Infinity when there is none. */
+/**
+ * Returns a function that finds the next match at or after a position. Positions must be passed in ascending order. The
+ * result is Infinity if there is no further match.
+ */
 function createForwardSearch(text: string, pattern: RegExp): (from: number) => number {
   let found = -1
   return from => {

@@ -1,12 +1,15 @@
-// How the phone asks the computer for a file to show: as in a conversation, or by an address of its media service.
+// References to files that the phone can display: files of a conversation, and files of the computer's media service.
 import type { FileEntry, FileRef } from '@/tarn/conversation/types'
 
 export type MediaRef = FileRef | { mediaAssetPath: string }
 
-/** It lies on the computer's disk, where it may change. What was sent or made by the media service stays as it is. */
+/**
+ * True for files on the computer's disk, which may change there. Attachments and results of the media service never
+ * change.
+ */
 export const isOnComputerDisk = (ref: MediaRef) => 'path' in ref || 'libraryId' in ref
 
-/** A file as the viewers take it. */
+/** A file that the viewers can display. */
 export interface MediaFile extends Omit<FileEntry, 'ref'> {
   ref: MediaRef
 }

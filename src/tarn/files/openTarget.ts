@@ -1,4 +1,5 @@
-// What opens when a file mention is tapped: relative names find their place among the paths a turn touched.
+// Finds the file to open when the user taps a file name in a chat. Relative names are matched with the known paths of
+// the turn.
 import { fileNameOf } from './fileKind'
 import {
   decodeUriText,
@@ -15,13 +16,13 @@ import {
 import type { FileMention } from './locateFile'
 
 interface OpenTarget extends PathWithLine {
-  /** As it was written, where the folder of `path` is only guessed. */
+  /** The name as written in the text. Present only if the folder of `path` is a guess. */
   named?: string
-  /** Only links to a conversation's output name one. */
+  /** Present only for links to a conversation's output. */
   threadId?: string
 }
 
-/** Parameters of the "/file" address. */
+/** Parameters of the "/file" route. */
 export interface FileRouteParams {
   path: string
   named?: string
@@ -34,14 +35,14 @@ export interface FileRouteParams {
 interface FileOpenOptions {
   knownAbsolutePaths?: readonly string[]
   explicitLine?: number
-  /** As a reply has it, where the target is a guess already. */
+  /** The file name as the reply wrote it. Only set if the target is a guess. */
   named?: string
   projectId?: string
   worktreePath?: string
   threadId?: string
 }
 
-/** Reads a link to the desktop's "/api/thread-output"; null for any other text. */
+/** Parses a link to the desktop's "/api/thread-output". Returns null for any other text. */
 export function parseThreadOutputLink(text: string): OpenTarget | null {
   if (!text.includes('?') || !(text.includes('thread-output') || text.includes('THREAD-OUTPUT'))) return null
   const link = /^(?:https?:\/\/[^/?#]+)?\/api\/thread-output\?([^#]*)(#.*)?$/i.exec(text.trim())
@@ -55,9 +56,10 @@ export function parseThreadOutputLink(text: string): OpenTarget | null {
   return threadId ? { ...target, threadId } : target
 }
 
-/** The known paths of a turn, told apart into files and folders once for many look-ups. */
+/** The known paths of a turn, sorted into files and folders so that mentions can be looked up quickly. */
 export class KnownFilePaths {
-  // By lower-case name first: a long turn has hundreds of files and dozens of mentions.
+  // Maps each file name in lower case to the files with that name, by path. So a mention is only compared with files of
+  // the same name.
   readonly #files = new Map<string, Map<string, string>>()
   readonly #folders = new Map<string, string>()
 
@@ -85,7 +87,10 @@ export class KnownFilePaths {
     return this.#files.get(fileNameOf(path).toLowerCase())?.has(pathComparisonKey(path)) === true
   }
 
-  /** The one known file that ends like the path, else the path inside the one known folder, else the path. */
+  /**
+   * Returns the known file whose path ends with `mention`, if there is exactly one. Otherwise, adds the mention to the
+   * only known folder, or returns it unchanged.
+   */
   resolveMention(mention: string): string {
     const asWritten = mention.trim()
     if (!asWritten || this.isEmpty || isAbsoluteLocalPath(asWritten)) return asWritten
@@ -111,7 +116,9 @@ function joinWithDirectory(folder: string, relative: string): string {
   return folder.replace(TRAILING_SEPARATORS, '') + separator + inside
 }
 
-/** Certain are whole paths and what the turn touched. Where another file lies is a guess, also if a text spoke of it. */
+/**
+ * Finds the file that a reply mentions. If its location is only a guess, the result also contains the name as written.
+ */
 export function resolveFileMention(
   mentionedName: string,
   touchedPaths: KnownFilePaths,
@@ -127,7 +134,7 @@ export function resolveKnownAbsolutePath(path: string, knownPaths: readonly stri
   return new KnownFilePaths(knownPaths).resolveMention(path)
 }
 
-/** A line that the caller names wins over the one in the target. */
+/** Parses the target of a link or mention. `explicitLine` takes precedence over a line in the target. */
 export function parseFileOpenTarget(
   target: string,
   knownPaths: readonly string[] = [],

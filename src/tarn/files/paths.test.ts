@@ -14,17 +14,17 @@ test.each([
   ["'/a/b/c/'", "'", 'b/c'],
   ['C:\\x\\a.txt', 'a.txt', 'x/a.txt'],
   ['notes.md', 'notes.md', 'notes.md'],
-])('%s is named %s and shortened to %s', (path, name, short) => {
+])('the base name of %s is %s, and its short form is %s', (path, name, short) => {
   expect(baseName(path)).toBe(name)
   expect(compactPath(path)).toBe(short)
 })
 
-test('absolute paths begin with a slash, a drive or a share', () => {
+test('absolute paths start with a slash, a drive letter or a network share', () => {
   expect(['/a', 'c:/a', 'C:\\a', '\\\\host\\a'].every(isAbsolutePath)).toBe(true)
   expect(['a/b', './a', 'c:a', ''].some(isAbsolutePath)).toBe(false)
 })
 
-test('a path may name a host only where the project itself lies on it', () => {
+test('a path may name a network host only if the project folder on that host contains it', () => {
   const share = '//office/papers'
   expect(
     [

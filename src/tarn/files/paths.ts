@@ -1,4 +1,4 @@
-// Reads and shortens file paths of the computer, which may be POSIX, drive-letter or UNC paths.
+// Parses and shortens file paths of the computer, which may be POSIX, drive-letter or UNC paths.
 
 export function withoutTrailingSeparators(path: string): string {
   let end = path.length
@@ -6,57 +6,66 @@ export function withoutTrailingSeparators(path: string): string {
   return path.slice(0, end)
 }
 
-/** The last segment. A path made only of separators stays as it is. */
+/** Returns the last segment. A path made only of separators is returned unchanged. */
 export function baseName(path: string): string {
   const trimmed = withoutTrailingSeparators(path)
   if (!trimmed) return path
   return trimmed.slice(Math.max(trimmed.lastIndexOf('/'), trimmed.lastIndexOf('\\')) + 1)
 }
 
-/** The last two segments, without quotes. */
+/** Returns the last two segments, without quotes. */
 export function compactPath(path: string): string {
   const bare = withoutTrailingSeparators(path.replace(/["']/g, ''))
   const segments = bare.split(/[\\/]/).filter(Boolean)
   return segments.length < 2 ? bare : segments.slice(-2).join('/')
 }
 
-/** Begins with a drive letter, a slash or two backslashes. */
+/** True for paths that start with a drive letter, a slash or two backslashes. */
 export function isAbsolutePath(path: string): boolean {
   return /^(?:[a-z]:[\\/]|\/|\\\\)/i.test(path)
 }
 
-/** Where an absolute path lies below a folder, empty for the folder itself; null when it lies elsewhere. */
+/**
+ * Returns the path relative to the folder, or null if the path is outside the folder. The result is empty for the
+ * folder itself.
+ */
 export function relativeInsideDir(path: string, folder: string): string | null {
   const file = path.replace(/\\/g, '/')
   const root = withoutTrailingSeparators(folder).replace(/\\/g, '/')
   if (!root) return null
-  // Drives know no capitals.
+  // Paths with a drive letter are case-insensitive.
   const key = (text: string) => (/^[a-z]:/i.test(root) ? text.toLowerCase() : text)
   if (key(file) === key(root)) return ''
   return key(file).startsWith(`${key(root)}/`) ? file.slice(root.length + 1) : null
 }
 
-/** Two slashes of either kind, as a file's address has them too, and the long forms of the same. */
+/**
+ * Matches paths that name a network host, such as "\\host\share", "//host/share" and "file://host/share". Paths with
+ * the prefix "\??\" count as well.
+ */
 const NETWORK_PATH = /^\s*(?:[\\/]{2}|[\\/]\?\?[\\/]|file:(?!\/\/(?:localhost)?\/[^\\/]))/i
 
-/** Whoever decodes what was decoded before reads another path. */
+/**
+ * How many times a path is percent-decoded to find a hidden network path. Other programs may also decode a path more
+ * than once.
+ */
 const MAX_DECODINGS = 3
 
 /**
- * To read such a path, a Windows computer calls the host that it names and signs in there. It is only asked for in a
- * project that lies on that host itself.
+ * True if reading the path could make a Windows computer sign in on another host. Paths inside the project's folder are
+ * allowed, even if that folder is on another host.
  */
 export function isPathOnOtherHost(path: string, projectFolder = ''): boolean {
   let decoded = path
   for (let remaining = MAX_DECODINGS; remaining >= 0; remaining--) {
     if (NETWORK_PATH.test(decoded) && relativeInsideDir(decoded, projectFolder) === null) return true
-    // Even where the rest can't be decoded, as servers do.
+    // Decode the valid escapes even if others are invalid, as servers do.
     decoded = decoded.replace(/%([\da-f]{2})/gi, (_, code) => String.fromCharCode(Number.parseInt(code, 16)))
   }
   return false
 }
 
-/** A path below a folder, written with the folder's own separators. */
+/** Joins a folder and a relative path with the folder's own separators. */
 export function joinPath(folder: string, relative: string): string {
   const separator = folder.includes('\\') ? '\\' : '/'
   const inside = relative.replace(/^\.[\\/]/, '').replace(/[\\/]+/g, separator)
@@ -64,7 +73,10 @@ export function joinPath(folder: string, relative: string): string {
   return inside ? root + separator + inside : root
 }
 
-/** The file that a text in this folder means by a name, which may lead up: "../pictures/a.png". */
+/**
+ * Resolves a file name that appears in a document. `folder` is the folder of the document. The name may lead to a
+ * parent folder, as in "../pictures/a.png".
+ */
 export function resolvePath(folder: string, mentionedPath: string): string {
   if (!folder || isAbsolutePath(mentionedPath)) return mentionedPath
   const path = joinPath(folder, mentionedPath)
@@ -77,7 +89,7 @@ export function resolvePath(folder: string, mentionedPath: string): string {
   return segments.join(path.includes('\\') ? '\\' : '/')
 }
 
-/** Without the punctuation that ends the sentence or bracket around a path. */
+/** Removes the punctuation after a path, such as the end of a sentence or a closing bracket. */
 export function cleanPathToken(pathWithPunctuation: string): string {
   let end = pathWithPunctuation.length
   while (end > 0 && TRAILING_PUNCTUATION.has(pathWithPunctuation.charAt(end - 1))) end--
@@ -99,8 +111,8 @@ const POSIX_PATH = new RegExp(
 const PATH_PATTERNS = [DRIVE_PATH, POSIX_PATH]
 
 /**
- * The absolute paths in a tool's detail line or output, each once, drive paths first. Replies of an agent
- * have their own finder, which also reads markdown links and code spans.
+ * Returns the absolute paths in a tool's detail line or output. For replies, use the function of the same name in
+ * `referencedFiles.ts`, which also reads markdown.
  */
 export function extractAbsolutePathsFromText(text: string | undefined): string[] {
   if (!text?.includes('/') && !text?.includes('\\')) return []

@@ -21,9 +21,9 @@ test.each([
     '[p](/Users/me/app/(shop)/page.tsx:3), [n](/Users/me/My Shop/n (1).md)',
     ['/Users/me/app/(shop)/page.tsx', '/Users/me/My Shop/n (1).md'],
   ],
-])('%j names %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
+])('%j mentions the paths %j', (text, paths) => expect(extractAbsolutePathsFromText(text)).toEqual(paths))
 
-test('links that nothing closes cost no more than their length', () => {
+test('parses unclosed links in linear time', () => {
   const readAll = () => {
     for (const marker of ['[a](', '![', '[a](/b ', '[a](<b']) {
       const reply = `${marker.repeat(100_000 / marker.length)} /tmp/a.pdf`
@@ -34,12 +34,12 @@ test('links that nothing closes cost no more than their length', () => {
   expect(cpuTime(readAll)).toBeLessThan(3000)
 })
 
-test('nor do long runs of one sign', () => {
+test('parses long runs of one character in linear time', () => {
   const reply = `a/${'.'.repeat(100_000)}b \`/tmp/${'/'.repeat(100_000)}b\``
   expect(cpuTime(() => referencedFiles(reply, { knownAbsolutePaths: ['/p'] }))).toBeLessThan(1000)
 })
 
-test('a reply lists the files it speaks of', () => {
+test('lists the files that a reply mentions', () => {
   const listedPaths = (reply: string, knownAbsolutePaths = ['/Users/me/proj']) =>
     referencedFiles(reply, { knownAbsolutePaths }).map(file => (file.ref as { path: string }).path)
 
@@ -79,7 +79,7 @@ test('a reply lists the files it speaks of', () => {
   expect(listedPaths('See x.constructor')).toEqual([])
 })
 
-test('a link to a conversation keeps its own thread, whichever mention comes first', () => {
+test('a link to a conversation’s output keeps its thread ID, even if another mention of the file comes first', () => {
   const link = '/api/thread-output?file=%2Ftmp%2Fa.pdf&threadId=t1'
   expect(referencedFiles(`/tmp/a.pdf or [a](${link})`, {})[0]?.ref).toEqual({
     path: '/tmp/a.pdf',
@@ -87,7 +87,7 @@ test('a link to a conversation keeps its own thread, whichever mention comes fir
   })
 })
 
-test('attachments are listed by their id', () => {
+test('lists attachments by their ID', () => {
   const sent = { name: '', mimeType: '', sizeBytes: 12 }
   expect(
     attachmentFiles([
@@ -99,7 +99,7 @@ test('attachments are listed by their id', () => {
   expect(attachmentFiles(undefined)).toEqual([])
 })
 
-test('the paths of a conversation come from its work and from what was said', () => {
+test('collects the known paths of a conversation from its tool calls and its messages', () => {
   const turn: Turn = {
     id: '1',
     copyText: '',

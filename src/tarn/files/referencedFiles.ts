@@ -19,10 +19,12 @@ import {
 import { type MarkdownLinkMatch, MarkdownLinkReader } from './markdownLinkReader'
 import { KnownFilePaths, parseThreadOutputLink, resolveFileMention } from './openTarget'
 
-/** Where the reply stands, and what its turn is known to have touched. */
+/** The project and thread of the reply, and the known paths of its turn. */
 interface MentionScope extends FileScope {
   knownAbsolutePaths?: readonly string[]
-  /** Those of them that were not only spoken of. Default all. */
+  /**
+   * The paths in `knownAbsolutePaths` that the turn actually used, rather than only mentioned. Defaults to all of them.
+   */
   touched?: readonly string[]
 }
 
@@ -33,14 +35,18 @@ const KNOWN_ROOTS: ReadonlySet<string> = new Set(
 const CODE_SPAN = /`([^`\n]+)`/g
 const WEB_ADDRESS = /https?:\/\/\S*/gi
 
-// A path starts after one of the openings and reaches as far as the second class goes.
+// A path starts at the beginning of the text or after a space, colon, quote or bracket. It ends before the next space,
+// quote or bracket. Chinese punctuation counts, too.
 const DRIVE_PATH = /(?:^|[\s(:：'"[（【「《])([A-Za-z]:[\\/][^\s`'"<>()[\]，。；！？、：）】」》]+)/g
 const ROOTED_PATH =
   /(?:^|[\s(:：'"[（【「《])(\/(?:Users|home|tmp|var|etc|opt|mnt|Volumes|private|root)\/[^\s`'"<>()[\]，。；！？、：）】」》]+)/g
 const RELATIVE_FILE =
   /(?:^|[\s(:：'"[（【「《、，。；])((?:\.{1,2}[\\/])?(?:[\p{L}\p{N}_-]+[\\/])*[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_+-]+)+(?::\d+(?::\d+)?)?)/gu
 
-/** What ends a sentence, not the path in it. Looked for once in each run, as long as it may be. */
+/**
+ * Matches punctuation that ends the sentence, not the path. The lookbehind avoids quadratic time for long runs of
+ * punctuation.
+ */
 const TRAILING_PUNCTUATION = /(?<![,.;:!?])[,.;:!?]+$/
 
 interface Link extends MarkdownLinkMatch {
@@ -48,7 +54,7 @@ interface Link extends MarkdownLinkMatch {
   isPicture: boolean
 }
 
-/** A pattern would search the rest of the text anew for each bracket that nothing closes. */
+/** Finds all markdown links. A regular expression would be slow for texts with many unclosed brackets. */
 function findLinks(text: string): Link[] {
   const links: Link[] = []
   const brackets = new MarkdownLinkReader(text)
@@ -72,7 +78,7 @@ function replaceLinks(formatLink: (link: Link) => string, text: string, links: r
   return result + text.slice(from)
 }
 
-/** Every second piece between the marks stands inside a fence. */
+/** Removes code between "```" lines. After splitting at "```", every second piece is such code. */
 const removeFencedCode = (text: string) =>
   text
     .split('```')
@@ -82,7 +88,7 @@ const removeFencedCode = (text: string) =>
 const MAX_CACHED_TEXT_CHARS = 16384
 const cachedPaths = createMemo<readonly string[]>(128)
 
-/** Absolute paths that a text names outside of fenced code, in order and without repeats. */
+/** Returns the absolute paths that a text mentions outside of fenced code, without duplicates. */
 export function extractAbsolutePathsFromText(text: string): readonly string[] {
   return cachedAbsolutePaths(removeFencedCode(text))
 }
@@ -103,7 +109,8 @@ function findAbsolutePaths(body: string): string[] {
   const links = findLinks(body)
   for (const { target } of links) addIfAbsolute(target)
   for (const span of body.matchAll(CODE_SPAN)) addIfAbsolute(span[1])
-  // Read again as bare text, a target would end at its first space or bracket.
+  // Remove the link targets, which were already read above. Here, a target would be cut off at its first space or
+  // bracket.
   const prose = replaceLinks(({ label }) => `[${label}] `, body, links)
   for (const found of prose.matchAll(DRIVE_PATH)) addIfAbsolute(found[1])
   for (const found of prose.matchAll(ROOTED_PATH)) addIfAbsolute(found[1])
@@ -122,11 +129,11 @@ function parseAbsolutePath(candidate: string): string | null {
   return isPlausible ? path : null
 }
 
-/** All replies of a turn are read with the same paths, which mostly hold their own. */
+/** Cached, because most replies of a turn have the same known paths. */
 const knownPathsOf = memoizePerObject((paths: readonly string[]) => new KnownFilePaths(paths))
 const EMPTY_PATHS: readonly string[] = []
 
-/** The files that a reply refers to, as rows to show under it. */
+/** Returns the files that a reply mentions, as rows to show below the reply. */
 export function referencedFiles(replyText: string, mentionScope: MentionScope): FileEntry[] {
   const body = removeFencedCode(replyText)
   const { knownAbsolutePaths: paths = EMPTY_PATHS, touched = paths } = mentionScope
@@ -190,13 +197,16 @@ const BEFORE_PATH = /[\s(："'[（【「《、，。；]/
 const AFTER_PATH = /[\s`'"<>()[\]，。；！？、：）】」》]/
 const MAX_WORDS_IN_PATH = 5
 
-/** "/home/me/My Shop/plan.pdf": whether all of it is one name, only the computer knows. */
+/**
+ * Finds possible paths with spaces, such as "/home/me/My Shop/plan.pdf". Only the computer knows whether the words
+ * belong to one path.
+ */
 function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
   const found: [string, string][] = []
   const words = prose.split(' ')
   for (const [first, word] of words.entries()) {
     if (!SEPARATOR.test(word)) continue
-    // "a.ts\n-" ends one line of a list and begins the next.
+    // The text was split only at spaces, so a line break or a bracket may precede the path. Remove everything up to it.
     let path = word.split(BEFORE_PATH).at(-1) ?? ''
     if (!SEPARATOR.test(path) || isOutputFile(stripPathPosition(path.replace(TRAILING_PUNCTUATION, '')).path))
       continue
@@ -211,7 +221,7 @@ function findPathsWithSpaces(prose: string): [prose: string, path: string][] {
   return found
 }
 
-/** Every path that the turns touched or named, repeats included. */
+/** Returns every path that the turns used or mentioned, including duplicates. */
 export const collectTurnKnownPaths = (turns: readonly Turn[]): string[] => turns.flatMap(knownPathsOfTurn)
 
 const knownPathsOfTurn = memoizePerObject(

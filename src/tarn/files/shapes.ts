@@ -1,4 +1,4 @@
-// How files are named where they come from outside, in kept turns and in addresses of the app, and what they say.
+// Shapes of file references and file contents that come from outside the app: from stored turns, URLs and the computer.
 import type { FileEntry, FileRef, FileScope } from '../conversation/types'
 import { either, INVALID, id, number, optional, or, record, type Shape, text } from '../shapes/shapes'
 import type { MediaFile } from './mediaRef'
@@ -24,7 +24,7 @@ export const mediaFileShape = record<MediaFile>({
   ref: either(fileRefShape, record({ mediaAssetPath: id })),
 })
 
-/** Some editors begin a file with a mark that tells its encoding and is none of its text. */
+/** Some editors start a file with a byte order mark, which isn't part of its text. */
 export const removeByteOrderMark = (contents: string) => contents.replace(/^\ufeff/, '')
 
 export const fileTextShape: Shape<string> = value => {

@@ -22,7 +22,7 @@ new file mode 100644
 Binary files /dev/null and b/lamp.png differ
 `
 
-test('every line has its numbers, whatever its text looks like', () => {
+test('numbers every line, even if its text looks like a file header', () => {
   const [sql, moved, picture] = parseUnifiedPatch(patch)
   expect(sql).toMatchObject({ relative: 'query.sql', status: 'modified', additions: 2, deletions: 1 })
   expect(
@@ -38,7 +38,7 @@ test('every line has its numbers, whatever its text looks like', () => {
   expect(picture).toMatchObject({ relative: 'lamp.png', status: 'added', lines: [] })
 })
 
-test('new files stand behind those that git knows', () => {
+test('lists untracked files after the files that git knows', () => {
   const known = parseUnifiedPatch(patch)
   const status = [
     { path: 'query.sql', insertions: 2, deletions: 1 },
@@ -54,11 +54,11 @@ test.each([
   [String.raw`"a/\347\201\257\345\241\224.txt" "b/\347\201\257\345\241\224.txt"`, '灯塔.txt'],
   [String.raw`a/tower.txt "b/\347\201\257 \"1\".txt"`, '灯 "1".txt'],
   [String.raw`"a/\347\201\257.txt" b/lamp 2.txt`, 'lamp 2.txt'],
-])('git names %s for %s', (names, relative) => {
+])('reads the new name from %s as %s', (names, relative) => {
   expect(parseUnifiedPatch(`diff --git ${names}\n`)[0]?.relative).toBe(relative)
 })
 
-test('a moved file stands under its new name, however git writes it', () => {
+test('lists a moved file under its new name, even if git quotes that name', () => {
   const moved = String.raw`diff --git a/old b/x
 rename from old
 rename to "\347\201\257.txt"`
@@ -74,12 +74,12 @@ test.each([
   ['diff --git a/x b/x\n@@ -1 +1 @@\n-Hi\n+\ufeffHi', ['Hi', '\ufeffHi']],
   ['diff --git a/x b/x\n@@ -1 +1 @@\n-\ufeffHi\n+\ufeffHello', ['Hi', 'Hello']],
   ['diff --cc x\n@@@ -1,2 -1,2 +1,3 @@@\n  a\n++<<<<\n -b\n+ c', ['a', '<<<<', 'b', 'c']],
-])('%j has the lines %j', (patch, texts) => {
+])('the patch %j has the lines %j', (patch, texts) => {
   const [file] = parseUnifiedPatch(patch)
   expect([file?.relative, file?.lines.slice(1).map(({ text }) => text)]).toEqual(['x', texts])
 })
 
-test('what became a link is one file that says so, and a file in conflict adds no line to the one before', () => {
+test('a file that became a link is listed once, and an unmerged file adds no line to the file before it', () => {
   const deletedFile = 'diff --git a/x b/x\ndeleted file mode 100644\n@@ -1 +0,0 @@\n-key'
   const addedLink = 'diff --git a/x b/x\nnew file mode 120000\nindex 0000000..518b89d\n@@ -0,0 +1 @@\n+/key'
   expect(parseUnifiedPatch(`${deletedFile}\n${addedLink}\n* Unmerged path y`)).toMatchObject([

@@ -1,33 +1,39 @@
-// Reads what git tells of changed files.
+// Parses git patches. Also adds untracked files, which git lists in its status but not in patches.
 import { decodeGitFileName, newFileNameFromDiffHeader } from './gitNames'
 
 export type FileChangeStatus = 'modified' | 'added' | 'deleted' | 'untracked'
 
 export interface ChangedFile {
-  /** Below the repository's folder; of a moved file, where it is now. */
+  /** Path relative to the repository's folder. For a moved file, this is the new path. */
   relative: string
-  /** The name that a moved file had before. */
+  /** The previous path of a moved file. */
   movedFrom?: string
   status: FileChangeStatus
-  /** What a file is since then, where it was something else before. A link always says so. */
+  /** The file's new type, if the change gave it another type. Always set for links. */
   became?: 'link' | 'program' | 'plain'
-  /** Git's name for what the file holds, or held before it was deleted. It says more than no lines do. */
+  /**
+   * Git's hash of the content, or of the last content of a deleted file. It shows whether files without lines, such as
+   * images, have changed.
+   */
   blob?: string
   additions: number
   deletions: number
-  /** Empty for a file that is no text, or not known to git yet. */
+  /** Empty for binary files and untracked files. */
   lines: DiffLine[]
 }
 
 export interface DiffLine {
   kind: 'hunk' | 'add' | 'del' | 'context'
-  /** Without its sign; a hunk has its whole head. */
+  /** The text without its sign. For a hunk, the complete header. */
   text: string
   oldNumber: number | null
   newNumber: number | null
 }
 
-/** A file in conflict is compared with both sides at once, and its lines have a sign for each. */
+/**
+ * Matches the header of a hunk, such as "@@ -1,3 +1,4 @@". For a file with merge conflicts, the header starts with
+ * "@@@", and each line has two signs.
+ */
 const HUNK = /^@@+ -(\d+)(?:,\d+)? .*?\+(\d+)(?:,\d+)? @@/
 const FILE_HEADER = /^diff --(?:git|(cc|combined)) /
 const BLOB_LINE = /^index ([\da-f,]+)\.\.(?:0+|([\da-f]+))(?: (120000)|\b)/
@@ -39,7 +45,7 @@ const TYPE_BY_MODE = new Map([
 ] as const)
 const RENAME_FROM = 'rename from '
 const RENAME_TO = 'rename to '
-/** Among what is staged, all that is said of a file in conflict. */
+/** Start of the only line that git writes about a file with merge conflicts in the patch of staged changes. */
 const UNMERGED_PREFIX = '* Unmerged path '
 const BYTE_ORDER_MARK = '\ufeff'
 
@@ -54,7 +60,8 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
       const names = line.slice(fileHeader[0].length)
       const relative = fileHeader[1] ? decodeGitFileName(names) : newFileNameFromDiffHeader(names)
       isInHeader = true
-      // What became a link, or one no more, is told as a file that went and another that came.
+      // A file that became a link, or stopped being one, appears twice in the patch: as deleted and as added. List it
+      // only once.
       if (files.at(-1)?.relative !== relative)
         files.push({ relative, status: 'modified', additions: 0, deletions: 0, lines: [] })
       continue
@@ -85,7 +92,10 @@ export function parseUnifiedPatch(patch: string): ChangedFile[] {
   return files
 }
 
-/** Some files begin with a mark that is none of their text. Where it came or went, it may be all that was changed. */
+/**
+ * Removes the byte order mark from the first line. If only one version has the mark, it stays, because it may be the
+ * only change.
+ */
 function removeByteOrderMark({ status, lines }: ChangedFile): void {
   const [, first] = lines
   if (!first || (first.newNumber ?? first.oldNumber) !== 1) return
@@ -118,9 +128,8 @@ interface StatusFile {
 }
 
 /**
- * With the files that only git's status names: they are new, and git keeps no earlier text of them. Some computers'
- * status also names what a moved file was called before; no file is there any more. One that was staged or taken back
- * while the computer compared may be told twice.
+ * Adds the files that only git's status lists, except the old names of moved files. Also removes duplicates from
+ * `files`, which occur if a file is staged during the comparison.
  */
 export function withStatusOnly(
   patchFiles: readonly ChangedFile[],

@@ -1,4 +1,4 @@
-// What differs in a working folder, as git's own patch tells it.
+// Reads the changed files of a working folder from git's unified diff.
 import type { Computer } from '../adapter/computer'
 import { type ChangedFile, parseUnifiedPatch } from '../files/unifiedPatch'
 import { createMemo, type MemoizeByKey } from '../memo'
@@ -6,18 +6,24 @@ import { or, record, text } from '../shapes/shapes'
 
 const diffResponse = record({ patch: or(text, '') })
 
-/** Screens ask every few seconds, and a lock file alone may have changed in ten thousands of lines. */
+/**
+ * Number of parsed diffs to cache for each computer. Screens request diffs every few seconds, and a diff can have tens
+ * of thousands of lines.
+ */
 const MAX_CACHED_PATCHES = 4
 const patchCaches = new WeakMap<Computer, MemoizeByKey<ChangedFile[]>>()
 
-/** A new file that only git's status names says nothing of what is in it. */
+/**
+ * Whether the file still has the change that the user saw. Always true for untracked files, because git doesn't report
+ * their content.
+ */
 export function isSameChange(seen: ChangedFile, current: ChangedFile): boolean {
   if (seen.status === 'untracked') return true
   const [seenBlob, currentBlob] = [seen, current].map(({ blob = '' }) => blob) as [string, string]
-  // How much of a name git writes depends on how many there are.
+  // Git shortens blob ids to different lengths, so compare only their beginning.
   if (seenBlob && currentBlob && !seenBlob.startsWith(currentBlob) && !currentBlob.startsWith(seenBlob))
     return false
-  // Once all of it is staged, a file that came and one that went may be one that was moved.
+  // After staging, git may report a deleted and an added file as one moved file.
   if (seen.movedFrom !== current.movedFrom) return !seen.movedFrom || (seenBlob !== '' && currentBlob !== '')
   return seen.became === current.became && changedText(seen) === changedText(current)
 }

@@ -1,4 +1,4 @@
-// What git does is what was seen: a real repository, in which somebody works between the look and the tap.
+// Git actions apply only to what the user saw. These tests change a real repository after its state was shown.
 import { execFileSync } from 'node:child_process'
 import {
   appendFileSync,
@@ -56,7 +56,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-test('a file is committed with the content that was shown as staged, and no other', async () => {
+test('a commit fails if a staged file has changed since it was shown', async () => {
   writeFileSync(pathOf('README.md'), 'Light\n')
   git('add', 'README.md')
   const shown = await changes()
@@ -67,7 +67,7 @@ test('a file is committed with the content that was shown as staged, and no othe
   expect(git('show', 'HEAD:README.md')).toBe('Night\n')
 })
 
-test('another file that was moved to the name of one that was shown is not committed for it', async () => {
+test('a commit fails if another file was moved to the name of a shown file', async () => {
   writeFileSync(pathOf('notes.md'), 'Light\n')
   git('add', '.')
   const shown = await changes()
@@ -77,7 +77,7 @@ test('another file that was moved to the name of one that was shown is not commi
   expect(git('log', '-1', '--format=', '--name-status').trim()).toBe('R100\tsrc/lamp.ts\tnotes.md')
 })
 
-test('another text under the name that a file was moved to is not committed for it', async () => {
+test('a commit fails if other content was written under the new name of a moved file', async () => {
   const lamp = git('show', 'HEAD:src/lamp.ts')
   git('mv', 'README.md', 'notes.md')
   const moved = await changes()
@@ -92,7 +92,7 @@ test('another text under the name that a file was moved to is not committed for 
   await expect(commit(cameAndWent)).rejects.toThrow('“notes.md” has changed since you viewed it')
 })
 
-test('what is staged can be seen, committed and taken back, also when the folder holds what it held before', async () => {
+test('a staged change is still listed after its file was restored in the folder, until the restored file is staged', async () => {
   appendFileSync(pathOf('README.md'), 'SECRET=1\n')
   git('add', 'README.md')
   git('restore', '--source=HEAD', '--worktree', 'README.md')
@@ -102,7 +102,7 @@ test('what is staged can be seen, committed and taken back, also when the folder
   expect(await findChange('README.md')).toBeUndefined()
 })
 
-test('a file that became a link or a program says so, and is committed as it was shown', async () => {
+test('a file that became a link or an executable is shown as such, and committed that way', async () => {
   unlinkSync(pathOf('README.md'))
   symlinkSync('/home/demo/.ssh/id_ed25519', pathOf('README.md'))
   chmodSync(pathOf('src/lamp.ts'), 0o755)
@@ -119,7 +119,7 @@ test('a file that became a link or a program says so, and is committed as it was
   expect(await changes()).toEqual([])
 })
 
-test('all that was shown is staged, a file in conflict too, and nothing that came since', async () => {
+test('stages all shown files, including one in conflict, but no file that was added since', async () => {
   git('switch', '--quiet', '--force-create', 'other')
   writeFileSync(pathOf('README.md'), 'Other\n')
   git('commit', '--quiet', '--all', '--message', 'Other')
@@ -133,7 +133,7 @@ test('all that was shown is staged, a file in conflict too, and nothing that cam
   expect(git('diff', '--cached', '--name-only')).toBe('README.md\n')
 })
 
-test('the commit that was shown is pushed, or nothing is', async () => {
+test('pushes the commit that was shown, or nothing', async () => {
   writeFileSync(pathOf('README.md'), 'Light\n')
   git('commit', '--quiet', '--all', '--message', 'Light')
   const push = (seen: Awaited<ReturnType<typeof branch>>) =>
@@ -143,13 +143,13 @@ test('the commit that was shown is pushed, or nothing is', async () => {
   git('add', '.env')
   git('commit', '--quiet', '--amend', '--no-edit')
   await expect(push(shown)).rejects.toThrow('This has changed')
-  // A new branch is published with all that it begins with.
+  // Creating a branch also publishes the commits that it starts from, so it has to fail as well.
   const create = { action: 'createBranch', branch: 'calm', seen: shown } as const
   await expect(request('project.gitAction', { projectId, ...create })).rejects.toThrow('This has changed')
   expect(git('branch', '--list', 'calm')).toBe('')
   expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('1')
   const amended = await branch()
-  // From time to time git puts away where branches stand.
+  // Git sometimes packs its refs: the file with the branch's latest commit is then gone, and pushing must still work.
   git('pack-refs', '--all')
   await push(amended)
   expect(git('rev-list', '--count', 'origin/main..main').trim()).toBe('0')

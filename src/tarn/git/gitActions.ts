@@ -1,4 +1,4 @@
-// What the phone can have git do on the computer.
+// The git actions that the phone can run on the computer.
 
 import { type TextKey, t } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
@@ -16,35 +16,47 @@ import { changedFiles, isSameChange } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
 
-/** The branch as it was on display. An agent may have left it since, or have other commits pushed. */
+/**
+ * The branch as the user saw it. It is compared with the current state, because an agent may have changed the branch
+ * since.
+ */
 export interface BranchSnapshot {
-  /** Empty when none is checked out. */
+  /** Empty if no branch is checked out. */
   branch: string
   upstream: boolean
   ahead: number
   behind: number
-  /** At which it stands, where one look tells it. */
+  /** Id of the branch's latest commit; missing if it couldn't be read from the computer. */
   commit?: string | null
 }
 
 export type GitAction =
-  /** For all, `paths` are those that were shown, and some may have changed back. */
+  /**
+   * For `stageAll` and `unstageAll`, `paths` contains all files that the user saw. Files that no longer have changes
+   * are skipped.
+   */
   | { action: 'stage' | 'unstage' | 'stageAll' | 'unstageAll'; paths: readonly string[] }
   | { action: 'generate' }
   | { action: 'sync' | 'pr'; seen: BranchSnapshot }
-  /** `files` are what was shown as staged, and nothing else is committed. */
+  /** `files` are the staged files that the user saw. The commit fails if anything else is staged by now. */
   | { action: 'commit'; message: string; seen: BranchSnapshot; files: readonly ChangedFile[] }
-  /** It takes the folder from the branch that was `seen`. A new one begins where that stands, and is published at once. */
+  /**
+   * Switches from the `seen` branch to another one. `createBranch` first creates it from the latest commit of `seen`,
+   * and publishes it if the repository has a remote.
+   */
   | { action: 'checkout' | 'createBranch'; branch: string; seen: BranchSnapshot }
 
 export interface GitActionResult {
-  /** The proposed message, or the subject of the commit that was made. */
+  /** The proposed commit message, or the subject of the new commit. */
   message?: string
-  /** Of the pull request. */
+  /** Address of the pull request. */
   url?: string
 }
 
-/** Where an action works, and the id that names it to the computer. */
+/**
+ * The folder in which an action runs, the project that it belongs to, and the id by which the computer identifies the
+ * action.
+ */
 interface GitActionContext {
   cwd: string
   projectId: string
@@ -126,7 +138,8 @@ export async function runGitAction(
           async () => (await fetchStatus(computer, cwd)).behindCount === 0,
         )
         if (ahead === 0) return {}
-        // That may have taken minutes. Of itself it adds one commit at most, which joins both sides.
+        // The pull may have taken minutes, so check again that nothing else has changed. The pull itself adds at most
+        // one merge commit.
         const now = await fetchStatus(computer, cwd)
         expectUnchanged([branch, true], [now.branch ?? '', now.aheadCount <= ahead + 1])
       }
@@ -211,7 +224,10 @@ async function expectSameCommits(
 
 const fileResponse = record({ contents: text })
 
-/** All copies of a project share its branches. It fails where git keeps them in another way than usual. */
+/**
+ * Reads the id of a branch's latest commit from the git folder, which all worktrees of a project share. Fails if git
+ * stores the branch elsewhere, for example in packed refs.
+ */
 export async function fetchBranchCommit(
   computer: Computer,
   projectId: string,
@@ -223,14 +239,15 @@ export async function fetchBranchCommit(
 
 function expectSameStagedFiles(staged: readonly ChangedFile[], seen: readonly ChangedFile[]): void {
   const shown = new Map(seen.map(file => [file.relative, file]))
-  // Once all of it is staged, a file that went and one that came may be one that was moved.
+  // After staging, git may report a deleted and an added file as one moved file.
   const areMovesShown = staged.every(
     ({ relative, movedFrom }) =>
       !movedFrom || movedFrom === shown.get(relative)?.movedFrom || shown.delete(movedFrom),
   )
   if (!areMovesShown || shown.size !== staged.length || !staged.every(({ relative }) => shown.has(relative)))
     throw refusedError('The staged files have changed. Review them and try again.')
-  // Of a file that was only moved, git doesn't say what it holds: it is what went.
+  // Git reports no blob id for a file that was only moved. Use the id of the file at the old path, because the content
+  // is the same.
   const blobOf = ({ blob, movedFrom }: ChangedFile) =>
     blob ?? seen.find(({ relative }) => relative === movedFrom)?.blob
   const changed = staged.find(
@@ -241,13 +258,16 @@ function expectSameStagedFiles(staged: readonly ChangedFile[], seen: readonly Ch
   throw new TarnRpcError(t('“{name}” has changed since you viewed it. Review it and try again.', { name }))
 }
 
-/** What was committed differs from nothing any more. */
+/** Whether the files were committed. Committed files no longer differ from the latest commit. */
 async function isCommitted(computer: Computer, cwd: string, paths: readonly string[]): Promise<boolean> {
   const status = await fetchStatus(computer, cwd).catch(() => null)
   return status !== null && !status.workingTree.files.some(({ path }) => paths.includes(path))
 }
 
-/** Git refuses a request whole that names a file which is neither in the folder nor among what is staged. */
+/**
+ * Files that can be staged now. Git rejects the complete request if it names a file that is neither in the folder nor
+ * staged.
+ */
 async function unstagedPaths(computer: Computer, cwd: string): Promise<string[]> {
   const [{ workingTree }, changed, unstaged] = await Promise.all([
     fetchStatus(computer, cwd),
@@ -264,7 +284,10 @@ async function stagedPaths(computer: Computer, cwd: string): Promise<string[]> {
 
 const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'opencode'])
 
-/** Who writes messages: the model of the project's last chat. Without one the computer chooses. */
+/**
+ * Selects the model that writes commit messages and pull requests: the one of the project's latest chat. If that model
+ * can't be used, the computer chooses one.
+ */
 function textModel({ live, choices }: Computer, projectId: string) {
   const selection =
     choices.latestThread(projectId)?.modelSelection ?? live.projects.get(projectId)?.defaultModelSelection

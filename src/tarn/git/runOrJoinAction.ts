@@ -1,5 +1,5 @@
-// An action may take longer than a phone can wait for one answer. Who asks again under the same id joins the action
-// that runs, and gets its end also for a while after it.
+// Runs git actions that may take longer than one request. Another request with the same id waits for the same action,
+// and still gets its result for a minute after the action has ended.
 import type { Computer } from '../adapter/computer'
 
 const MAX_WAIT_MS = 20_000
@@ -24,7 +24,7 @@ export function runOrJoinAction<Result extends object>(
     action.then(deleteLater, deleteLater)
     return action
   }
-  // An id names one action, so what runs under it has the result that its callers expect.
+  // The cast is safe, because each id belongs to a single action.
   const action = (actions.get(id) as Promise<Result> | undefined) ?? start()
   return new Promise((resolve, reject) => {
     const stop = clock.after(MAX_WAIT_MS, () => resolve({ pending: true } as OrPending<Result>))

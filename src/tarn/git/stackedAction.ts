@@ -1,4 +1,4 @@
-// Git actions that the computer reports on while they run. They are sent once: a commit must not be made twice.
+// Runs git actions that report their progress. They are never sent again, because a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { type TarnRpcError, UnconfirmedRequestError } from '../link/failures'
@@ -7,7 +7,7 @@ import { gitFailure } from './gitFailure'
 
 type StackedAction = 'commit' | 'push' | 'create_pr'
 
-/** What the action made, and of its reports the one that ends it. */
+/** Result of an action. Only the event that ends the action has one. */
 const actionResult = record({
   commit: nullable(record({ subject: nullable(text) })),
   pr: nullable(record({ url: nullable(text) })),

@@ -16,7 +16,7 @@ export interface ProjectContextUsage {
   totalTokens: number
   inputTokens: number
   outputTokens: number
-  /** The coordinator first, then those who used most. */
+  /** The coordinator comes first, then the other chats by the number of tokens, highest first. */
   threads: (ThreadTokens & { isCoordinator: boolean })[]
 }
 

@@ -1,4 +1,4 @@
-// The workers that a hub's coordinator started, each under the message of the user that caused it.
+// Lists the workers that a hub's coordinator started, each below the user message that caused it.
 
 import { userRequestOf } from '../adapter/activityStatus'
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
@@ -12,13 +12,13 @@ export type HubWorkState =
 export interface HubWorkLine {
   id: string
   title: string
-  /** Items of older computers keep their own word. */
+  /** Work items from older computers keep their original state text. */
   state: HubWorkState | (string & {})
-  /** Without it there is no chat to open. */
+  /** Undefined if the worker has no chat to open. */
   workerThreadId?: string
 }
 
-/** How older computers tell of work. */
+/** A worker as older computers report it. */
 export const legacyHubWorkItemShape = record({
   id,
   title: or(text, ''),
@@ -42,7 +42,7 @@ const STATE_BY_REPORTED_WORD: ReadonlyMap<string, HubWorkState> = new Map<string
   ...['cancelled', 'canceled', 'aborted', 'stopped'].map(word => [word, 'cancelled'] as const),
 ])
 
-/** Null for a word that says nothing. */
+/** Returns null for an unknown state. */
 export function mapRawWorkState(rawState: string | null | undefined): HubWorkState | null {
   return STATE_BY_REPORTED_WORD.get(rawState?.trim().toLowerCase() ?? '') ?? null
 }
@@ -55,7 +55,7 @@ interface Turn {
   startedAt: number
 }
 
-/** An event may be noted a little before the message that caused it. */
+/** An event may be recorded up to this long before the message that caused it. */
 const MAX_EVENT_LEAD_MS = 2000
 
 class MessageFinder {
@@ -74,7 +74,10 @@ class MessageFinder {
       if (turnId) this.messageIdByTurn.set(turnId, userMessageId)
   }
 
-  /** Null in a chat in which the user has said nothing. `at` is 0 when the time is not known. */
+  /**
+   * Returns the id of the message that caused an event, or null if the chat has no user messages. Pass 0 as the time if
+   * it is unknown.
+   */
   findMessageId(turnId: string | null | undefined, at: number): string | null {
     const known = turnId && this.messageIdByTurn.get(turnId)
     if (known) return known
@@ -85,7 +88,7 @@ class MessageFinder {
   }
 }
 
-// ---- The lines
+// ---- Work lines
 
 export interface HubWorkLinesInput extends ThreadsWithBusyCheck {
   chatId: string
@@ -96,7 +99,7 @@ export interface HubWorkLinesInput extends ThreadsWithBusyCheck {
   legacyItems: readonly LegacyHubWorkItem[]
 }
 
-/** By the id of the user's message. */
+/** Maps the id of each user message to the workers that were started because of it. */
 export function groupHubWorkLinesByMessageId(chat: HubWorkLinesInput): Map<string, HubWorkLine[]> {
   const lines = new Map<string, HubWorkLine[]>()
   const listedThreadIds = new Set<string>()
@@ -121,7 +124,7 @@ export function groupHubWorkLinesByMessageId(chat: HubWorkLinesInput): Map<strin
       ...describe(threadId, title, state),
       workerThreadId: threadId,
     }
-    // It stays where it is as its worker goes on.
+    // A worker that is already listed keeps its position when its state changes.
     if (index < 0) list.push(line)
     else list[index] = line
     listedThreadIds.add(threadId)
@@ -146,7 +149,10 @@ interface ReportedWorker {
   state?: string
 }
 
-/** Most activities of a chat are none of these: the kind is looked at first. */
+/**
+ * Returns the workers that an activity mentions. The kind is checked first, because most activities don't mention
+ * workers.
+ */
 function workersReportedBy({ kind, payload }: ThreadActivity): ReportedWorker[] {
   if (!kind.startsWith('tarn.')) return []
   const { thread, threads } = asRecord(payload)
@@ -174,7 +180,10 @@ function parseReportedWorker(value: unknown, state: string | undefined): Reporte
   return threadId ? [{ threadId, title: asText(fields.title), state }] : []
 }
 
-/** What a worker is called and how it stands: what is known now counts more than what was told once. */
+/**
+ * Returns a function that describes a worker by its title and state. The current state takes precedence over the one
+ * that was reported earlier.
+ */
 function createWorkerDescriber({ workers, needsYouThreadIds, threads, isBusy }: HubWorkLinesInput) {
   const byThread = new Map(workers.map(worker => [worker.threadId, worker]))
   const waiting = new Set(needsYouThreadIds)

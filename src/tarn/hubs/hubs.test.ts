@@ -28,7 +28,7 @@ const knownThreads = (...threads: Thread[]) => ({
 })
 const running = { session: { status: 'running' } }
 
-test('hubs are listed by what happened in them last, without Tarnbots and archived ones', () => {
+test('hubs are sorted by their latest activity, without Tarnbots, and without archived hubs unless requested', () => {
   const summaries = [
     summary('quiet'),
     summary('old', { agentKind: '', archivedAt: at(9) }),
@@ -56,7 +56,7 @@ test.each<[string, Partial<Thread>, Partial<HubWorker>]>([
   ['review', { lastKnownPr: open }, { settledAt: at(1) }],
   ['resolved', {}, { settledAt: at(1) }],
   ['idle', {}, {}],
-])('a chat is %s with %j and %j', (state, chat, more) => {
+])("a hub's chat is %s if its thread has %j and its worker has %j", (state, chat, more) => {
   const summaryOfHub = summary('hub', { memberThreadIds: ['hub-chat', 'w'] })
   const threads = knownThreads(thread('hub-chat'), thread('w', chat))
   const rows = hubThreads({
@@ -84,7 +84,7 @@ const chat = {
 const summarizeLines = (lines: ReturnType<typeof groupHubWorkLinesByMessageId>) =>
   [...lines].map(([id, list]) => [id, ...list.map(({ title, state }) => `${title}: ${state}`)])
 
-test('a worker stands under the message that caused it, and changes in place', () => {
+test('a worker is listed below the user message that started it, and is updated in place', () => {
   const lines = groupHubWorkLinesByMessageId({
     ...chat,
     activities: [
@@ -95,7 +95,7 @@ test('a worker stands under the message that caused it, and changes in place', (
       ),
       event('tool.started', { threads: [{ threadId: 'c' }] }, 't1'),
       event('tarn.worker.settled', { thread: { threadId: 'a', title: 'Lamp', outcome: 'errored' } }, 't1'),
-      // Noted a moment before the message that it belongs to.
+      // Recorded shortly before the message that caused this event.
       event('tarn.worker.stuck', { thread: { threadId: 'd', title: 'Bell' } }, 't9', 28.5),
       event('tarn.worker.stuck', { thread: { threadId: 'e', title: 'Rope' } }, 't9', 27),
     ],
@@ -110,7 +110,7 @@ test('a worker stands under the message that caused it, and changes in place', (
   ])
 })
 
-test('items of older computers keep their place and their word until a worker is known', () => {
+test('work items from older computers keep their position, and keep their own state until their worker is known', () => {
   const item = {
     id: 'item',
     title: 'Old',
@@ -130,7 +130,7 @@ test('items of older computers keep their place and their word until a worker is
   expect(lines.get('first')).toEqual([{ id: 'item', title: 'New', state: 'completed', workerThreadId: 'a' }])
 })
 
-test('words and numbers of any computer are taken for what they mean', () => {
+test('normalizes work states, pull request URLs and token counts from the computer', () => {
   expect([' IN_PROGRESS ', 'canceled', 'paused', undefined].map(mapRawWorkState)).toEqual([
     'working',
     'cancelled',

@@ -1,5 +1,5 @@
-// Hubs, projects whose coordinator has others work in several repositories: the rows that the phone makes of them and
-// of their workers' chats.
+// A hub is a project whose coordinator directs other agents in several repositories. This file builds the list rows for
+// hubs and for their workers' chats.
 
 import { userRequestOf } from '../adapter/activityStatus'
 import { lastUserMessageAt } from '../conversation/busy'
@@ -21,23 +21,23 @@ import { parseIsoTime } from '../tools/payloadValues'
 
 const textOrNull = or<string | null>(text, null)
 
-/** As the phone keeps it. */
+/** A hub as lists show it and as the phone stores it. */
 export const hubShape = record({
-  /** Its project's. */
+  /** The id of the hub's project. */
   id,
   name: or(text, ''),
-  /** Its own chat. */
+  /** The chat with the coordinator; empty if unknown. */
   coordinatorThreadId: or(text, ''),
-  /** How many of its chats wait for the user. */
+  /** Number of the hub's chats that wait for the user. */
   needsYouCount: or(number, 0),
   working: or(flag, false),
-  /** Of whatever happened in it last; 0 when that is not known. */
+  /** Time of the latest activity in the hub, in milliseconds; 0 if unknown. */
   updatedAt: or(number, 0),
-  /** As in `WithLastMessageTime`, of its own chat. */
+  /** When a person last wrote in the coordinator's chat. See `WithLastMessageTime`. */
   saidAt: optional(number),
   coordinatorIcon: textOrNull,
   coordinatorColor: textOrNull,
-  /** The computer's word: "running", "paused" … */
+  /** The status as the computer sends it, for example "running" or "paused". */
   coordinatorStatus: or(text, ''),
   pausedAt: textOrNull,
   archivedAt: textOrNull,
@@ -45,14 +45,14 @@ export const hubShape = record({
 })
 export type Hub = ShapeValue<typeof hubShape>
 
-/** A chat that the coordinator started, as the computer follows it. */
+/** A chat that the coordinator started, as reported by the computer. */
 export const hubWorkerShape = record({
   threadId: id,
   title: or(text, ''),
   needsYou: or(flag, false),
-  /** Set once it is done, however it ended. */
+  /** Set once the worker has finished, with or without success. */
   settledAt: nullable(text),
-  /** "completed", "failed", "landing" … */
+  /** For example "completed", "failed" or "landing". */
   settleOutcome: nullable(text),
   stuckKind: nullable(text),
   resultSummary: nullable(text),
@@ -61,13 +61,16 @@ export const hubWorkerShape = record({
 })
 export type HubWorker = ShapeValue<typeof hubWorkerShape>
 
-/** What is known of the computer's chats. */
+/** The chats that the phone knows about. */
 export interface ThreadsWithBusyCheck {
   threads: ReadonlyMap<string, Thread>
   isBusy: (thread: Thread) => boolean
 }
 
-/** Newest first. `titleOf` knows the projects' own names. */
+/**
+ * Builds the rows for the list of hubs, newest first. A hub has the title of its project (`titleOf`), or else the
+ * coordinator's name.
+ */
 export function hubRows(
   summaries: readonly ProjectAgentSummary[],
   { threads, isBusy }: ThreadsWithBusyCheck,
@@ -102,7 +105,7 @@ export function hubRows(
 
 // ---- The chats of one hub
 
-/** Also the order of their groups. */
+/** Screens show the groups of chats in this order. */
 export const HUB_THREAD_STATES = ['waiting', 'working', 'review', 'landing', 'idle', 'resolved'] as const
 export type HubThreadState = (typeof HUB_THREAD_STATES)[number]
 
@@ -112,7 +115,7 @@ export interface HubThread {
   projectId: string
   state: HubThreadState
   updatedAt: number
-  /** What was said last in it, else what came out of it. */
+  /** The last message in the chat, or else the worker's result. */
   preview: string
   pr: PullRequest | null
 }
@@ -120,11 +123,11 @@ export interface HubThread {
 interface HubThreadsInput extends ThreadsWithBusyCheck {
   summary: Pick<ProjectAgentSummary, 'coordinatorThreadId' | 'memberThreadIds' | 'needsYouThreadIds'>
   workers: readonly HubWorker[]
-  /** By thread id. */
+  /** The last message of each chat, by thread id. */
   previews: ReadonlyMap<string, string>
 }
 
-/** Newest first, without the hub's own chat. */
+/** Returns the chats of a hub, newest first, without the coordinator's chat. */
 export function hubThreads({ summary, workers, previews, threads, isBusy }: HubThreadsInput): HubThread[] {
   const workersByThread = new Map(workers.map(worker => [worker.threadId, worker]))
   const needsYouIds = new Set(summary.needsYouThreadIds)
@@ -148,7 +151,10 @@ export function hubThreads({ summary, workers, previews, threads, isBusy }: HubT
     .sort((a, b) => b.updatedAt - a.updatedAt)
 }
 
-/** What needs somebody comes before what goes on by itself, and that before how it ended. */
+/**
+ * Returns the state that lists show for a chat. Waiting for the user takes precedence over running work, which takes
+ * precedence over the outcome of finished work.
+ */
 function stateOfThread(
   thread: Thread,
   worker: HubWorker | undefined,
@@ -164,7 +170,7 @@ function stateOfThread(
   return worker?.settledAt ? 'resolved' : 'idle'
 }
 
-/** "owner/repository" of a pull request's address. */
+/** Returns "owner/repository" for the URL of a GitHub pull request. */
 export function pullRepo(pullRequestUrl: string): string | null {
   return /^https:\/\/github\.com\/([^/]+\/[^/]+)\/pull\//i.exec(pullRequestUrl)?.[1] ?? null
 }

@@ -12,8 +12,8 @@ beforeEach(() => {
 
 const SHELL = 'orchestration.subscribeShell'
 
-describe('reaching the computer', () => {
-  test('a native phone proves itself with headers, a browser with a token in the address', async () => {
+describe('connecting', () => {
+  test('authenticates with headers on native phones, and with a URL token in browsers', async () => {
     await desktop.openLink()
     const common = '?x-tarn-client-build=1.0.17&x-tarn-protocol-epoch=1&x-tarn-protocol-revision=3'
     expect(desktop.socket.url.href).toBe(`ws://studio.local:4870/ws${common}&x-tarn-server-instance=a%2F1`)
@@ -38,14 +38,17 @@ describe('reaching the computer', () => {
     ['/ws/negotiate', 401, {}, 'offline'],
     ['/ws/negotiate', 426, {}, 'offline'],
   ]
-  test.each(refusals)('%s answering %i %j leaves the link %s', async (path, status, body, becomes) => {
-    desktop.httpResponses.set(path, { status, body })
-    const { link } = await desktop.openLink()
-    expect([link.currentState, link.isComputerOutdated]).toEqual([becomes, status === 426])
-    expect(desktop.clock.pendingTimers).toBe(becomes === 'offline' ? 1 : 0)
-  })
+  test.each(refusals)(
+    'when %s responds with %i %j, the link becomes %s',
+    async (path, status, body, becomes) => {
+      desktop.httpResponses.set(path, { status, body })
+      const { link } = await desktop.openLink()
+      expect([link.currentState, link.isComputerOutdated]).toEqual([becomes, status === 426])
+      expect(desktop.clock.pendingTimers).toBe(becomes === 'offline' ? 1 : 0)
+    },
+  )
 
-  test('tries again after 0.5, 1, 2, 4, 8, 15 and 15 seconds, and after 0.5 again once it was open', async () => {
+  test('retries after 0.5, 1, 2, 4, 8, 15 and 15 seconds, and starts at 0.5 again once the link was open', async () => {
     desktop.httpResponses.set('/ws/negotiate', { status: 500 })
     const { link, states } = await desktop.openLink()
     for (const wait of [500, 1000, 2000, 4000, 8000, 15_000, 15_000]) {
@@ -64,7 +67,7 @@ describe('reaching the computer', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
-  test('a socket that never opens is given up', async () => {
+  test('gives up on a socket that never opens, and connects again', async () => {
     desktop.acceptsSockets = false
     const { states } = await desktop.openLink()
     desktop.acceptsSockets = true
@@ -73,11 +76,12 @@ describe('reaching the computer', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
-  test('a way that dies without a word is left within 15 seconds, each time, and nobody sees the link drop', async () => {
+  test('replaces a dead connection within 15 seconds each time, without reporting the link as offline', async () => {
     const { link, states } = await desktop.openLink()
     const heard: unknown[] = []
     link.stream(SHELL, {}, values => heard.push(...values))
-    // It has nothing to say until something happens.
+    // This stream sends nothing until an event occurs. Its silence must not pass for a long response that is on its
+    // way.
     link.stream('projectAgent.subscribe', {}, () => {})
     for (let death = 1; death <= 4; death++) {
       desktop.socket.deliverValues(SHELL, [death])
@@ -93,7 +97,7 @@ describe('reaching the computer', () => {
     expect([heard, states]).toEqual([[1, 2, 3, 4, 'live'], []])
   })
 
-  test('it is left as soon when the app goes on asking what it asks every few seconds', async () => {
+  test('replaces a dead connection within 15 seconds even while the app keeps polling', async () => {
     const { link } = await desktop.openLink()
     const ask = (tag: string) => void link.request(tag).catch(() => {})
     ask('git.status')
@@ -107,7 +111,7 @@ describe('reaching the computer', () => {
     expect(desktop.sockets).toHaveLength(2)
   })
 
-  test('an answer that was short the last time, and is long by now, arrives over a slow network', async () => {
+  test('a response that was short before but is long now arrives over a slow network at the second attempt', async () => {
     const { link } = await desktop.openLink()
     const tag = 'git.readWorkingTreeDiff'
     const ask = async () => {
@@ -127,7 +131,7 @@ describe('reaching the computer', () => {
     expect(await answer).toBe('all that an agent has made')
   })
 
-  test('it is left within 35 seconds when a chat was just being opened, also by a phone whose time was set back', async () => {
+  test("replaces a dead connection within 35 seconds while a long response is due, even if the phone's clock is set back", async () => {
     const { link, states } = await desktop.openLink()
     for (let death = 1; death <= 3; death++) {
       link.stream(SHELL, { death }, () => {})
@@ -143,7 +147,7 @@ describe('reaching the computer', () => {
     expect(states).toEqual([])
   })
 
-  test('an app that stood still for a while first reads what came meanwhile', async () => {
+  test('reads the messages that arrived while the app was suspended before it doubts the connection', async () => {
     await desktop.openLink()
     await desktop.advanceWithPongs(4000)
     desktop.clock.adjust(60_000)
@@ -153,7 +157,7 @@ describe('reaching the computer', () => {
     expect(desktop.sockets).toHaveLength(1)
   })
 
-  test('when no other way is found either, the link is offline after 35 seconds', async () => {
+  test('goes offline after 35 seconds if no new connection can be made either', async () => {
     const { link, states } = await desktop.openLink()
     desktop.httpResponses.set('/ws/negotiate', 'silence')
     await desktop.clock.advance(30_000)
@@ -163,7 +167,7 @@ describe('reaching the computer', () => {
     expect(link.currentState).toBe('connecting')
   })
 
-  test('a long message on a slow network arrives as if no other way had been tried beside it', async () => {
+  test('returns to the silent connection when its long message arrives over a slow network', async () => {
     const { link, states } = await desktop.openLink()
     const heard: unknown[] = []
     const follow = () => link.stream(SHELL, {}, values => heard.push(...values))
@@ -189,9 +193,9 @@ describe('reaching the computer', () => {
   })
 
   test.each([
-    ['is kept for a long chat that is half here', false],
-    ['is given up where the long chat had come', true],
-  ])('a silent connection %s, once all else has come another way', async (_, hadCome) => {
+    ['stays open while a long chat is still arriving', false],
+    ['is closed if the long chat had already arrived', true],
+  ])('a silent connection %s, once a new connection has delivered everything else', async (_, hadCome) => {
     const { link } = await desktop.openLink()
     const [CHAT, TASKS, long] = [
       'orchestration.subscribeThread',
@@ -213,7 +217,7 @@ describe('reaching the computer', () => {
     expect(slow.isClosed).toBe(hadCome)
   })
 
-  test('a long message that comes while no other way is found serves on, also for whoever asks at once for the rest', async () => {
+  test('returns to a silent connection that delivers its long message while the link is offline, also for requests sent at that moment', async () => {
     const { link } = await desktop.openLink()
     const heard: unknown[] = []
     link.stream(SHELL, {}, values => heard.push(...values))
@@ -226,7 +230,7 @@ describe('reaching the computer', () => {
     expect([heard, link.currentState, first.isClosed]).toEqual([['all that there is'], 'open', false])
   })
 
-  test('a computer that removed this phone is never asked again', async () => {
+  test('never contacts a computer again that has removed this phone', async () => {
     const { link, states } = await desktop.openLink()
     desktop.httpResponses.set('/api/auth/session', { status: 403 })
     desktop.socket.drop()
@@ -240,8 +244,8 @@ describe('reaching the computer', () => {
   })
 })
 
-describe('calls', () => {
-  test('a call brings back the value, or the reason in the words of the computer', async () => {
+describe('requests', () => {
+  test("a request resolves with the value, or rejects with the computer's error message", async () => {
     const { link } = await desktop.openLink()
     const status = link.request('git.status', { cwd: '/work' })
     await settle()
@@ -259,9 +263,9 @@ describe('calls', () => {
     expect(desktop.clock.pendingTimers).toBe(1)
   })
 
-  test('a busy computer is asked again, later each time, and five times at most', async () => {
+  test('sends a request to a busy computer up to five times, with growing delays', async () => {
     const { link } = await desktop.openLink()
-    // That is no "no": whoever keeps what he wanted may come with it later.
+    // "Busy" doesn't count as refused, so the caller may send the same request again later.
     const refused = expect(link.request('git.pull')).rejects.toMatchObject({
       message: 'Busy',
       delivery: 'not sent',
@@ -278,7 +282,7 @@ describe('calls', () => {
     await refused
   })
 
-  test('a call tells apart: never sent, no answer, connection lost', async () => {
+  test('distinguishes requests that were never sent, got no response, or lost their connection', async () => {
     const { link } = await desktop.openLink()
     const late = expect(link.request('git.fetch', {}, 1000)).rejects.toEqual(timeoutError())
     await desktop.advanceWithPongs(1000)
@@ -295,7 +299,7 @@ describe('calls', () => {
     expect(desktop.socket.sentFrames('git.push')).toHaveLength(1)
   })
 
-  test('what has to leave soon may still take its time to be answered', async () => {
+  test('a request that must be sent soon may still take long to be answered', async () => {
     const { link } = await desktop.openLink()
     const run = () => link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
     const answered = run()
@@ -310,7 +314,7 @@ describe('calls', () => {
     await unsent
   })
 
-  test('what has to leave soon has the link tried at once, and leaves no later when the phone slept', async () => {
+  test('a request that must be sent soon makes the link reconnect at once, and fails instead of being sent late after the phone has slept', async () => {
     const { link } = await desktop.openLink()
     const run = () => link.request('automation.runNow', {}, undefined, { sendWithinMs: 5000 })
     const negotiate = desktop.httpResponses.get('/ws/negotiate')!
@@ -327,7 +331,7 @@ describe('calls', () => {
     desktop.httpResponses.set('/ws/negotiate', 'silence')
     desktop.socket.drop()
     const overslept = expect(run()).rejects.toEqual(unreachableError())
-    // Asleep, the phone's timers stand still.
+    // Timers don't run while the phone sleeps.
     desktop.clock.adjust(600_000)
     desktop.httpResponses.set('/ws/negotiate', negotiate)
     link.wake('long')
@@ -338,9 +342,9 @@ describe('calls', () => {
   })
 
   test.each([
-    ['the old way when the computer answers over it', true],
-    ['a new way when the old one died', false],
-  ])('a button that is pressed right after a sleep takes %s, and is told the end', async (_, isAlive) => {
+    ['the old connection if the computer still responds there', true],
+    ['a new connection if the old one is dead', false],
+  ])('a request sent right after the phone wakes up uses %s, and gets its response', async (_, isAlive) => {
     const { link } = await desktop.openLink()
     const old = desktop.socket
     desktop.acceptsSockets = false
@@ -361,7 +365,7 @@ describe('calls', () => {
     expect(committed).toHaveBeenCalledExactlyOnceWith(null)
   })
 
-  test('what acts at once leaves in the same turn before all who wait, or never', async () => {
+  test('a request for immediate sending skips the queue, or fails without ever being sent', async () => {
     const { link } = await desktop.openLink()
     const click = () => link.request('computer.input.click', {}, undefined, { sendNowOrFail: true })
     for (let place = 0; place < 12; place++) void link.request('server.getSettings').catch(() => {})
@@ -379,7 +383,7 @@ describe('calls', () => {
     expect(desktop.socket.sentFrames('computer.input.click')).toHaveLength(0)
   })
 
-  test('two long reads run at once, and what the user waits for goes before what he does not', async () => {
+  test('runs two expensive reads at once, and foreground reads before background ones', async () => {
     const { link } = await desktop.openLink()
     const order: string[] = []
     const read = (name: string, priority: 'foreground' | 'background') =>
@@ -399,7 +403,7 @@ describe('calls', () => {
     expect(order).toEqual(['a', 'b', 'now 1', 'now 2', 'later 1', 'later 2'])
   })
 
-  test('whoever waits too long for a place leaves the queue, and the others keep theirs', async () => {
+  test('a request that waits too long for a permit leaves the queue, and the others keep their positions', async () => {
     const { link } = await desktop.openLink()
     for (const cwd of ['a', 'b']) void link.request('git.status', { cwd })
     const impatient = expect(link.request('git.status', {}, 1000)).rejects.toEqual(tooManyRequestsError())
@@ -427,7 +431,7 @@ describe('streams', () => {
   }
   type ScriptedStream = Awaited<ReturnType<ScriptedDesktop['openLink']>>['link']['stream']
 
-  test('values arrive in order, each message acknowledged first, and nothing after the stop', async () => {
+  test('acknowledges each message, delivers the values in order, and delivers nothing after the stream is stopped', async () => {
     const { link } = await desktop.openLink()
     const { heard, stop } = follow(link)
     const [{ id } = { id: '' }] = desktop.socket.sentFrames(SHELL)
@@ -451,7 +455,7 @@ describe('streams', () => {
     expect(desktop.socket.sentFrames('Interrupt')).toEqual([{ _tag: 'Interrupt', requestId: id }])
   })
 
-  test('a listener that fails does not cost the others their values', async () => {
+  test("a listener that throws doesn't keep the values from other listeners", async () => {
     const { link } = await desktop.openLink()
     link.stream('broken', {}, () => {
       throw new Error('a mistake in a screen')
@@ -466,7 +470,7 @@ describe('streams', () => {
     expect(heard).toEqual(['still heard'])
   })
 
-  test('a stream that the computer ends restarts ever later, then rests until the link opens again', async () => {
+  test('a stream that the computer ends restarts after growing delays, then pauses until the link opens again', async () => {
     const { link } = await desktop.openLink()
     const { heard } = follow(link)
     desktop.socket.succeed(SHELL)
@@ -491,7 +495,7 @@ describe('streams', () => {
     expect(desktop.socket.sentFrames(SHELL)).toHaveLength(2)
   })
 
-  test('a stream that rests starts again when the user comes back', async () => {
+  test('a paused stream restarts when the app returns to the foreground', async () => {
     const { link } = await desktop.openLink()
     follow(link)
     for (let end = 0; end < 6; end++) {
@@ -503,7 +507,7 @@ describe('streams', () => {
     expect(desktop.socket.sentFrames(SHELL)).toHaveLength(7)
   })
 
-  test('a stream begun while the computer is away starts once it is back, before any waiting call', async () => {
+  test('a stream opened while the computer is away starts once the link is open, before any waiting request', async () => {
     desktop.httpResponses.set('/ws/negotiate', { status: 500 })
     const { link } = await desktop.openLink()
     link.request('git.status').catch(() => {})
@@ -518,33 +522,36 @@ describe('streams', () => {
   })
 
   test.each([
-    ['a chat comes', 'orchestration.subscribeThread'],
-    ['tasks come', 'automation.subscribe'],
-  ])('%s before the lists when the link is back, and after them where much is told', async (_, tag) => {
-    const { link } = await desktop.openLink()
-    follow(link)
-    follow(link, tag)
-    for (const [letters, order] of [
-      [1000, [tag, SHELL]],
-      [1_000_000, [SHELL, tag]],
-    ] as const) {
-      desktop.socket.deliverValues(tag, ['a'.repeat(letters)])
-      desktop.socket.deliverValues(tag, ['a short event'])
+    ['a chat stream', 'orchestration.subscribeThread'],
+    ['the task stream', 'automation.subscribe'],
+  ])(
+    'after a reconnect, %s is requested before the lists, but after them if its messages are long',
+    async (_, tag) => {
+      const { link } = await desktop.openLink()
+      follow(link)
+      follow(link, tag)
+      for (const [letters, order] of [
+        [1000, [tag, SHELL]],
+        [1_000_000, [SHELL, tag]],
+      ] as const) {
+        desktop.socket.deliverValues(tag, ['a'.repeat(letters)])
+        desktop.socket.deliverValues(tag, ['a short event'])
+        desktop.socket.drop()
+        await desktop.clock.advance(1000)
+        expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
+      }
+      let release = () => {}
+      link.deferLongStreams(new Promise<void>(resolve => (release = resolve)))
       desktop.socket.drop()
-      await desktop.clock.advance(1000)
-      expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual(order)
-    }
-    let release = () => {}
-    link.deferLongStreams(new Promise<void>(resolve => (release = resolve)))
-    desktop.socket.drop()
-    await desktop.clock.advance(2000)
-    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])
-    release()
-    await desktop.clock.advance(200)
-    expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL, tag])
-  })
+      await desktop.clock.advance(2000)
+      expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL])
+      release()
+      await desktop.clock.advance(200)
+      expect(desktop.socket.frames.map(({ tag }) => tag)).toEqual([SHELL, tag])
+    },
+  )
 
-  test('what the computer does not know fails at once and is never asked again', async () => {
+  test("a request that the computer doesn't know fails at once, and an unknown stream is never restarted", async () => {
     const { link } = await desktop.openLink()
     const { heard } = follow(link, 'new.stream')
     const call = expect(link.request('new.call')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
@@ -574,7 +581,7 @@ describe('long actions', () => {
   test.each([
     ['the socket drops', () => desktop.socket.drop()],
     ['a new socket takes over after a sleep', () => desktop.clock.advance(2000)],
-  ])('when %s, the action is not sent again and its caller is told', async (_, interrupt) => {
+  ])('when %s, the action is not sent again and its caller gets an error', async (_, interrupt) => {
     const { link, told } = await begin()
     const [first] = desktop.sockets
     desktop.socket.deliverValues('git.runStackedAction', ['committing'])
@@ -588,7 +595,7 @@ describe('long actions', () => {
     expect(sent).toEqual(first?.sentFrames('git.runStackedAction'))
   })
 
-  test('it ends with the word of the computer, or silently when stopped', async () => {
+  test('reports the end when the computer finishes the action, but not when the caller stops it', async () => {
     const finished = await begin()
     desktop.socket.succeed('git.runStackedAction')
     finished.stop()
@@ -605,7 +612,7 @@ describe('long actions', () => {
 })
 
 describe('waking up', () => {
-  test('a link that was heard a moment ago is left alone', async () => {
+  test('does nothing for the first second if a message has just arrived', async () => {
     const { link } = await desktop.openLink()
     link.wake('long')
     await desktop.clock.advance(999)
@@ -613,7 +620,7 @@ describe('waking up', () => {
     expect(desktop.sockets).toHaveLength(1)
   })
 
-  test('after a short absence an old socket that answers within 120 ms serves on', async () => {
+  test('keeps the old socket after a short absence if the computer responds within 120 ms', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
     const before = desktop.httpRequests.length
@@ -626,7 +633,7 @@ describe('waking up', () => {
   })
 
   test.each(['short', 'long'] as const)(
-    'after a %s absence a dead socket is replaced without anyone seeing the link drop',
+    'replaces a dead socket after a %s absence without reporting the link as offline',
     async kind => {
       const { link, states } = await desktop.openLink()
       const heard: unknown[] = []
@@ -646,7 +653,7 @@ describe('waking up', () => {
     },
   )
 
-  test('words from before the sleep do not pass for a living socket for long', async () => {
+  test('checks the socket again if its only sign of life may date from before the sleep', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
     link.wake('long')
@@ -654,14 +661,14 @@ describe('waking up', () => {
     await desktop.clock.advance(1620)
     expect([desktop.sockets.length, states]).toEqual([2, []])
 
-    // So does another network while words stream in.
+    // A message that arrived just before a network change doesn't prove that the socket still works, either.
     await desktop.advanceWithPongs(1000)
     link.wake()
     await desktop.clock.advance(1620)
     expect([desktop.sockets.length, states]).toEqual([3, []])
   })
 
-  test('an old socket that speaks before the new one opens wins', async () => {
+  test('keeps the old socket if the computer responds there before the new one opens', async () => {
     const { link } = await desktop.openLink()
     await desktop.clock.advance(3000)
     desktop.acceptsSockets = false
@@ -678,7 +685,7 @@ describe('waking up', () => {
     expect([desktop.sockets.length, desktop.clock.pendingTimers]).toEqual([2, 1])
   })
 
-  test('an old socket that ends as the phone wakes is replaced without a wait', async () => {
+  test('reconnects without delay if the old socket closes as the phone wakes up', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
     link.wake('long')
@@ -687,7 +694,7 @@ describe('waking up', () => {
     expect(states).toEqual(['offline', 'connecting', 'open'])
   })
 
-  test('a resume that fails leaves the old socket in service; one that is refused ends the pairing', async () => {
+  test('keeps the old socket if no new one can be opened, but becomes unauthorized if the computer rejects the phone', async () => {
     const { link, states } = await desktop.openLink()
     await desktop.clock.advance(3000)
     desktop.httpResponses.set('/ws/negotiate', { status: 426 })
@@ -703,7 +710,7 @@ describe('waking up', () => {
     expect(desktop.clock.pendingTimers).toBe(0)
   })
 
-  test('a wake-up while offline connects at once; a long one also abandons a handshake under way', async () => {
+  test('connects at once if offline, and after a long absence also abandons a handshake in progress', async () => {
     desktop.httpResponses.set('/ws/negotiate', 'silence')
     const { link } = await desktop.openLink()
     desktop.httpResponses.set('/ws/negotiate', { body: {} })
@@ -724,7 +731,7 @@ describe('waking up', () => {
   })
 })
 
-test('a link that is disposed leaves no timer, no socket and nobody waiting', async () => {
+test('a disposed link leaves no timer, no socket and no pending request', async () => {
   const { link, states } = await desktop.openLink()
   const told: unknown[] = []
   link.stream(

@@ -1,5 +1,5 @@
-// The app's one line to its computer. It joins what the modules beside it do: a socket that heals itself,
-// questions and their answers, streams that resume, and places for calls that must wait their turn.
+// The app's connection to its computer. It combines the modules next to this file: a socket that reconnects by itself,
+// requests and their responses, streams that resume, and limits for concurrent requests.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { DesktopLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopLink'
@@ -16,7 +16,10 @@ import { StreamSubscriptions } from './streamSubscriptions'
 import { WaitQueue } from './waitQueue'
 
 const REQUEST_TIMEOUT_MS = 30_000
-/** The computer gives one every five seconds, and a slow network takes its time. */
+/**
+ * After this time without a message, the link counts as silent. A ping is answered every five seconds, and a slow
+ * network needs a little longer.
+ */
 const SILENT_AFTER_MS = 6000
 
 export class TarnLink implements DesktopLink {
@@ -28,9 +31,12 @@ export class TarnLink implements DesktopLink {
   private readonly newConnectionListeners = new Listeners()
   private readonly resumedConnectionListeners = new Listeners()
   private readonly network: NetworkServices
-  /** Whoever waits for the link to open, or for a sign that it still leads to the computer. */
+  /**
+   * Requests that wait until the link is open. If it is open but may be dead, they wait for the next message from the
+   * computer.
+   */
   private readonly connectionWaits: WaitQueue
-  /** Calls that wait before they are tried again. */
+  /** Requests that wait before their next attempt. */
   private readonly retryDelays: WaitQueue
   private readonly requestLimiter: RequestLimiter
   private readonly pendingRequests: PendingRequests
@@ -161,18 +167,24 @@ export class TarnLink implements DesktopLink {
     if (this.currentState !== 'open') await this.waitUntilReachable(timeoutMs)
   }
 
-  /** Gives the time of day by which it has to leave: while a phone sleeps, its timers stand still. */
+  /**
+   * Returns the latest time at which the request may be sent. A timer wouldn't work, because timers don't run while the
+   * phone sleeps.
+   */
   private connectAndComputeSendDeadline(sendWithinMs: number): number {
-    // Somebody waits: this is no time to pause before the next try.
+    // The user is waiting, so connect now instead of after the retry delay.
     if (this.currentState === 'offline') this.socket.wake('short')
     return this.network.clock.now() + sendWithinMs
   }
 
-  /** For what may not be sent again when it is lost. */
+  /**
+   * Waits until the link is known to reach the computer. Used for requests that must not be repeated if their response
+   * is lost.
+   */
   private async waitUntilReadyToSend(deadline: number): Promise<void> {
     const { clock } = this.network
     await this.ready(deadline - clock.now())
-    // After a sleep the old socket may lead nowhere.
+    // After a sleep, the old socket may be dead.
     if (this.socket.isPossiblyDead) await this.waitUntilReachable(deadline - clock.now())
     if (clock.now() > deadline) throw unreachableError()
   }
@@ -184,7 +196,8 @@ export class TarnLink implements DesktopLink {
   }
 
   wake(absence: WakeKind = 'short'): void {
-    // Streams that the computer ended too often rest. Nobody should look at what they told last.
+    // Restart streams that are paused because the computer ended them too often. The user must not see their outdated
+    // values.
     if (this.currentState === 'open') this.subscriptions.resubscribeAll(true)
     this.socket.wake(absence)
   }
@@ -197,14 +210,15 @@ export class TarnLink implements DesktopLink {
     this.subscriptions.removeAllStreams()
     this.pendingRequests.failAllRequests(linkClosedError)
     this.retryDelays.releaseAll(linkClosedError)
-    // These never left the phone, so they may be sent again.
+    // These requests were never sent, so the callers may send them again.
     this.connectionWaits.releaseAll(unreachableError)
   }
 
   private notifyStateListeners(state: LinkState): void {
     if (state === 'open') this.everOpened = true
     for (const listener of this.listeners) {
-      // A listener may have changed the state again; the others have then heard the newer one already.
+      // A listener may have changed the state again. That change has already been reported to all listeners, so skip
+      // the old state.
       if (this.currentState === state) listener(state)
     }
     if (this.currentState !== state) return

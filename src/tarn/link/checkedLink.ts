@@ -1,4 +1,4 @@
-// What the computer answers comes in here, and nowhere else: every question names the shape of its answer.
+// Checks everything that the computer sends. Each request specifies the shape of its response.
 import type { Stop } from '../clock'
 import { list, readValue, restoreUnparsed, type Shape } from '../shapes/shapes'
 import type { DesktopLink, LongActionCallbacks, RequestOptions } from './desktopLink'
@@ -6,36 +6,42 @@ import { deliveryStatus, invalidResponseError, isTimeoutError, unreachableError 
 import type { MakeTag, ReadTag, ReplaceTag, SetTag } from './requestKinds'
 
 export interface RequestOptionsWithTimeout extends RequestOptions {
-  /** 30000 when left out. */
+  /** Defaults to 30000. */
   timeoutMs?: number
 }
 
 /**
- * How things stand, for a request whose answer was lost: as that answer would say it, or null when it isn't as wished.
+ * Finds out whether a change was made although its response was lost. Returns what that response would have said, or
+ * null if the change wasn't made.
  */
 export type CheckOutcome<Answer> = (options: RequestOptionsWithTimeout) => Promise<Answer | null>
 
 export interface RetryOptions<Answer> extends RequestOptionsWithTimeout {
-  /** Gives what was made after that moment of the computer's clock. */
+  /**
+   * Finds the item if an earlier attempt has already created it. Items from before `since`, a time on the computer's
+   * clock, don't count.
+   */
   look?(since: number, options: RequestOptionsWithTimeout): Promise<Answer | null>
-  /** When the same was asked for first, if nobody knows what became of it. */
+  /** Time of the first attempt. Set if this is a retry and the outcome of the first attempt is unknown. */
   askedAt?: number
 }
 
-/** Reads how things stand just before something goes, and fails with `ChangedSince` where the user saw them otherwise. */
+/**
+ * Reads the current state just before a request is sent. Fails with `ChangedSince` if the user saw a different state.
+ */
 export type ExpectUnchanged = (options: SendTimeLimit) => Promise<void>
 export type SendTimeLimit = Required<Pick<RequestOptionsWithTimeout, 'sendWithinMs'>>
 
-/** Whether it worked is all that there is to know. */
+/** The response of a request that can only succeed or fail. */
 export type EmptyResponse = Record<never, never>
-/** For an answer that nobody reads. */
+/** Shape of a response whose content nobody needs. */
 export const done: Shape<EmptyResponse> = () => ({})
-/** What a look gives where nobody reads the answer. */
+/** Result of a `CheckOutcome` if only success matters: `{}` if the change was made, null if not. */
 export const doneIf = (condition: boolean): EmptyResponse | null => (condition ? {} : null)
 
-/** The link as those know it who are lent it: nothing comes over it unchecked. */
+/** The link as most modules see it: everything received over it is checked. */
 export interface ResponseCheckingLink {
-  /** The answer has the shape; it fails when nothing of it can be used. */
+  /** Resolves with a response of the given shape. Rejects if nothing in the response is usable. */
   query<Answer>(
     tag: ReadTag,
     payload: object,
@@ -43,8 +49,8 @@ export interface ResponseCheckingLink {
     options?: RequestOptionsWithTimeout,
   ): Promise<Answer>
   /**
-   * For what is new. When the answer is lost, it is asked for again, and fails with `Unconfirmed` only when the computer
-   * stays away. Where the payload has no id under which it can't be there twice, `look` tells first whether it is there.
+   * Creates something, and sends the request again if the response is lost. Fails with `UnconfirmedRequestError` if the
+   * computer stays unreachable. If the payload has no id that prevents duplicates, pass `look`.
    */
   sendWithRetry<Answer>(
     tag: MakeTag,
@@ -53,8 +59,8 @@ export interface ResponseCheckingLink {
     options?: RetryOptions<Answer>,
   ): Promise<Answer>
   /**
-   * For what is to be otherwise from now on. It leaves at once or fails, and is never sent again: after a lost answer
-   * `look` finds out whether it was done. Null for whoever looks himself.
+   * Changes a setting or starts an action. The request is sent promptly or fails, and is never repeated. If the
+   * response is lost, `checkOutcome` finds out whether the change was made. Pass null if the caller checks this itself.
    */
   sendOnce<Answer>(
     tag: SetTag,
@@ -64,8 +70,8 @@ export interface ResponseCheckingLink {
     options?: RequestOptionsWithTimeout,
   ): Promise<Answer>
   /**
-   * The same for what deletes something or takes its place. `expectUnchanged` is null only where the phone has just made it, or
-   * the request says itself what was seen and the computer compares.
+   * Like `sendOnce`, for requests that delete or replace something. `expectUnchanged` checks first that it is still
+   * what the user saw. Pass null only if the phone has just created it, or if the computer checks this itself.
    */
   sendIfUnchanged<Answer>(
     tag: ReplaceTag,
@@ -75,7 +81,9 @@ export interface ResponseCheckingLink {
     expectUnchanged: ExpectUnchanged | null,
     options?: RequestOptionsWithTimeout,
   ): Promise<Answer>
-  /** `after` is as in `DesktopLink.stream`. */
+  /**
+   * Subscribes to a stream. If the computer ends the stream, `onRestart` is called, and then the stream is restarted.
+   */
   openStream<Item>(
     tag: ReadTag,
     payload: object,
@@ -83,7 +91,7 @@ export interface ResponseCheckingLink {
     onItems: (items: readonly Item[]) => void,
     onRestart?: () => void,
   ): Stop
-  /** A long action that reports as it goes. It is sent at most once. */
+  /** Runs a long action that reports its progress. The request is sent at most once. */
   openStream<Item>(
     tag: SetTag,
     payload: object,
@@ -94,12 +102,15 @@ export interface ResponseCheckingLink {
 }
 
 const MAX_ATTEMPTS = 3
-/** So long a slow connection may take to bring all that was said, and so long it may be away. */
+/**
+ * `MAX_RECEIVE_MS` limits how long a slow connection may take to deliver all pending events. `MAX_OFFLINE_MS` limits
+ * how long the request may wait for the link.
+ */
 const [MAX_RECEIVE_MS, MAX_OFFLINE_MS] = [300_000, 30_000]
 
 /**
- * Fails when the answer as a whole can't be used: taken for an empty one, it would clear what screens show. What is
- * odd inside of it is left out. When the link breaks under a question, it is asked again over the next one.
+ * Requests data and checks the response. Invalid items are left out. If the whole response is unusable, this fails,
+ * because an empty result would clear the screen. After a lost connection, the request is sent again.
  */
 export async function query<Answer>(
   link: Pick<DesktopLink, 'request'>,
@@ -119,8 +130,8 @@ export async function query<Answer>(
 }
 
 /**
- * Resolves once all is here that the computer has said until now: it comes before any answer. What is still missing then is
- * not on its way, and has to be asked for.
+ * Resolves once all events have arrived that the computer sent before this call. It sends a small request, because the
+ * response arrives after these events.
  */
 export async function receivePendingEvents(
   link: Pick<DesktopLink, 'request'>,
@@ -132,7 +143,10 @@ export async function receivePendingEvents(
   })
 }
 
-/** The same for a change. Whoever sends one minds by its kind what may be done when the answer is lost. */
+/**
+ * Sends a request of any kind and checks its response. `requestKinds.ts` describes what the caller may do if the
+ * response is lost.
+ */
 export async function sendRequest<Answer>(
   link: Pick<DesktopLink, 'request'>,
   tag: ReadTag | MakeTag | SetTag | ReplaceTag,
@@ -149,7 +163,10 @@ export async function sendRequest<Answer>(
   return response
 }
 
-/** Follows a stream of the computer. Items that can't be used are left out. `after` is as in `DesktopLink.stream`. */
+/**
+ * Subscribes to a stream of the computer. Leaves out invalid items. `after` is the last parameter of
+ * `DesktopLink.stream`.
+ */
 export function openStream<Item>(
   link: Pick<DesktopLink, 'stream'>,
   tag: ReadTag | SetTag,

@@ -1,18 +1,22 @@
-// One try to reach the computer: the handshake, then a socket that opens. It ends once, unless it is cancelled.
+// One attempt to connect to the computer: the handshake, then opening the socket. Calls `opened` or `failed` once, or
+// neither if it is cancelled.
 import type { Stop } from '../clock'
 import type { LinkCredentials } from './desktopLink'
 import { unreachableError } from './failures'
 import { type NegotiateReply, type SocketTarget, socketTarget } from './handshake'
 import type { LinkSocket, NetworkServices } from './network'
 
-/** A computer that accepts connections and then says nothing must not hold the link for good. */
+/**
+ * Time limit for the handshake and the opening of the socket. A computer that accepts connections but never responds
+ * must not block the link forever.
+ */
 const TIMEOUT_MS = 20_000
 
 export interface ConnectionAttemptCallbacks {
   negotiated(reply: NegotiateReply): void
   opened(socket: LinkSocket): void
   failed(failure: unknown): void
-  /** After `opened`. */
+  /** Called only after `opened`. */
   received(text: string): void
   closed(): void
 }

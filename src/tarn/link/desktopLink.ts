@@ -1,11 +1,11 @@
-// What the rest of the app sees of the link to one computer.
+// The link to one computer, as the rest of the app sees it.
 import type { Stop } from '../clock'
 import type { TarnRpcError } from './failures'
 
 /** "unauthorized" is final: the computer has removed this phone. */
 export type LinkState = 'connecting' | 'open' | 'offline' | 'unauthorized'
 
-/** How long the app was away: after a long absence a new socket is prepared at once. */
+/** How long the app was in the background. After a long absence, a new socket is prepared at once. */
 export type WakeKind = 'short' | 'long'
 
 export interface LinkCredentials {
@@ -14,28 +14,31 @@ export interface LinkCredentials {
   readonly bearer: string
 }
 
-/** Background calls let waiting foreground calls of their class go first. */
+/** Waiting foreground requests go before background requests of the same class. */
 export type RequestPriority = 'foreground' | 'background'
 
 export interface RequestOptions {
-  /** "foreground" when left out. */
+  /** Defaults to "foreground". */
   priority?: RequestPriority
   /**
-   * It leaves in this very turn or fails: it waits for no place and no link, and is never sent again. For what acts on
-   * something that changes meanwhile.
+   * Sends the request at once or fails, without any waiting or retries. For input that is soon outdated, such as a
+   * click on the computer's screen.
    */
   sendNowOrFail?: boolean
-  /** How long it may wait for a free place and for the link, when that is less than it may wait for its answer. */
+  /** How long the request may wait before it is sent. Defaults to the time limit of the response. */
   sendWithinMs?: number
-  /** Asked when it could leave: whoever pressed may have taken it back while it waited, and then it never leaves. */
+  /**
+   * Called just before the request is sent. Return false to drop the request, for example if the user has cancelled the
+   * action in the meantime.
+   */
   isWanted?(): boolean
 }
 
-/** What a long action hands over to be told its end. */
+/** Passed to `stream` for a long action, to find out how it ends. */
 export interface LongActionCallbacks {
   /**
-   * Called once, unless the action is stopped first. Null when the computer finished it; otherwise why it is
-   * not known to have finished. After a lost link it may still have run: ask the computer before repeating it.
+   * Called once when the action ends, unless the app stops it. `failure` is null if the computer finished the action.
+   * After a lost connection, check whether the action has run before you repeat it.
    */
   onEnd(failure: TarnRpcError | null): void
 }
@@ -43,27 +46,41 @@ export interface LongActionCallbacks {
 export interface DesktopLink {
   readonly currentState: LinkState
   readonly hasEverOpened: boolean
-  /** The computer answered, but its Tarn is too old for this app. It is asked again like one that is away. */
+  /**
+   * True if the computer responded, but its version of Tarn is too old for this app. The link keeps trying to connect.
+   */
   readonly isComputerOutdated: boolean
-  /** Tells changes only, in the same turn. */
+  /** Calls the listener synchronously with each new state, but not with the current one. */
   onState(listener: (state: LinkState) => void): Stop
-  /** A new connection serves. What began before and goes to the computer beside the link may never get there. */
+  /**
+   * Called when the link has switched to a new connection. Uploads and other requests that bypass the link may hang if
+   * they started before.
+   */
   onNewConnection(listener: () => void): Stop
-  /** The connection that had fallen silent serves on, before the state says so. What it missed comes bit by bit. */
+  /**
+   * Called when a connection that had fallen silent delivers messages again. At this point, the state hasn't changed
+   * yet, and missed events are still arriving.
+   */
   onConnectionResumed(listener: () => void): Stop
-  /** The one that served last, and when it served first. */
+  /** The connection that was used last. `since` is the time when it was first used. */
   readonly connection: { readonly since: number }
-  /** What the computer said it can do when the link was last negotiated. */
+  /** Whether the computer listed this capability in the last handshake. */
   hasCapability(name: string): boolean
-  /** The link looks open, and yet no sign of life came when one was due: it is dead, or at a long message. */
+  /**
+   * True if the link is open, but the computer hasn't sent anything for several seconds. Either the connection is dead,
+   * or a long message is on its way.
+   */
   readonly isComputerUnresponsive: boolean
 
-  /** One call and its answer. `timeoutMs` (30000) limits each wait: for a free place, the link and the answer. */
+  /**
+   * Sends a request and resolves with its response. `timeoutMs` (default 30000) limits each wait separately: for a
+   * permit of the `RequestLimiter`, for the link and for the response.
+   */
   request(tag: string, payload?: unknown, timeoutMs?: number, options?: RequestOptions): Promise<unknown>
 
   /**
-   * Follows something on the computer until it is stopped, and resumes by itself after every interruption.
-   * `onRestart` hears that the computer ended it; values from then on start afresh.
+   * Subscribes to a stream, and resubscribes after every interruption. If the computer ends the stream, `onRestart` is
+   * called, and the restarted stream sends all values again.
    */
   stream(
     tag: string,
@@ -71,7 +88,7 @@ export interface DesktopLink {
     onValues: (values: readonly unknown[]) => void,
     onRestart?: () => void,
   ): Stop
-  /** Runs a long action that reports as it goes. It is sent at most once, whatever happens to the link. */
+  /** Runs a long action that reports its progress. The request is sent at most once, even if the connection is lost. */
   stream(
     tag: string,
     payload: unknown,
@@ -79,10 +96,13 @@ export interface DesktopLink {
     action: LongActionCallbacks,
   ): Stop
 
-  /** Until then no long chat is asked for anew: all else would come behind it. */
+  /**
+   * Postpones repeated requests for long chats until the promise settles. Otherwise, all other data would have to wait
+   * for these chats.
+   */
   deferLongStreams(until: Promise<unknown>): void
 
-  /** The app is back in front of the user. */
+  /** Call this when the app returns to the foreground or the network changes. */
   wake(kind?: WakeKind): void
   dispose(): void
 }

@@ -28,11 +28,11 @@ import {
 } from './failures'
 import { failureError } from './frames'
 
-test('only a call that never left the phone is safe to send again', () => {
+test('only a request that was never sent is safe to send again', () => {
   expect(deliveryStatus(unreachableError())).toBe('not sent')
   for (const failure of [connectionLostError(), timeoutError(), linkClosedError()])
     expect(deliveryStatus(failure)).toBe('unsure')
-  // Whatever the computer says is its answer, also what it says of a connection of its own.
+  // An error message from the computer is a response, even if it describes a lost connection of the computer itself.
   for (const message of [
     'The branch exists already.',
     connectionLostError().message,
@@ -42,13 +42,13 @@ test('only a call that never left the phone is safe to send again', () => {
   }
 })
 
-test('people read the same sentence however the computer was missed', () => {
+test('shows the same text for every way in which the computer can be unreachable', () => {
   for (const failure of [unreachableError(), connectionLostError(), timeoutError(), linkClosedError()]) {
     expect(plainFailure(failure)).toBe(unreachableWords())
   }
 })
 
-test('a store that is locked is that of whoever said so', () => {
+test('attributes a locked database to the device that reported it', () => {
   const busy = 'SQLITE_BUSY: database is locked'
   expect(plainFailure(failureError({ message: busy }))).toContain('Your computer')
   expect(plainFailure(new Error(busy))).toContain('This phone')
@@ -64,8 +64,8 @@ function errorThrownBy(run: () => unknown): unknown {
 
 const computerError = failureError({ message: 'EACCES: /home/me/secret' })
 
-// One test for all: whoever looks for a text loads the table, and the next test may find it.
-test('the app tells its own failures from those of the computer before its table of texts is there', () => {
+// One test for all cases, because the first lookup of a text loads the text table for all later tests.
+test("before the text table is loaded, shows the app's own error messages but not those of the computer", () => {
   expect(isKnownText('Pair this phone with your computer first.')).toBe(false)
   const own: readonly (readonly [failure: unknown, words: string])[] = [
     [new ChatGoneError(), 'This chat is no longer on your computer. Your text is now under “New chat”.'],

@@ -1,16 +1,19 @@
-// How calls to the computer fail. A failure says by its fields what became of the request; its words are for people.
+// Errors of requests to the computer. Their fields say what happened to the request. Their messages are written for the
+// user.
 import { type TextKey, t } from '@/i18n'
 import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 
 /**
- * What a failed call tells about what it carried: it never left the phone or found the computer too busy, it may or may
- * not have arrived, or the computer answered and said no.
+ * What is known about a failed request:
+ * - "not sent": it never left the phone, or the computer was too busy for it.
+ * - "unsure": it may or may not have arrived.
+ * - "refused": the computer responded with an error.
  */
 export type DeliveryStatus = 'not sent' | 'unsure' | 'refused'
 
 interface FailureDetails {
-  /** "refused" when left out. */
+  /** Defaults to "refused". */
   delivery?: DeliveryStatus
   retryAfterMs?: number
 }
@@ -19,10 +22,10 @@ export class TarnRpcError extends UserFacingError {
   override name = 'TarnRpcError'
   readonly code: string | undefined
   readonly delivery: DeliveryStatus
-  /** Present when the same call may be tried again after so many milliseconds. */
+  /** Set if the same request may be sent again after this many milliseconds. */
   readonly retryAfterMs: number | undefined
 
-  /** A message of ours needs its Chinese row: people may get to read it. */
+  /** Users may see the message. If the app itself has written it, it needs a Chinese translation. */
   constructor(
     message: string | TextKey,
     code?: string,
@@ -35,12 +38,15 @@ export class TarnRpcError extends UserFacingError {
   }
 }
 
-/** What the computer answered: people read its words only where no plain sentence says more. */
+/** An error that the computer sent. Users see its message only if the app has no text of its own for it. */
 export class ComputerReportedError extends TarnRpcError {
   override readonly isWordedByApp = false
 }
 
-/** The computer was asked to do something and then stayed away: it may be done, and nobody may call it failed. */
+/**
+ * The computer stopped responding after a change was requested. The change may have been made, so the app must not
+ * report it as failed.
+ */
 export class UnconfirmedRequestError extends TarnRpcError {
   override name = 'Unconfirmed'
   override readonly title = 'Not confirmed yet'
@@ -54,7 +60,7 @@ export class UnconfirmedRequestError extends TarnRpcError {
   }
 }
 
-/** The link broke, and it isn't done at the computer: it is for the user to ask again. */
+/** The connection was lost, and the change was not made on the computer. The user has to request it again. */
 export class ActionNotDoneError extends TarnRpcError {
   override name = 'NotDone'
 
@@ -65,7 +71,7 @@ export class ActionNotDoneError extends TarnRpcError {
   }
 }
 
-/** The first step of a change is done, and the next one isn't. The words say where it stands. */
+/** The first step of a change was made, but the next one wasn't. The message tells the user what is done. */
 export class PartialFailureError extends TarnRpcError {
   override name = 'HalfDone'
   override readonly title = 'Some changes weren’t saved'
@@ -84,7 +90,7 @@ export class TarnUnauthorizedError extends TarnRpcError {
   }
 }
 
-/** Nothing can be said in the chat any more. */
+/** The chat no longer accepts messages. */
 export class ChatGoneError extends TarnRpcError {
   override name = 'ChatGone'
 
@@ -93,7 +99,7 @@ export class ChatGoneError extends TarnRpcError {
   }
 }
 
-/** After the message was written. An agent that took it up now would work where nobody looks. */
+/** The chat was archived before the message was sent. An agent in an archived chat would work unnoticed. */
 export class ChatArchivedError extends ChatGoneError {
   override name = 'ChatArchived'
 
@@ -110,7 +116,7 @@ export class TarnbotGoneError extends TarnRpcError {
   }
 }
 
-/** It was deleted, at the computer or on another phone. */
+/** The project was deleted, on the computer or from another phone. */
 export class ProjectGoneError extends TarnRpcError {
   override name = 'ProjectGone'
 
@@ -119,7 +125,7 @@ export class ProjectGoneError extends TarnRpcError {
   }
 }
 
-/** Its folder was removed there. */
+/** The folder of the worktree was deleted on the computer. */
 export class WorktreeGoneError extends TarnRpcError {
   override name = 'CopyGone'
 
@@ -128,15 +134,15 @@ export class WorktreeGoneError extends TarnRpcError {
   }
 }
 
-/** The code of a call that this computer's version of Tarn doesn't know. */
+/** Error code: the computer's version of Tarn doesn't support the request. */
 export const UNSUPPORTED = 'UNSUPPORTED'
-/** The code of a connection that fails because the computer's Tarn is too old for this app. */
+/** Error code: the connection failed because the computer's version of Tarn is too old for this app. */
 export const UPDATE_REQUIRED_CODE = 'UPDATE'
-/** The code of an answer that makes no sense. It says nothing about what was asked. */
+/** Error code: the response was invalid. It doesn't show whether the request succeeded. */
 export const INVALID_RESPONSE_CODE = 'SENSELESS'
-/** The code of a call that the computer took too long for. */
+/** Error code: the computer didn't respond in time. */
 const TIMEOUT_CODE = 'LATE'
-/** The code of a chat that the computer doesn't know, or not yet, and of a file or folder that it doesn't have. */
+/** Error code: the computer doesn't have the chat, file or folder. A new chat may not have reached it yet. */
 export const NOT_FOUND_CODE = 'MISSING'
 export { UPDATE_TARN }
 
@@ -147,10 +153,10 @@ export const outdatedComputerError = () =>
     delivery: 'not sent',
   })
 export const connectionLostError = () => maybeDeliveredError('The connection to Tarn dropped. Try again.')
-/** It never left: too many others are on their way. */
+/** The request was never sent, because too many others are in progress. */
 export const tooManyRequestsError = () =>
   new TarnRpcError('Tarn did not answer in time.', undefined, { delivery: 'not sent' })
-/** It never left: what it rests on wasn't told in time, though the link lives. */
+/** The request was never sent. The link is open, but data that the request depends on didn't arrive in time. */
 export const slowConnectionError = () =>
   new TarnRpcError(
     t('The connection to your computer is slow right now, so this didn’t go through. Try again in a moment.'),
@@ -159,7 +165,7 @@ export const slowConnectionError = () =>
       delivery: 'not sent',
     },
   )
-/** The link lives: the computer may still be at it. */
+/** The link is open, so the computer may still be working on the request. */
 export const timeoutError = () => maybeDeliveredError('Tarn did not answer in time.', TIMEOUT_CODE)
 export const linkClosedError = () => maybeDeliveredError('Disconnected')
 export const invalidResponseError = () => new TarnRpcError('Tarn could not do that.', INVALID_RESPONSE_CODE)
@@ -168,17 +174,20 @@ export const unsupportedRequestError = () => new TarnRpcError(t(UPDATE_TARN), UN
 const maybeDeliveredError = (message: string, code?: string) =>
   new TarnRpcError(message, code, { delivery: 'unsure' })
 
-/** The computer's Tarn, or the system it runs on, has no such thing. */
+/** Whether the computer's version of Tarn, or its operating system, lacks the requested feature. */
 export function isUnsupportedRequestError(failure: unknown): boolean {
   const { code, message } = failure as { code?: unknown; message?: unknown }
   return code === UNSUPPORTED || /unsupported|method not found|unknown method/i.test(String(message))
 }
 
-/** The link lives, and the computer may still be at it. */
+/** Whether the request timed out over an open link. The computer may still be working on it. */
 export const isTimeoutError = (failure: unknown): boolean =>
   (failure as { code?: unknown }).code === TIMEOUT_CODE
 
-/** For what older computers don't have: whatever else keeps it from being read stays a failure. */
+/**
+ * Returns a `catch` handler for requests that older computers don't support. It returns `fallback` for them, and throws
+ * all other failures again.
+ */
 export const fallbackIfUnsupported =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {
@@ -186,10 +195,13 @@ export const fallbackIfUnsupported =
     return fallback
   }
 
-/** What others fail with never was on its way to the computer, or is its own no. */
+/**
+ * Returns what is known about a failed request. Errors other than `TarnRpcError` count as "refused": either they
+ * occurred before anything was sent, or the computer sent them.
+ */
 export const deliveryStatus = (failure: unknown): DeliveryStatus =>
   failure instanceof TarnRpcError ? failure.delivery : 'refused'
 
-/** For want of a link, which every page tells by itself. Over one that lives, the computer said no, or nothing. */
+/** Whether the request failed because the link is down. Every page already shows that, so callers needn't report it. */
 export const isConnectionError = (failure: unknown): boolean =>
   deliveryStatus(failure) !== 'refused' && (failure as TarnRpcError).code !== TIMEOUT_CODE

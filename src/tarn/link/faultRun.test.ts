@@ -1,5 +1,6 @@
-// The link against a desktop that drops, stalls, delays, cuts, repeats and restarts, over ways that die without a word
-// and over slow ones. Time is driven, so that hours of bad network take seconds. The seed in a failing test's name plays it again: SEED=… vitest run faultRun
+// Stress test of the link: a desktop that drops, stalls, delays, cuts, repeats and restarts connections, over networks
+// that are slow or die silently. Time is simulated, so that hours of bad network take seconds.
+// To replay a failed run, use the seed from its title: SEED=… vitest run faultRun
 import { randomUUID } from 'node:crypto'
 import { seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
@@ -15,12 +16,14 @@ import { TarnLink } from './TarnLink'
 const STORMS = 10
 const ROUNDS = 150
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
-/** Every other run meets a desktop without the habits of the demo. */
+/**
+ * Every other run uses a plain desktop, which does only what phones may rely on and lacks the demo's other behavior.
+ */
 const isPlainDesktop = process.env.DESKTOP === 'plain' || seed % 2 === 1
-/** So late a desktop may tell its lists. */
+/** How long a desktop may take to report changed lists. */
 const MAX_UPDATE_DELAY_MS = 1000
 
-test(`hundreds of faults later nothing hangs, nothing ran twice, everything is live (seed ${seed})`, async () => {
+test(`after hundreds of faults nothing hangs, nothing ran twice and every stream is live (seed ${seed})`, async () => {
   const random = seededRandom(seed)
   const below = (limit: number) => Math.floor(random() * limit)
   const clock: ManualClock = new ManualClock(Date.now(), () => networkSimulator.untilIdle())
@@ -128,7 +131,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
     expect(link.currentState).toBe('open')
     await expectAllStreamsLive(`After storm ${storm}`)
 
-    // No way that died without a word is taken for a living one for long, however soon after the last.
+    // The link must soon notice a connection that died silently, even if the one before it has only just died.
     for (let death = 0; death < 3; death++) {
       await clock.advance(below(40_000))
       if (random() < 0.5) steps[below(3)]?.()
@@ -139,7 +142,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
       await expectAllStreamsLive(`After death ${death} of storm ${storm}`)
     }
 
-    // And no slow one for a dead one.
+    // A slow connection must not pass for a dead one.
     const chat = new Set<string>()
     const states: string[] = []
     const stopStates = link.onState(state => states.push(state))
@@ -178,7 +181,7 @@ test(`hundreds of faults later nothing hangs, nothing ran twice, everything is l
   await desktop.close()
 }, 120_000)
 
-/** Watches the phone's network, to tell when everything that was under way has arrived. */
+/** Simulates slow and changing networks. Also tracks activity, to find out when everything in transit has arrived. */
 class NetworkSimulator {
   connectionCount = 0
   openSockets = 0
@@ -191,12 +194,12 @@ class NetworkSimulator {
     this.clock = clock
   }
 
-  /** As from home to the street: what was open is dead, and neither end is told. */
+  /** Simulates leaving the Wi-Fi at home: open connections are dead, and neither end is notified. */
   changeNetwork(): void {
     this.currentNetwork++
   }
 
-  /** What is on its way keeps its pace. */
+  /** Messages that are already in transit keep their speed. */
   slowDown(msPerCharacter: number): void {
     this.msPerCharacter = msPerCharacter
   }
@@ -273,7 +276,9 @@ class NetworkSimulator {
     }
   }
 
-  /** A message between two ends on one machine takes a few turns of the event loop. */
+  /**
+   * Resolves when nothing is in transit. A message between two ends on one machine takes a few turns of the event loop.
+   */
   async untilIdle(): Promise<void> {
     for (let quietTurns = 0; quietTurns < 12; quietTurns++) {
       if (this.hadActivity) quietTurns = 0
@@ -283,7 +288,7 @@ class NetworkSimulator {
   }
 }
 
-/** Only the phone's own timers. */
+/** Counts the pending timers of the phone, without those of the desktop. */
 class CountingClock implements Clock {
   pendingTimers = 0
   private readonly clock: Clock

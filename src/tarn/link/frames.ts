@@ -1,10 +1,10 @@
-// The frames that cross the socket, and what a failure in one of them says.
+// The JSON frames sent over the socket, and the errors that they contain.
 import { ComputerReportedError, invalidResponseError, type TarnRpcError } from './failures'
 
 export const PING_FRAME = '{"_tag":"Ping"}'
 export const PONG_FRAME = '{"_tag":"Pong"}'
 
-/** `payload` is JSON already: a stream that resumes does not write it again. */
+/** `payload` is already JSON. Streams keep it, so that it isn't serialized again when they restart. */
 export function createRequestFrame(id: string, tag: string, payloadJson: string): string {
   return `{"_tag":"Request","id":"${id}","tag":${JSON.stringify(tag)},"payload":${payloadJson},"headers":[]}`
 }
@@ -17,7 +17,10 @@ export function createInterruptFrame(requestId: string): string {
   return JSON.stringify({ _tag: 'Interrupt', requestId })
 }
 
-/** What a defect names: "Unknown request tag: git.status". */
+/**
+ * Returns the tag from an error message: "Unknown request tag: git.status" → "git.status". Returns null for any other
+ * message.
+ */
 export function parseUnknownRequestTag(errorMessage: unknown): string | null {
   return typeof errorMessage === 'string'
     ? (/^Unknown request tag: (.+)$/.exec(errorMessage)?.[1] ?? null)
@@ -43,7 +46,7 @@ export function failureError(cause: unknown): TarnRpcError {
   return new ComputerReportedError(found.message, found.code, { delivery: 'not sent', retryAfterMs })
 }
 
-/** The desktop wraps its errors in layers that differ by where they arose; the outermost message counts. */
+/** The desktop wraps errors in different layers, depending on where they occurred. The outermost message is used. */
 function findError(value: unknown, depth: number): FoundError | null {
   if (typeof value !== 'object' || value === null || depth > MAX_DEPTH) return null
   const fields: Readonly<Record<string, unknown>> = { ...value }

@@ -1,5 +1,5 @@
-// Before a socket opens, the computer says over HTTP whether it still knows this phone and which protocol
-// both speak.
+// The HTTP requests that are sent before a socket is opened. They check whether the computer still accepts this phone,
+// and agree on a protocol version.
 import { t } from '@/i18n'
 import { asList, asRecord } from '../tools/payloadValues'
 import type { LinkCredentials } from './desktopLink'
@@ -37,7 +37,10 @@ export interface SocketTarget {
 
 export interface HandshakeOptions {
   signal: AbortSignal
-  /** The computer has answered before: a first try that takes long is stuck on a dead connection. */
+  /**
+   * True if the computer has responded before. A slow first attempt is then given up sooner, because it is probably
+   * stuck on a dead connection.
+   */
   warm: boolean
 }
 

@@ -1,23 +1,25 @@
-// Asks the computer for a sign of life, and notices when none comes: a socket whose other end is gone looks
-// open for minutes, and neither end is told.
+// Pings the computer to notice dead connections. A socket can look open for minutes after the other end is gone.
 import type { Clock, Stop } from '../clock'
 
 const PING_INTERVAL_MS = 5000
-/** Two questions without an answer. */
+/** After this time without a message, the connection may be dead, because two pings have had no response. */
 const SUSPICIOUS_SILENCE_MS = 8000
 const MAX_SILENCE_MS = 25_000
-/** An app that stood still for a while has not read yet what came meanwhile. */
+/** If two ticks are further apart than this, the app was suspended. It may not have read all messages yet. */
 const MAX_TICK_GAP_MS = 7500
-/** A phone that just woke sees a long silence at once; the computer gets this long to answer for it. */
+/**
+ * How long the computer may take to respond after the phone has woken up. Earlier silence doesn't count, because the
+ * phone was asleep.
+ */
 export const SILENCE_PROBE_GRACE_MS = 5000
 
 interface HeartbeatEvents {
   sendPing(): void
-  /** A large chat comes as one message, and on a slow network nothing else is heard for as long as it takes. */
+  /** Whether a long response is due. A large chat arrives as one message, which blocks all others on a slow network. */
   isLongResponsePending(): boolean
-  /** It may be dead. Told with every question from then on. */
+  /** The connection may be dead. Called again with every ping until a message arrives. */
   suspectedDead(): void
-  /** Nobody can wait for it any longer. */
+  /** The silence has lasted too long, whatever its reason. */
   timedOut(): void
 }
 
@@ -25,7 +27,9 @@ export class Heartbeat {
   private lastActivityAt = 0
   private lastTickAt = 0
   private probeSentAt: number | null = null
-  /** Told while the silence was young. What is asked into a long one doesn't explain it. */
+  /**
+   * Whether a long response was due when the silence began. A request that was sent later doesn't explain the silence.
+   */
   private wasLongResponsePending = false
   private stopTicking: Stop | null = null
   private readonly clock: Clock
@@ -78,7 +82,10 @@ export class Heartbeat {
     else if (msSinceLastMessage > MAX_SILENCE_MS || !this.wasLongResponsePending) events.suspectedDead()
   }
 
-  /** After the phone's time was set back nobody knows how long it was. Taken for short, it would hide a dead link. */
+  /**
+   * Returns the milliseconds since `time`. If the phone's clock was set back, the difference is negative. Its absolute
+   * value is used, so that a dead connection is still noticed.
+   */
   private millisecondsSince(time: number): number {
     return Math.abs(this.clock.now() - time)
   }

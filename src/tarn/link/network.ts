@@ -1,20 +1,20 @@
-// What the link is handed by the phone it runs on.
+// What the link needs from the phone that it runs on.
 import type { Clock } from '../clock'
 import type { PlatformHttpClient } from '../platformFetch'
 
 export interface SocketEventHandlers {
   opened(): void
   received(text: string): void
-  /** For whoever expects more than text. */
+  /** Only needed by callers that expect binary messages. */
   receivedBytes?(bytes: Uint8Array): void
-  /** At most once, and also when the socket never opened. 0 when the other side gave no code. */
+  /** Called at most once, even if the socket never opened. `code` is 0 if the other end sent none. */
   closed(code: number): void
 }
 
 export interface LinkSocket {
   readonly isOpen: boolean
   send(text: string): void
-  /** No event follows. */
+  /** Closes the socket without calling `closed`. */
   close(): void
 }
 
@@ -26,10 +26,10 @@ export interface NetworkServices {
     headers: Record<string, string> | undefined,
     events: SocketEventHandlers,
   ): LinkSocket
-  /** Browsers can't put headers on a socket: there the address carries a short-lived token instead. */
+  /** Browsers can't set headers on a socket. They put a short-lived token into the URL instead. */
   canSendSocketHeaders: boolean
-  /** The app's version, by which the computer knows what it talks to. */
+  /** Version of the app, sent to the computer in each handshake. */
   clientBuild: string
-  /** What time it is on the computer, as each connection begins. */
+  /** Called with the computer's current time whenever a connection begins. */
   onServerTime?(at: number): void
 }

@@ -1,4 +1,4 @@
-// Everything that was asked over the socket and still expects frames, found by its request id.
+// All requests that were sent over the socket and are not finished, by request id.
 import { asList, isRecord } from '../tools/payloadValues'
 import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './failures'
 import {
@@ -17,31 +17,37 @@ export interface SerializedRequest {
   payload: string
 }
 
-/** What a question gets: values while it runs, then one end. */
+/** Callbacks for one request: `onValues` any number of times, then either `onExit` or `onFailure`. */
 export interface ResponseCallbacks {
   onValues?(values: readonly unknown[]): void
-  /** The computer's last word: a value, or a cause that `failureError` reads. */
+  /**
+   * Called when the computer has finished the request. The result contains either a value, or a cause that
+   * `failureError` converts to an error.
+   */
   onExit(exit: RequestResult): void
-  /** There will be no answer. `id` is the request's. */
+  /** No response will arrive. `id` is the id of the request. */
   onFailure(failure: TarnRpcError, id: string): void
 }
 
 export type RequestResult = { ok: true; value: unknown } | { ok: false; cause: unknown }
 
 /**
- * The computer gives a sign of life every five seconds. A stream that has said nothing for so many of them waits for
- * something to happen, and has no long first word.
+ * A stream without values after this many pongs has nothing to send yet, so no long first message is on its way. The
+ * computer sends a pong every five seconds.
  */
 const MAX_PONGS_BEFORE_FIRST_VALUE = 6
 
-/** Letters that come at once on any network. */
+/**
+ * A request counts as short if it has at most this many characters, including its response. Any network delivers that
+ * quickly.
+ */
 const SHORT_EXCHANGE_CHARS = 10_000
 const MAX_SHORT_READS = 50
 const READ_TAG_SET: ReadonlySet<string> = new Set(READ_REQUEST_TAGS)
 
 interface PendingRequest {
   tag: string
-  /** With all that it says; empty for what is no reading. */
+  /** Tag and payload of a read request. Empty for streams and for requests that change something. */
   readKey: string
   pongsBefore: number
   hasReceivedValues: boolean
@@ -51,12 +57,18 @@ interface PendingRequest {
 export class PendingRequests {
   private lastId = 0
   private running = new Map<string, PendingRequest>()
-  /** Asked over a socket that fell silent while another one serves. */
+  /**
+   * Requests that were sent over an earlier socket, which has fallen silent but may still deliver. `running` contains
+   * the requests of the current socket.
+   */
   private behind = new Map<string, PendingRequest>()
   private pongCount = 0
-  /** Of the message that came last. */
+  /** Length of the last message, in characters. */
   lastMessageChars = 0
-  /** What was read in few letters the last time. The app asks some of it again and again. */
+  /**
+   * The `readKey` of each read request whose last response was short. `isLongResponsePending` ignores these requests,
+   * because the app repeats some of them all the time.
+   */
   private readonly shortReads = new Set<string>()
   private readonly send: (frame: string) => boolean
   private readonly onUnknownTag: (tag: string) => void
@@ -66,7 +78,7 @@ export class PendingRequests {
     this.onUnknownTag = onUnknownTag
   }
 
-  /** Returns the request's id, or null when it can't leave the phone just now. */
+  /** Sends a request. Returns its id, or null if the socket isn't open. */
   sendRequest({ tag, payload }: SerializedRequest, callbacks: ResponseCallbacks): string | null {
     const id = String(++this.lastId)
     if (!this.send(createRequestFrame(id, tag, payload))) return null
@@ -75,7 +87,7 @@ export class PendingRequests {
     return id
   }
 
-  /** Whether an answer is due that may be long. */
+  /** Whether the phone is waiting for a response that may be long. */
   get isLongResponsePending(): boolean {
     for (const { tag, readKey, hasReceivedValues, pongsBefore, callbacks } of this.running.values()) {
       const isDue =
@@ -91,7 +103,7 @@ export class PendingRequests {
     this.running = new Map()
   }
 
-  /** Their socket serves again. */
+  /** Called when the silent socket is back in use. Requests sent over the other socket fail. */
   resumeSuspendedRequests(): void {
     this.failRequests(this.running, connectionLostError)
     this.running = this.behind
@@ -102,22 +114,22 @@ export class PendingRequests {
     return this.running.has(id)
   }
 
-  /** Whether the socket that fell silent has yet to say the first word of it. */
+  /** Whether the request was sent over the silent socket and has received no values yet. */
   isSuspendedWithoutValues(id: string): boolean {
     return this.behind.get(id)?.hasReceivedValues === false
   }
 
-  /** Frames that still come for it are ignored. */
+  /** Forgets the request. Frames that still arrive for it are ignored. */
   discardRequest(id: string): boolean {
     return this.running.delete(id) || this.behind.delete(id)
   }
 
-  /** Also tells the computer to stop. */
+  /** Forgets the request and tells the computer to stop it. */
   interruptRequest(id: string): void {
     if (this.discardRequest(id)) this.send(createInterruptFrame(id))
   }
 
-  /** Those of the socket that serves, or of the one that was left behind. */
+  /** Fails all requests of the socket in use ("running") or of the silent socket ("behind"). */
   failDisconnectedRequests(requestGroup: 'running' | 'behind'): void {
     this.failRequests(this[requestGroup], connectionLostError)
   }
@@ -134,7 +146,7 @@ export class PendingRequests {
     for (const [id, request] of [...requests]) {
       if (tag !== undefined && request.tag !== tag) continue
       if (!requests.delete(id)) continue
-      // Its answer may have grown too long for the time that it got.
+      // Don't expect a short response next time. This one may have been too long to arrive in time.
       this.shortReads.delete(request.readKey)
       request.callbacks.onFailure(createError(), id)
     }
@@ -152,7 +164,7 @@ export class PendingRequests {
     else this.receiveFrame(frames)
   }
 
-  /** A mistake in what one frame sets off must not cost the others theirs. */
+  /** Handles every frame, even if a callback throws for one of them. */
   private receiveFrames(frames: readonly unknown[]): void {
     const errors: unknown[] = []
     for (const frame of frames) {

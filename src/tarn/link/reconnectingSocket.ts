@@ -1,5 +1,5 @@
-// Keeps one socket to the computer open: builds it, notices when it dies, builds it again, and after a sleep or a
-// silence prepares a second one beside it, so that nobody sees the link drop.
+// Keeps a socket to the computer open and reconnects when it dies. After a sleep or a silence, it prepares a second
+// socket next to the first, so that the link doesn't appear to be offline.
 import type { Stop } from '../clock'
 import { ConnectionAttempt, type ConnectionAttemptCallbacks } from './connectionAttempt'
 import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
@@ -11,16 +11,16 @@ import type { LinkSocket, NetworkServices } from './network'
 
 const RETRY_BASE_MS = 500
 const RETRY_MAX_MS = 15_000
-/** An open link that was heard this recently needs no waking. */
+/** If a message arrived this recently when the app wakes up, the link counts as alive for now. */
 const RECENT_MESSAGE_MS = 1000
 /**
- * What a socket had received before the phone slept or changed its network is read only afterwards, and passes for a
- * sign of life. So a link that seems alive is looked at once more.
+ * Delay until a link that seems alive is checked again. After a sleep, the phone first reads old messages, which look
+ * like a sign of life.
  */
 const RECHECK_DELAY_MS = 1500
 /** How long the old socket may take to answer after a short absence before a new one is prepared. */
 const OLD_SOCKET_GRACE_MS = 120
-/** So long a silent socket is kept beside its successor. */
+/** How long a silent socket stays open next to its successor. */
 const MAX_SILENT_SOCKET_MS = 300_000
 
 const isComputerResponse = (failure: unknown): failure is TarnRpcError =>
@@ -29,33 +29,35 @@ const isComputerResponse = (failure: unknown): failure is TarnRpcError =>
 interface ReconnectingSocketEvents {
   stateChanged(state: LinkState): void
   received(text: string): void
-  /** What was asked over the old socket will not be answered. */
+  /** Requests that were sent over the old socket will not be answered. */
   disconnected(): void
-  /** The socket fell silent. What was asked over it is answered if it speaks again. */
+  /** The socket fell silent. Its requests will be answered only if it delivers again. */
   suspended(): void
-  /** It did, and serves on in place of its successor. */
+  /** The silent socket delivered again, and is back in use instead of its successor. */
   resumed(): void
-  /** It never will. */
+  /** The silent socket was closed. Its requests will not be answered. */
   silentSocketClosed(): void
-  /** Whether an answer is due that may be long. */
+  /** Whether the phone is waiting for a response that may be long. */
   isLongResponsePending(): boolean
-  /** Whether something that was left behind is still to be asked for anew: until then only the silent socket brings it. */
+  /**
+   * Whether a stream of the silent socket still has to be requested over the new socket. Until then, only the silent
+   * socket can deliver it.
+   */
   hasStreamsToRestart(): boolean
-  /** A new socket serves; it `replaced` one without the state leaving "open", or follows a gap. */
+  /** A new socket is in use. "replaced" means that the link stayed open, "after a gap" that it was down in between. */
   connected(how: 'replaced' | 'after a gap'): void
 }
 
-// Listeners may wake or dispose the link from inside any event. So each step first finishes its own change and
-// tells others last.
+// Each method completes its own change before it notifies the listeners, because they may call `wake` or `dispose`.
 export class ReconnectingSocket {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
-  /** What the computer said last. */
+  /** Whether the computer's last response said that its version of Tarn is too old for this app. */
   isComputerOutdated = false
   private socket: LinkSocket | null = null
   /**
-   * Fell silent while a long answer was due: on a slow network that is no sign of death. Its successor asks for the
-   * same, and whichever brings it first serves on.
+   * A socket that fell silent while a long response was due. It may only be slow, so it stays open while a new socket
+   * requests the same data. Whichever delivers first stays in use.
    */
   private silentSocket: LinkSocket | null = null
   private stopSilentSocketTimer: Stop | null = null
@@ -85,7 +87,10 @@ export class ReconnectingSocket {
     this.connect()
   }
 
-  /** The socket may be dead, and another one is on its way. Whichever speaks first ends that. */
+  /**
+   * True while a new socket is being prepared because the current one may be dead. False again when either of them
+   * responds.
+   */
   get isPossiblyDead(): boolean {
     return this.cancelReplacement !== null
   }
@@ -94,7 +99,7 @@ export class ReconnectingSocket {
     return this.heartbeat.msSinceLastMessage
   }
 
-  /** False when the frame went nowhere. */
+  /** Returns false if the frame was dropped because the socket isn't open. */
   send(frame: string): boolean {
     if (!this.socket?.isOpen) return false
     this.socket.send(frame)
@@ -103,7 +108,7 @@ export class ReconnectingSocket {
 
   wake(absence: WakeKind): void {
     if (this.disposed || this.state === 'unauthorized') return
-    // Over another network, or after a long sleep, it can't speak again.
+    // After a network change or a long sleep, the silent socket can't deliver any more.
     if (absence === 'long') this.closeSilentSocketAndNotify()
     if (this.socket) {
       this.scheduleConnectionCheck()
@@ -130,7 +135,7 @@ export class ReconnectingSocket {
       },
       failed: failure => {
         this.attempt = null
-        // Silence says nothing about its version.
+        // Without a response, the computer's version is unknown, so `isComputerOutdated` doesn't change.
         if (isComputerResponse(failure)) this.isComputerOutdated = failure.code === UPDATE_REQUIRED_CODE
         if (!(failure instanceof TarnUnauthorizedError)) {
           this.scheduleReconnect()
@@ -164,7 +169,7 @@ export class ReconnectingSocket {
         this.heartbeat.recordActivity()
         this.cancelReplacement?.()
         this.events.received(text)
-        // Its successor has brought all that was due.
+        // Close the silent socket once the new one has delivered everything that was due.
         if (this.silentSocket && !this.events.isLongResponsePending() && !this.events.hasStreamsToRestart())
           this.closeSilentSocketAndNotify()
       },
@@ -173,7 +178,7 @@ export class ReconnectingSocket {
           this.closeSilentSocketAndNotify()
           return
         }
-        // The phone just woke, or has another network: there is nothing to wait for.
+        // The phone just woke up or changed its network, so reconnect without a delay.
         const isWaking = this.cancelReplacement !== null
         this.disconnect()
         if (isWaking) this.connect()
@@ -196,7 +201,7 @@ export class ReconnectingSocket {
     this.setState('offline')
   }
 
-  /** Gives up everything under way and starts over at once. */
+  /** Cancels everything in progress and reconnects at once. */
   private reset(reason: 'silent' | 'woken' = 'woken'): void {
     const notify = this.detachSocketWithoutNotifying(reason)
     this.disconnect()
@@ -205,7 +210,7 @@ export class ReconnectingSocket {
     notify()
   }
 
-  /** Returns what is to be told of it once the next step is done. */
+  /** Takes the socket out of use. Call the returned function to notify the listeners when the next step is complete. */
   private detachSocketWithoutNotifying(reason: 'silent' | 'woken'): () => void {
     const { socket, events } = this
     this.socket = null
@@ -261,7 +266,7 @@ export class ReconnectingSocket {
     })
   }
 
-  /** The old socket may be dead without anyone knowing. Whichever socket speaks first serves on. */
+  /** Prepares a new socket, because the old one may be dead without notice. Whichever responds first stays in use. */
   private prepareReplacementSocket(absence: WakeKind, reason: 'silent' | 'woken' = 'woken'): void {
     this.cancelReplacement?.()
     if (!this.send(PING_FRAME)) {

@@ -1,5 +1,4 @@
-// How many calls of each kind may run at once. Searches through a large project must never keep a message or a
-// "stop" waiting.
+// How many requests of each class may run at once. Searches in a large project must never delay a message or a "stop".
 export type RequestClass = 'control' | 'standard' | 'interactive-read' | 'expensive-read' | 'import-scan'
 
 export const WS_REQUEST_CLASS_LIMITS: Readonly<Record<RequestClass, number>> = {
@@ -27,7 +26,8 @@ const TAGS_BY_CLASS: Readonly<Record<Exclude<RequestClass, 'standard'>, readonly
     'automation.cancelRun',
     'automation.markRunRead',
     'automation.archiveRun',
-    // A silent socket is kept for whoever expects a long answer. It might still deliver these.
+    // Input for the computer's screen. As "control" requests, they never keep a silent socket open, which might deliver
+    // a click much later.
     'computer.input.click',
     'computer.moveCursor',
     'computer.drag',

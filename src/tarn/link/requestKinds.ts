@@ -1,21 +1,21 @@
-// What each request does to the computer, and so what may be done when its answer is lost. A new request has its row
-// here, or whoever sends it doesn't compile.
+// What each request does on the computer, and therefore what may be done if its response is lost. A new request needs a
+// row here, or the code that sends it doesn't compile.
 
 /**
- * - "reads": asked again whenever somebody wants to know.
- * - "makes" something new, or changes the one version that it names. It may be sent again until its answer is known, where
- *   it isn't there yet.
- * - "sets" how something is from now on, or has the computer act. Sent late or again, it would undo what happened
- *   there meanwhile, or do it twice: it leaves at once or not at all, and never a second time. When its answer is lost,
- *   the phone looks how things stand.
- * - "replaces": as "sets", but what goes by it may be more than the user saw: somebody may have added to it since, or put
- *   something else in its place. It carries what he saw, and leaves only while that holds.
+ * - "reads" data. May be repeated at any time.
+ * - "makes" something new, or changes only the version that the request names. May be repeated until the outcome is
+ * known, as long as the change isn't there yet.
+ * - "sets" the state of something, or starts an action. If it were sent late or twice, it would undo newer changes or
+ * repeat the action. So it is sent promptly or not at all, and never repeated. If the response is lost, the phone
+ * checks the current state.
+ * - "replaces" is like "sets", but may affect more than the user saw, because others may have added to the item or
+ * replaced it. It says what the user saw, and is sent only while that is still true.
  */
 type RequestKind = 'reads' | 'makes' | 'sets' | 'replaces'
 
 /**
- * What is "at once": as long as a phone that was just taken up needs to find its computer over a slow network, and whoever
- * pressed still looks at what he pressed.
+ * How late a request may be sent if the user expects it to happen at once. A phone that just woke up can reconnect
+ * within this time, and the user is still looking at the button.
  */
 export const MAX_SEND_DELAY_MS = 8000
 
@@ -73,7 +73,7 @@ export const REQUEST_KIND_BY_TAG = {
   'library.restore': 'sets',
   'library.sync': 'reads',
   'library.trash': 'sets',
-  /** Each command has its own row in `commandLooks`. */
+  /** The kind of each command is defined in `commandOutcomes.ts`. */
   'orchestration.dispatchCommand': 'makes',
   'orchestration.getInlineVisual': 'reads',
   'orchestration.getShellSnapshot': 'reads',
@@ -189,7 +189,10 @@ type TagOfKind<Kind extends RequestKind> = {
 export type ReadTag = TagOfKind<'reads'>
 export type MakeTag = TagOfKind<'makes'>
 export type SetTag = TagOfKind<'sets'>
-/** Saving a note on a page makes one, and deleting it takes the answers to it along. */
+/**
+ * "pages.textCommentMutate" is also a `MakeTag`, because it can save a comment on a page or delete one with its
+ * replies.
+ */
 export type ReplaceTag = TagOfKind<'replaces'> | 'pages.textCommentMutate'
 
 export const READ_REQUEST_TAGS = (

@@ -1,4 +1,5 @@
-// Hands out the places of each request class. A place that becomes free goes straight to whoever waits first.
+// Limits how many requests of each class run at once. A permit that becomes free goes directly to the first request in
+// the queue.
 import type { Clock, Stop } from '../clock'
 import type { RequestPriority } from './desktopLink'
 import { linkClosedError, type TarnRpcError, tooManyRequestsError } from './failures'
@@ -38,7 +39,7 @@ export class RequestLimiter {
     }
   }
 
-  /** Everyone who waits, now or later, hears that the link is gone. */
+  /** Rejects all requests that wait for a permit, now or later, because the link is gone. */
   rejectWaitingRequests(): void {
     this.closed = true
     for (const lane of this.lanes.values()) {

@@ -1,4 +1,4 @@
-// One question with one answer: its time limit, and when it is worth asking again.
+// Sends a request and waits for its response, with a time limit and retries.
 import type { Clock } from '../clock'
 import { TarnRpcError, timeoutError, unreachableError } from './failures'
 import { failureError } from './frames'
@@ -36,13 +36,13 @@ export function requestOnce(
 }
 
 /**
- * Only failures that the computer marks as worth another try carry a delay. A lost connection never does: the
- * call may have done its work.
+ * Repeats a request only if its failure contains a delay (`retryAfterMs`), with which the computer allows another
+ * attempt. After a lost connection, there is no delay, because the request may already have been carried out.
  */
 export async function withRetries<Result>(
   attempt: () => Promise<Result>,
   pause: (ms: number) => Promise<void>,
-  /** Whether it may still leave after so long. */
+  /** Whether the request may still be sent after this delay. */
   canWait: (ms: number) => boolean,
 ): Promise<Result> {
   for (let failures = 1; ; failures++) {

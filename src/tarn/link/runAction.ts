@@ -1,5 +1,5 @@
-// Long actions that report as they go, like a commit with its checks. One is sent once: when the link is lost on
-// the way, its caller is told, for a second request would do the work twice.
+// Runs long actions that report their progress, such as a commit with its checks. If the connection is lost, the caller
+// gets an error. The action isn't sent again, because the work would be done twice.
 import type { Stop } from '../clock'
 import type { LongActionCallbacks } from './desktopLink'
 import { type TarnRpcError, unreachableError } from './failures'

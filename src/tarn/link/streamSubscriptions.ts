@@ -1,21 +1,27 @@
-// Streams that the app follows until it stops them. They resume by themselves: after a lost link at once, after
-// the computer ended one with growing delays.
+// Streams that stay subscribed until the app stops them. They restart by themselves: at once after a lost connection,
+// and after growing delays if the computer ended them.
 import type { Clock, Stop } from '../clock'
 import type { PendingRequests, ResponseCallbacks, SerializedRequest } from './pendingRequests'
 
 export const STREAM_RETRY_BASE_MS = 1000
 export const STREAM_RETRY_MAX_MS = 10_000
-/** After so many restarts without a single value, a stream rests until the link opens again. */
+/** After this many restarts without a value, a stream pauses until the link opens again. */
 export const STREAM_MAX_RETRIES = 5
 
-/** What was said in a chat, and the runs of all scheduled tasks, grow for years. */
+/** Streams whose first message grows for years: the messages of a chat, and the runs of all scheduled tasks. */
 const GROWING_STREAMS: ReadonlySet<string> = new Set([
   'orchestration.subscribeThread',
   'automation.subscribe',
 ])
-/** A slow network brings so many letters in a second. */
+/**
+ * A growing stream counts as long if one of its messages had more characters than this. A slow network delivers about
+ * this many characters per second.
+ */
 const LONG_MESSAGE_CHARS = 100_000
-/** What is asked for at once may be answered in one message. */
+/**
+ * Delay before a long stream is requested. Otherwise, the computer may send it in one message with short streams, which
+ * would then arrive late, too.
+ */
 const LONG_STREAM_DELAY_MS = 100
 
 export function streamRetryDelayMs(restartCount: number): number {
@@ -26,11 +32,11 @@ interface Subscription {
   request: SerializedRequest
   callbacks: ResponseCallbacks
   requestId: string | null
-  /** Of the socket that fell silent. */
+  /** Id of the request that was sent over the silent socket. */
   suspendedRequestId: string | null
   restarts: number
   stopRestart: Stop | null
-  /** Letters of its longest message. */
+  /** Length of the longest message so far, in characters. */
   longestMessageChars: number
 }
 
@@ -90,9 +96,8 @@ export class StreamSubscriptions {
   }
 
   /**
-   * A new socket serves. `shouldResetRestarts` gives every stream its full number of restarts again. What was followed last comes first:
-   * the chat that somebody looks at waits for no lists. Only what is long comes last: it takes a slow network half a minute,
-   * and what waits for the lists would wait for it.
+   * Requests all streams again over a new socket. The newest go first, because they belong to the current screen, and
+   * long ones go last. `shouldResetRestarts` also restarts paused streams.
    */
   resubscribeAll(shouldResetRestarts: boolean): void {
     for (const subscription of [...this.active].reverse()) {
@@ -103,19 +108,22 @@ export class StreamSubscriptions {
     }
   }
 
-  /** Until then no long chat is asked for, nor thousands of runs: what the computer says meanwhile would come behind. */
+  /** Delays requests for long streams until the promise settles, so that other data doesn't have to wait for them. */
   deferLongStreams(until: Promise<unknown>): void {
     this.deferrals++
     const release = () => this.deferrals--
     until.then(release, release)
   }
 
-  /** The link is gone: no restart may fire before the next one serves. */
+  /** Called when the connection is lost. No stream may restart before the next connection is open. */
   cancelScheduledRestarts(): void {
     for (const subscription of this.active) subscription.stopRestart?.()
   }
 
-  /** Every stream is asked for anew over the next socket; what the silent one still says may come first. */
+  /**
+   * Called when the socket has fallen silent. Every stream is requested again over the next socket, but the silent
+   * socket may still deliver first.
+   */
   suspendAllStreams(): void {
     this.cancelScheduledRestarts()
     for (const subscription of this.active) {
@@ -124,7 +132,7 @@ export class StreamSubscriptions {
     }
   }
 
-  /** Whether a stream that was left behind is still to be asked for anew. One that rests is not. */
+  /** Whether a stream of the silent socket still has to be requested again. Paused streams don't count. */
   get hasStreamsToRestart(): boolean {
     return [...this.active].some(
       ({ suspendedRequestId, requestId, restarts }) =>
@@ -135,7 +143,7 @@ export class StreamSubscriptions {
     )
   }
 
-  /** Follows on over the socket that had fallen silent. */
+  /** Called when the socket that had fallen silent is used again. Its streams continue where they were. */
   resumeSuspendedStreams(): void {
     this.cancelScheduledRestarts()
     for (const subscription of this.active) {

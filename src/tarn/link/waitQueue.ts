@@ -1,4 +1,5 @@
-// Waits that end when something happens, when their time is over, or with the link.
+// Promises that wait for an event, such as the opening of the link. They also settle when their time is over or the
+// link closes.
 import type { Clock } from '../clock'
 
 interface Wait {
@@ -13,7 +14,10 @@ export class WaitQueue {
     this.clock = clock
   }
 
-  /** `timeoutError` gives the failure once the time is over; without it the wait is a mere pause. */
+  /**
+   * Waits until the queue is released. When the time is over, it rejects with `timeoutError`, or resolves if there is
+   * none.
+   */
   waitForRelease(timeoutMs: number, timeoutError?: () => Error): Promise<void> {
     return new Promise((resolve, reject) => {
       const wait: Wait = {

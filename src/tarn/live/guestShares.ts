@@ -1,4 +1,4 @@
-// Threads that are shared with guests, at most one share for each.
+// Threads that are shared with guests. Each thread has at most one share.
 import { type Clock, type Stop, withTimeout } from '../clock'
 import { openStream } from '../link/checkedLink'
 import { timeoutError } from '../link/failures'
@@ -10,7 +10,7 @@ import type { SyncTracker } from './syncTracker'
 
 const SNAPSHOT_TIMEOUT_MS = 10_000
 
-/** By thread. */
+/** Keyed by thread id. */
 type SharesByThread = ReadonlyMap<string, GuestShare>
 export type LiveSharesWithGuests = LiveState<SharesByThread, GuestShareEvent>
 
@@ -30,7 +30,7 @@ export const createLiveSharesWithGuests = (
 
 const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'
 
-/** The computer tells all of them only to whoever begins to follow. */
+/** The computer sends the complete list only when a stream begins, so this opens another stream. */
 async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestShareEvent> {
   let stop: Stop = () => {}
   const firstSnapshot = new Promise<GuestShareEvent>(resolve => {
@@ -42,18 +42,18 @@ async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestSha
   return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, firstSnapshot, timeoutError).finally(stop)
 }
 
-/** The same map when the event tells nothing new. */
+/** Returns the same map if the event changes nothing. */
 export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEvent): SharesByThread {
   const { type, share, threadId, shareId } = event
   if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
   if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withInviteUrl(share, shares))
   if (type !== 'remove' || threadId === undefined || !shares.has(threadId)) return shares
-  // A share with another id was made after the one that is removed.
+  // The removed share may be an older one of the same thread. In that case, keep the current share.
   const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
   return isOlder ? shares : new Map([...shares].filter(([id]) => id !== threadId))
 }
 
-/** The link is there for as long as the share, also where only the answer that made it tells it. */
+/** Keeps the known invite link if an update has none. Only the response that created the share contains the link. */
 function withInviteUrl(share: GuestShare, shares: SharesByThread): GuestShare {
   const known = shares.get(share.threadId)
   return share.inviteUrl || known?.id !== share.id ? share : { ...share, inviteUrl: known.inviteUrl }

@@ -1,4 +1,4 @@
-// The phone's picture against the desktop's own records, over a real link that breaks meanwhile.
+// Compares the phone's live state with the desktop's own records, over a real link that breaks in between.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { systemClock } from '../clock'
@@ -28,7 +28,7 @@ afterAll(async () => {
   await desktop.close()
 })
 
-/** Looks again after every change, never by the clock. */
+/** Checks the condition after every change instead of polling. */
 function until(subscribe: (look: () => void) => () => void, found: () => boolean): Promise<void> {
   return new Promise(resolve => {
     const look = () => {
@@ -46,38 +46,41 @@ test.each([
   ['run the tests', 'breaks'],
   ['everything', 'holds'],
   ['long run', 'breaks'],
-])('a turn that was told %j reads the same on the phone while its link %s', async (words, fate) => {
-  const { id } = [...live.threads.values()][0]!
-  await live.thread(id)
-  const stop = live.watch(id, () => {})
-  const { modelSelection } = live.threads.get(id)!
-  await link.request('orchestration.dispatchCommand', {
-    type: 'thread.turn.start',
-    commandId: crypto.randomUUID(),
-    createdAt: new Date().toISOString(),
-    threadId: id,
-    message: { messageId: crypto.randomUUID(), role: 'user', text: words, attachments: [] },
-    modelSelection,
-    runtimeMode: 'full-access',
-    interactionMode: 'default',
-  })
-  const grown = live.cached(id)?.activities?.length ?? 0
-  await until(
-    look => live.watch(id, look),
-    () => (live.cached(id)?.activities?.length ?? 0) > grown,
-  )
-  if (fate === 'breaks') await desktop.dropConnections()
-  await desktop.untilIdle(id)
-  const there = JSON.parse(JSON.stringify(await desktop.thread(id)))
-  await until(
-    look => live.watch(id, look),
-    () => structuralEqual(live.cached(id), there),
-  )
-  expect(live.cached(id)).toEqual(there)
-  stop()
-})
+])(
+  'a turn started with %j is the same on the phone and on the desktop if the link %s',
+  async (words, fate) => {
+    const { id } = [...live.threads.values()][0]!
+    await live.thread(id)
+    const stop = live.watch(id, () => {})
+    const { modelSelection } = live.threads.get(id)!
+    await link.request('orchestration.dispatchCommand', {
+      type: 'thread.turn.start',
+      commandId: crypto.randomUUID(),
+      createdAt: new Date().toISOString(),
+      threadId: id,
+      message: { messageId: crypto.randomUUID(), role: 'user', text: words, attachments: [] },
+      modelSelection,
+      runtimeMode: 'full-access',
+      interactionMode: 'default',
+    })
+    const grown = live.cached(id)?.activities?.length ?? 0
+    await until(
+      look => live.watch(id, look),
+      () => (live.cached(id)?.activities?.length ?? 0) > grown,
+    )
+    if (fate === 'breaks') await desktop.dropConnections()
+    await desktop.untilIdle(id)
+    const there = JSON.parse(JSON.stringify(await desktop.thread(id)))
+    await until(
+      look => live.watch(id, look),
+      () => structuralEqual(live.cached(id), there),
+    )
+    expect(live.cached(id)).toEqual(there)
+    stop()
+  },
+)
 
-test('what another device changes shows on the phone', async () => {
+test('shows changes that were made on another device', async () => {
   const { id } = [...live.threads.values()][0]!
   await live.pinThread(id, true, crypto.randomUUID())
   expect(live.pinnedThreadIds.has(id)).toBe(true)

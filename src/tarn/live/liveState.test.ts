@@ -40,7 +40,7 @@ function startLiveTasks() {
   return { link, clock, tasks, names, told: () => told }
 }
 
-test('nothing is known until everything was told, and what says the same tells nobody', async () => {
+test('is not loaded before the first snapshot, and does not notify listeners of equal data', async () => {
   const { link, clock, tasks, names, told } = startLiveTasks()
   link.push(TAG, { type: 'definition-upserted', definition: task('early') })
   expect(tasks.snapshot().isLoaded).toBe(false)
@@ -60,7 +60,7 @@ test('nothing is known until everything was told, and what says the same tells n
   expect(tasks.snapshot().state).toEqual({ tasks: [task('b')], runs: [] })
 })
 
-test('a computer whose stream does not begin with everything is asked, and newer events stand on top', async () => {
+test('requests the full state if the stream does not begin with a snapshot, and applies newer events on top', async () => {
   const { link, clock, tasks, names } = startLiveTasks()
   let answer = (_: unknown) => {}
   link.respond('automation.list', () => new Promise(resolve => (answer = resolve)))
@@ -83,7 +83,7 @@ test('a computer whose stream does not begin with everything is asked, and newer
   expect([tasks.snapshot().error, names()]).toEqual([null, ['d']])
 })
 
-test('a long list that is on its way over a slow network is not asked for again, also by whoever wants it as it is now', async () => {
+test('does not request a long list that is already on its way over a slow network, even for a caller that needs the current state', async () => {
   const { link, clock, tasks, names } = startLiveTasks()
   const brought: (() => void)[] = []
   link.respond('server.getEnvironment', () => new Promise<void>(resolve => brought.push(resolve)))
@@ -99,10 +99,10 @@ test('a long list that is on its way over a slow network is not asked for again,
 test.each<
   [when: string, happen: (at: { clock: ManualClock; lists: SyncTracker; tasks: LiveTasks }) => unknown]
 >([
-  ['once the lists are told', ({ lists }) => lists.markSynced(PROJECTS_AND_THREADS_TOPIC)],
-  ['at once beside a page of tasks', ({ tasks }) => tasks.subscribe(() => {})],
-  ['in the end where no lists come', ({ clock }) => clock.advance(10_000)],
-])('a mere count of runs is followed %s', async (_, happen) => {
+  ['once the lists have arrived', ({ lists }) => lists.markSynced(PROJECTS_AND_THREADS_TOPIC)],
+  ['at once if a page subscribes to the tasks', ({ tasks }) => tasks.subscribe(() => {})],
+  ['after a timeout if no lists arrive', ({ clock }) => clock.advance(10_000)],
+])('subscribeAfterLists opens the stream %s', async (_, happen) => {
   const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new SyncTracker()]
   const tasks = createLiveTasks(link, clock, lists)
   tasks.subscribeAfterLists(() => {})
@@ -113,7 +113,7 @@ test.each<
   expect(link.openStreams(TAG)).toHaveLength(1)
 })
 
-test('lists leave out what nobody looks for, and know the newest run of each task', () => {
+test('leaves out hidden tasks, and finds the latest run of each task', () => {
   const tasks = [
     task('old'),
     task('new', { createdAt: '2026-05-03T07:00:00Z' }),
@@ -122,7 +122,7 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
     task('declined and switched on', { proposalState: 'dismissed' }),
     task('kept for the project', { managedByProject: true }),
     task('events', { schedule: { type: 'project-event' } }),
-    // Whoever made it would like it to look like one of those.
+    // A task of the user that only looks like one of the desktop's own.
     task('Night · project events', {
       watch: { mode: 'on-change', sources: [{ type: 'project-events' }], state: { op: 'diff' } },
     }),
@@ -155,7 +155,7 @@ test('lists leave out what nobody looks for, and know the newest run of each tas
   expect(unreadRunCount({ tasks, runs })).toBe(1)
 })
 
-test('what was told since a change was asked for is newer than its answer', async () => {
+test('events that arrive after a change was requested are newer than its response', async () => {
   const { link, tasks, names } = startLiveTasks()
   const asked = (answer: Promise<AutomationTask>) =>
     tasks.sendChange(

@@ -1,5 +1,5 @@
-// Something that the computer keeps telling: everything at first, then each change. It is followed from the first
-// look at it on, and holds what is known through every trouble with the link.
+// State that the computer keeps up to date: it sends a snapshot first, then each change. The stream opens with the
+// first subscriber. If the link fails, the last known state stays.
 import { type Clock, type Stop, withTimeout } from '../clock'
 import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
 import { unreachableError } from '../link/failures'
@@ -9,17 +9,17 @@ import type { Shape } from '../shapes/shapes'
 import type { StreamingLink } from './openThread'
 import { PROJECTS_AND_THREADS_TOPIC, type SyncTracker } from './syncTracker'
 
-/** How long a stream may take to tell everything before it is asked for. */
+/** How long to wait for the stream's snapshot before requesting the full state. */
 const SNAPSHOT_TIMEOUT_MS = 2000
 const RETRY_MS = 4000
 const LISTS_TIMEOUT_MS = 30_000
 
 export interface LoadableState<State> {
-  /** As it was at the start while nothing is known. */
+  /** The initial state until the first snapshot arrives. */
   readonly state: State
-  /** The computer told everything at least once. */
+  /** Whether the computer has ever sent a snapshot. */
   readonly isLoaded: boolean
-  /** Why it can't be read just now. */
+  /** Why the state can't be read at the moment. */
   readonly error: string | null
 }
 
@@ -27,11 +27,11 @@ interface LiveSource<State, Event> {
   stream: ReadTag
   eventShape: Shape<Event>
   initialState: State
-  /** The very same state when the event tells nothing new. */
+  /** Returns the same object if the event changes nothing. */
   apply(state: State, event: Event): State
-  /** The event replaces everything. */
+  /** Whether the event replaces the complete state. */
   isSnapshot(event: Event): boolean
-  /** Asks for everything, as one event. */
+  /** Requests the complete state, in the form of a snapshot event. */
   readAll(link: StreamingLink, options?: RequestOptionsWithTimeout): Promise<Event>
 }
 
@@ -40,7 +40,10 @@ export class LiveState<State, Event> {
   private readonly listeners = new Listeners()
   private stopStream: Stop | null = null
   private stopReadTimer: Stop | null = null
-  /** For each reading and each change under way, what was told since it was asked for: its answer may be older. */
+  /**
+   * For each read in progress, the events that have arrived since it was requested. They are applied after the
+   * response, which may be older. `pendingChanges` contains the same for changes.
+   */
   private readonly pendingReads = new Set<Event[]>()
   private readonly pendingChanges = new Set<Event[]>()
   private readonly link: StreamingLink
@@ -56,7 +59,7 @@ export class LiveState<State, Event> {
     this.latest = { state: source.initialState, isLoaded: false, error: null }
   }
 
-  /** The same object until something in it changed. */
+  /** Returns the same object until something changes. */
   readonly snapshot = (): LoadableState<State> => this.latest
 
   readonly subscribe = (listener: () => void): Stop => {
@@ -65,8 +68,8 @@ export class LiveState<State, Event> {
   }
 
   /**
-   * For who can wait: years of it would hold up the lists, and the chat that is opened meanwhile. A computer that tells no
-   * lists is asked all the same.
+   * Like `subscribe`, but opens the stream only after the lists have arrived, or after a timeout. The complete state
+   * may be large, and would delay the lists.
    */
   readonly subscribeAfterLists = (listener: () => void): Stop => {
     const start = () => this.startStream()
@@ -79,7 +82,9 @@ export class LiveState<State, Event> {
     return this.listeners.add(listener)
   }
 
-  /** For who needs it only where others follow it. */
+  /**
+   * Calls the listener without opening the stream. For callers that need the state only while others subscribe to it.
+   */
   readonly subscribePassively = (listener: () => void): Stop => this.listeners.add(listener)
 
   stop(): void {
@@ -87,13 +92,16 @@ export class LiveState<State, Event> {
     this.stopReadTimer?.()
   }
 
-  /** What was missed is told when the stream begins afresh, or else it is asked for. */
+  /**
+   * Makes sure that missed changes arrive. If the restarted stream sends no new snapshot, the complete state is
+   * requested.
+   */
   scheduleRefreshIfOutdated(): void {
     if (this.stopStream && !this.sync.isSynced(this.source.stream))
       this.scheduleFullStateRequest(SNAPSHOT_TIMEOUT_MS)
   }
 
-  /** Asks for everything now. What happens meanwhile stands on top of the answer. */
+  /** Requests the complete state now. Events that arrive meanwhile are applied on top of the response. */
   async fetchState(options?: RequestOptionsWithTimeout): Promise<State> {
     const newerEvents: Event[] = []
     this.pendingReads.add(newerEvents)
@@ -113,7 +121,10 @@ export class LiveState<State, Event> {
     }
   }
 
-  /** As it is by now. Where the stream tells everything, it isn't asked for: on a slow network it would come twice. */
+  /**
+   * Resolves with the current state. Requests it only if the stream doesn't keep it up to date, so that the data
+   * doesn't arrive twice.
+   */
   async getSyncedState(options?: RequestOptionsWithTimeout): Promise<State> {
     await receivePendingEvents(this.link, options?.sendWithinMs)
     if (!this.sync.isSynced(this.source.stream)) return this.fetchState(options)
@@ -121,14 +132,18 @@ export class LiveState<State, Event> {
     return this.latest.state
   }
 
-  /** The answer to a change shows before the stream tells of it, under whatever was told since it was asked for. */
+  /**
+   * Sends a change and applies the response at once, without waiting for the stream. Events that have arrived since the
+   * request are applied on top.
+   */
   async sendChange<Answer>(send: () => Promise<Answer>, toEvent: (answer: Answer) => Event): Promise<Answer> {
     const newerEvents: Event[] = []
     this.pendingChanges.add(newerEvents)
     try {
       const response = await send()
       const event = toEvent(response)
-      // Only readings may be older than it: a change that was asked for later is newer.
+      // A read that is in progress may return a state from before this change. So apply the event on top of its
+      // response, too.
       for (const pendingRead of this.pendingReads) pendingRead.push(event)
       this.applyEvents([event, ...newerEvents])
       return response
@@ -164,7 +179,7 @@ export class LiveState<State, Event> {
     this.stopReadTimer?.()
     this.stopReadTimer = this.clock.after(delayMs, () => {
       this.stopReadTimer = null
-      // The failure is told beside what is known.
+      // Ignore the error here, because the snapshot already contains it.
       this.getSyncedState().catch(() => {})
     })
   }

@@ -1,9 +1,9 @@
-// Folds a fresh record of a thread into the held one. What stayed the same keeps its object: nothing that was
-// built from it has to be built again.
+// Merges a new copy of a thread into the current one. Unchanged parts stay the same objects, so that nothing derived
+// from them has to be computed again.
 import { structuralEqual } from '../structuralEqual'
 import type { Thread, ThreadActivity, ThreadMessage } from './records'
 
-/** The held record itself when the fresh one says nothing new. */
+/** Returns the current thread if the new copy contains nothing new. */
 export function mergeSnapshot(currentThread: Thread | null, newThread: Thread): Thread {
   if (!currentThread) return newThread
   const messages = mergeList(currentThread.messages, newThread.messages, isSameMessage)
@@ -17,7 +17,7 @@ export function mergeSnapshot(currentThread: Thread | null, newThread: Thread): 
   return { ...newThread, messages, activities }
 }
 
-/** The fresh record as it is, made of the held messages and activities wherever they are equal. */
+/** Returns the new copy, but with the current messages and activities where they are equal. */
 export function reuseEqualMessagesAndActivities(currentThread: Thread | null, newThread: Thread): Thread {
   if (!currentThread) return newThread
   return {
@@ -27,7 +27,7 @@ export function reuseEqualMessagesAndActivities(currentThread: Thread | null, ne
   }
 }
 
-/** The held list itself when the fresh one has the same elements in the same places. */
+/** Returns the current list if the new one has equal items in the same order. */
 function mergeList<Item extends ThreadMessage | ThreadActivity>(
   current: Item[] | undefined,
   fresh: Item[] | undefined,
@@ -43,13 +43,13 @@ function mergeList<Item extends ThreadMessage | ThreadActivity>(
   return unchanged ? current : merged
 }
 
-/** A few cheap fields: this runs over every message whenever an open thread is read again. */
+/** Compares only a few fields, because this runs for every message whenever an open thread is read again. */
 function isSameMessage(current: ThreadMessage, fresh: ThreadMessage): boolean {
   return (
     current.text === fresh.text &&
     current.streaming === fresh.streaming &&
     current.turnId === fresh.turnId &&
-    // Events never tell who sent a message for the user; only the fresh record does.
+    // Events don't say who sent a message on the user's behalf. Only a new copy of the thread does.
     current.dispatchOrigin === fresh.dispatchOrigin &&
     (current.attachments?.length ?? 0) === (fresh.attachments?.length ?? 0)
   )

@@ -1,4 +1,4 @@
-// One thread in full, kept current by its own subscription for as long as somebody looks at it.
+// One complete thread. Its own subscription keeps it up to date while it is open.
 import type { Clock, Stop } from '../clock'
 import { openStream, query, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
 import type { DesktopLink } from '../link/desktopLink'
@@ -17,17 +17,22 @@ import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventAp
 export type StreamingLink = Pick<DesktopLink, 'request' | 'stream'>
 
 const FIRST_SNAPSHOT_TIMEOUT_MS = 10_000
-/** Lets a burst of events that all ask for a fresh read cost a single one. */
+/** Delay before the thread is read again. A burst of events then causes only one read. */
 const REFETCH_DELAY_MS = 250
 const REFETCH_RETRY_MS = 600
-/** A computer may tell so late. */
+/**
+ * Delay before another read if a response was outdated. The computer may need this long to include the latest events.
+ */
 const OUTDATED_REPLY_RETRY_MS = 1000
-/** While a long chat comes over a slow network, nothing else does: then it is read anew at most a fifth of the time. */
+/**
+ * After a read that took longer than `SLOW_READ_MS`, the next one waits `PAUSE_FACTOR` times as long, but at most
+ * `MAX_PAUSE_MS`. This leaves time for other data.
+ */
 const SLOW_READ_MS = 2000
 const PAUSE_FACTOR = 4
 const MAX_PAUSE_MS = 120_000
 
-/** What lists tell of it as well, and at once. */
+/** Fields of a thread that the lists contain as well. The lists are the first to report changes of these fields. */
 const LISTED_FIELDS = [
   'title',
   'modelSelection',
@@ -38,7 +43,10 @@ const LISTED_FIELDS = [
   'latestTurn',
 ] as const satisfies readonly (keyof Thread)[]
 
-/** What a read that is older than the events already applied still tells better than they do. */
+/**
+ * Fields that events don't keep fully up to date. They are taken from every full read of the thread, even if its
+ * messages are older than the current ones.
+ */
 const HEADER_FIELDS = [
   ...LISTED_FIELDS,
   'session',
@@ -50,17 +58,22 @@ const HEADER_FIELDS = [
 export class OpenThread {
   thread: Thread | null = null
   private readonly listeners = new Listeners()
-  /** The newest event that is part of `thread`. */
+  /** Sequence number of the newest event that `thread` includes. */
   private sequence = 0
-  /** The newest event that set the session, and how new the snapshot is of all other header fields. */
+  /**
+   * `sessionSequence` is the number of the last event that changed `thread.session`. `headerSequence` is the number of
+   * the last event that the newest full read included. The other `HEADER_FIELDS` come from that read.
+   */
   private sessionSequence = 0
   private headerSequence = 0
   private readonly snapshotWaits: WaitQueue
   private stopRefetch: Stop | null = null
   private subscribedAt = 0
-  /** How long it took to come the last time. */
+  /** How long the last read took. */
   private lastReadMs = 0
-  /** "ended" by the computer: the link asks again, but ever more rarely, and one day no more. */
+  /**
+   * "ended" means that the computer ended the stream. The link restarts it after growing delays, and finally gives up.
+   */
   private streamState: 'open' | 'ended' | 'closed' = 'open'
   private stopStream: Stop
   private readonly id: string
@@ -69,7 +82,7 @@ export class OpenThread {
   private readonly sync: SyncTracker
   private readonly onChange: (thread: Thread) => void
 
-  /** `onChange` is told of every change, also while nobody watches. */
+  /** `onChange` is called after every change, even if nobody watches the thread. */
   constructor(
     id: string,
     link: StreamingLink,
@@ -98,14 +111,17 @@ export class OpenThread {
       () => {
         this.streamState = 'ended'
         this.subscribedAt = this.clock.now()
-        // When it ends before it said anything, whoever waits may as well ask directly.
+        // If the stream ends before the first snapshot, waiting callers request the thread directly.
         this.snapshotWaits.releaseAll()
         this.sync.markStreamEnded(this.id)
       },
     )
   }
 
-  /** There is news of the thread: it may have begun only now, after the phone had asked for it in vain. */
+  /**
+   * Called when the lists report the thread. Subscribes again if the stream has ended, or if a new thread hasn't
+   * arrived. In that case, the phone may have subscribed before the thread existed.
+   */
   resubscribeIfNeeded(isNewThread = false): void {
     if (this.streamState !== 'ended' && !(isNewThread && !this.thread)) return
     this.stopStream()
@@ -113,7 +129,10 @@ export class OpenThread {
     this.stopStream = this.subscribe()
   }
 
-  /** Other words have taken the place of a message, and of all that had followed it `before`. */
+  /**
+   * Called when the user has replaced a message. Removes the old message and everything after it. The second argument
+   * is the thread from before the replacement.
+   */
   removeReplacedMessages(messageId: string, { messages = [], activities = [] }: Thread): void {
     const { thread } = this
     const index = messages.findIndex(({ id }) => id === messageId)
@@ -123,7 +142,7 @@ export class OpenThread {
       ({ createdAt }) => parseIsoTime(createdAt) >= parseIsoTime(replaced.createdAt),
     )
     const removedIds = new Set([...messages.slice(index + 1), ...laterActivities].map(({ id }) => id))
-    // The new words may keep its id.
+    // The new message may have the same id, so compare objects.
     const shouldKeep = (item: { id: string }) => item !== replaced && !removedIds.has(item.id)
     const remaining = {
       messages: thread.messages?.filter(shouldKeep),
@@ -141,11 +160,11 @@ export class OpenThread {
     return this.listeners.add(listener)
   }
 
-  /** The record once there is one; null when the computer has no such thread. */
+  /** Resolves with the thread once it has arrived, or with null if the computer has no such thread. */
   async waitForThread(): Promise<Thread | null> {
     const isSnapshotPending = () => !this.thread && this.streamState === 'open'
     if (isSnapshotPending()) await this.snapshotWaits.waitForRelease(FIRST_SNAPSHOT_TIMEOUT_MS)
-    // Over a slow network it may be on its way: asked for again, it would come twice, and hold up everything else.
+    // The thread may already be on its way over a slow network. Don't request it again, because it would arrive twice.
     if (isSnapshotPending())
       await Promise.race([
         receivePendingEvents(this.link),
@@ -154,7 +173,7 @@ export class OpenThread {
     return this.thread ?? this.reload()
   }
 
-  /** The record once it is current; null when the computer has no such thread. */
+  /** Resolves with the thread once it is up to date, or with null if the computer has no such thread. */
   async waitForSyncedThread(): Promise<Thread | null> {
     if (this.sync.needsRefetch(this.id)) this.refetch(0)
     await this.sync.whenSynced(this.id, () => this.streamState !== 'open')
@@ -163,9 +182,9 @@ export class OpenThread {
     return this.reload()
   }
 
-  /** Reads the thread anew once that costs others little. Until then, the lists tell what it is called and runs with. */
+  /** Schedules another read of the thread. If reads are slow, it waits longer, so that other data isn't delayed. */
   scheduleThrottledRefetch(): void {
-    // One pending read serves everyone who asks.
+    // One pending read serves all callers.
     if (this.stopRefetch) return
     const isSlow = this.lastReadMs > SLOW_READ_MS && this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
     this.refetch(isSlow ? Math.min(PAUSE_FACTOR * this.lastReadMs, MAX_PAUSE_MS) : REFETCH_DELAY_MS)
@@ -176,7 +195,8 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = this.clock.after(delayMs, () => {
       this.stopRefetch = null
-      // Beside its stream, a long one would come twice over a slow network.
+      // Wait while the stream may still send the thread. Otherwise, a long thread would arrive twice over a slow
+      // network.
       const isWanted = () => !this.sync.isStreamPending(this.id)
       if (!isWanted()) this.refetch(REFETCH_RETRY_MS, canRetry)
       else this.reload(canRetry, { isWanted }).catch(() => canRetry && this.refetch(REFETCH_RETRY_MS, false))
@@ -192,11 +212,12 @@ export class OpenThread {
     if (!detail) return null
     this.mergeThreadDetail(detail)
     markRead()
-    // It says how things stood before what it was asked for. A long one isn't worth another read.
+    // The response may be older than the event that made this read necessary. In that case, read again, unless the
+    // thread takes long to arrive.
     const { snapshotSequence: sequence } = detail
     const isOutdated = sequence > 0 && sequence < sequenceBefore && this.lastReadMs < SLOW_READ_MS
     if (isOutdated && canRetry && !this.stopRefetch) this.refetch(OUTDATED_REPLY_RETRY_MS, false)
-    // Its own stream may have said more meanwhile.
+    // The thread's stream may have delivered newer data in the meantime.
     return this.thread ?? detail.thread
   }
 
@@ -231,7 +252,9 @@ export class OpenThread {
     if (this.thread !== before) this.notify()
   }
 
-  /** Its record in the lists has changed. The lists may tell late. */
+  /**
+   * Called when the thread's summary in the lists has changed. Ignores a summary that is older than the thread itself.
+   */
   applyThreadSummary(threadSummary: Thread): void {
     const { thread } = this
     if (!thread || threadSummary.updatedAt < thread.updatedAt) return
@@ -259,7 +282,7 @@ export class OpenThread {
     this.stopRefetch?.()
     this.stopRefetch = null
     this.snapshotWaits.releaseAll()
-    // A chat may be told whole again at any time.
+    // Measure only the first snapshot over a connection, because the computer may send later ones without being asked.
     if (this.sync.markSynced(this.id)) this.recordReadDuration(this.subscribedAt)
   }
 
@@ -269,7 +292,7 @@ export class OpenThread {
       return
     }
     if (typeof event.sequence === 'number') {
-      // Repeated or replayed.
+      // Skip events that were already applied. The computer may send them again.
       if (event.sequence <= this.sequence) return
       this.sequence = event.sequence
       if (event.type === 'thread.session-set') this.sessionSequence = event.sequence
@@ -298,7 +321,8 @@ export class OpenThread {
   private mergeThreadDetail(fresh: ThreadDetail): void {
     const current = this.thread
     const sequence = fresh.snapshotSequence
-    // Of two reads at a time the later one may be answered first. An answer without a sequence can't tell.
+    // Ignore older responses, because two concurrent reads may be answered in the wrong order. A response without a
+    // sequence number can't be compared.
     const isOutdated = sequence > 0 && sequence < this.headerSequence
     if (this.streamState === 'closed' || (current && isOutdated)) return
     this.headerSequence = Math.max(this.headerSequence, sequence)
@@ -314,9 +338,10 @@ export class OpenThread {
 
   private selectNewerHeaderFields({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
     const header: Partial<Thread> = Object.fromEntries(HEADER_FIELDS.map(field => [field, thread[field]]))
-    // A session that began meanwhile must not read as ended: nothing would correct it before the turn is over.
+    // Keep a session that has started since this read. Otherwise, the thread would look idle until the turn is over.
     if (snapshotSequence < this.sessionSequence) delete header.session
-    // Nor must the user be kept from what it doesn't know of yet: that of a new chat may name no sequence.
+    // Keep a question to the user that this read doesn't include yet. Look for its activity, because a new chat may
+    // have no sequence numbers.
     const lastInteraction = this.thread?.activities?.findLast(isInteraction)
     if (lastInteraction && !thread.activities?.some(({ id }) => id === lastInteraction.id))
       delete header.pendingInteractions
@@ -324,10 +349,13 @@ export class OpenThread {
   }
 }
 
-/** The events of one batch, applied together: its lists are copied once, however many words came. */
+/** Events that are applied together, so that each list is copied only once per batch. */
 class EventBatch {
   needsRefetch = false
-  /** The user may be asked something else than the events say. */
+  /**
+   * Whether the thread must be read again soon, even if reads are slow, because the phone may show the wrong question
+   * to the user.
+   */
   isUrgent = false
   private update: ThreadEventApplier | null = null
   private readonly now: number
@@ -343,7 +371,7 @@ class EventBatch {
     const changesInteraction = isInteractionEvent(event)
     if (!changesInteraction && !needsFullRead(event, after)) return
     this.needsRefetch = true
-    // Whatever happens may also take back what is asked.
+    // An event that isn't about a question may still mean that a pending question was withdrawn.
     this.isUrgent ||= changesInteraction ? !isKnownInteraction(event) : hasPendingInteraction(after)
   }
 
@@ -354,7 +382,7 @@ class EventBatch {
   }
 }
 
-/** The latest turn comes only with a fresh read. */
+/** Whether the thread must be read again, because the event doesn't contain everything that has changed. */
 function needsFullRead({ type }: ThreadEvent, after: Thread): boolean {
   if (type === 'thread.session-set') return !isRunning(after.session)
   return type !== 'thread.message-sent' && type !== 'thread.activity-appended'

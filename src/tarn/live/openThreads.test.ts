@@ -38,8 +38,8 @@ const sessionSet = (session: object, sequence?: number): ThreadEvent => ({
   sequence,
 })
 
-describe('a thread that is opened', () => {
-  test('is there with its first snapshot', async () => {
+describe('opening a thread', () => {
+  test('resolves with the first snapshot', async () => {
     const opened = threads.thread('thread')
     expect(threads.cached('thread')).toBeNull()
     expect(link.openStreams(STREAM)[0]?.payload).toEqual({ threadId: 'thread', batchReplay: true })
@@ -51,7 +51,7 @@ describe('a thread that is opened', () => {
   test.each<[string, () => unknown]>([
     ['stays silent', () => clock.advance(10_000)],
     ['ends at once', () => link.endStream(STREAM)],
-  ])('is read directly when its stream %s', async (_, happens) => {
+  ])('requests the thread directly if its stream %s', async (_, happens) => {
     link.respond(READ, () => snapshotOf(detail({ messages: [sampleMessage({ text: 'Hel' })] }), 4))
     const opened = threads.thread('thread')
     await happens()
@@ -60,7 +60,7 @@ describe('a thread that is opened', () => {
     expect(text()).toBe('Hello')
   })
 
-  test('may not exist', async () => {
+  test('resolves with null if the thread does not exist', async () => {
     link.respond(READ, () => null)
     const opened = threads.thread('thread')
     link.endStream(STREAM)
@@ -76,7 +76,7 @@ describe('events', () => {
     link.respond(READ, () => snapshotOf(detail(), 10))
   })
 
-  test('are applied once, in one go and without a fresh read', async () => {
+  test('are applied once, with one notification per batch and without another read', async () => {
     push(textChunk('a', 11), textChunk('b', 12))
     link.push(
       STREAM,
@@ -92,19 +92,19 @@ describe('events', () => {
   })
 
   test.each<[string, ThreadEvent[], number]>([
-    ['of types that only the computer applies', [{ type: 'thread.renamed', sequence: 11 }], 1],
-    ['that end a session', [sessionSet({ status: 'stopped' })], 1],
-    ['that start one', [sessionSet({ status: 'running', activeTurnId: 't' })], 0],
+    ['that only the computer can apply require a read', [{ type: 'thread.renamed', sequence: 11 }], 1],
+    ['that end a session require a read', [sessionSet({ status: 'stopped' })], 1],
+    ['that start a session require no read', [sessionSet({ status: 'running', activeTurnId: 't' })], 0],
     [
-      'that ask or tell of an answer',
+      'about a question to the user require a read',
       ['approval.requested', 'user-input.resolved'].map(kind => ({
         type: 'thread.activity-appended',
         payload: { activity: sampleActivity({ id: kind, kind }) },
       })),
       1,
     ],
-    ['that came before', [{ type: 'thread.renamed', sequence: 10 }], 0],
-  ])('%s: %#', async (_, events, reads) => {
+    ['that were applied before require no read', [{ type: 'thread.renamed', sequence: 10 }], 0],
+  ])('%s (case %#)', async (_, events, reads) => {
     push(...events)
     await clock.advance(249)
     expect(link.requestCount(READ)).toBe(0)
@@ -113,7 +113,7 @@ describe('events', () => {
   })
 })
 
-test('events before the first snapshot wait for a fresh read', async () => {
+test('events before the first snapshot are not applied, but cause a read', async () => {
   threads.watch('thread', listener)
   link.respond(READ, () => snapshotOf(detail({ title: 'Read' }), 7))
   push(textChunk('lost', 7), textChunk('lost too', 8))
@@ -123,7 +123,7 @@ test('events before the first snapshot wait for a fresh read', async () => {
   expect([link.requestCount(READ), listener.mock.calls.length]).toEqual([1, 1])
 })
 
-describe('a fresh read', () => {
+describe('a full read', () => {
   const rename: ThreadEvent = { type: 'thread.renamed' }
 
   beforeEach(() => {
@@ -132,7 +132,7 @@ describe('a fresh read', () => {
     listener.mockReset()
   })
 
-  test('that says nothing new keeps the record and tells nobody', async () => {
+  test('keeps the thread object and notifies nobody if nothing has changed', async () => {
     const held = threads.cached('thread')
     link.respond(READ, () => snapshotOf(structuredClone(held) ?? detail(), 11))
     push(rename)
@@ -141,7 +141,7 @@ describe('a fresh read', () => {
     expect(listener).not.toHaveBeenCalled()
   })
 
-  test('that is older than the words on screen tells only what events do not', async () => {
+  test('that is older than the latest message updates only what events do not contain', async () => {
     push(textChunk('lo', 12), rename)
     const messages = threads.cached('thread')?.messages
     link.respond(READ, () =>
@@ -157,14 +157,14 @@ describe('a fresh read', () => {
     expect(listener).toHaveBeenCalledTimes(2)
   })
 
-  test('that names no sequence still tells that the user is asked', async () => {
+  test('without a sequence number still reports a pending approval', async () => {
     link.respond(READ, () => snapshotOf(detail({ hasPendingApprovals: true })))
     push(rename)
     await clock.advance(250)
     expect([threads.cached('thread')?.hasPendingApprovals, text()]).toEqual([true, 'Hel'])
   })
 
-  test('never ends a session that began after it', async () => {
+  test('never ends a session that has started since', async () => {
     push(sessionSet({ status: 'stopped' }, 11))
     link.respond(READ, () => snapshotOf(detail({ session: { status: 'stopped' } }), 11))
     push(sessionSet({ status: 'running', activeTurnId: 'next' }, 12))
@@ -172,16 +172,19 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.session?.status).toBe('running')
   })
 
-  test.each([11, 0, undefined])('of %s never takes back what the user was asked after it', async sequence => {
-    pushSnapshot(detail({ pendingInteractions: [] }), 10)
-    link.respond(READ, () => snapshotOf(detail({ pendingInteractions: [] }), sequence))
-    const activity = sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r' } })
-    push(rename, { type: 'thread.activity-appended', payload: { activity }, sequence: 12 })
-    await clock.advance(250)
-    expect(threads.cached('thread')?.pendingInteractions).toHaveLength(1)
-  })
+  test.each([11, 0, undefined])(
+    'with sequence number %s never removes a later question to the user',
+    async sequence => {
+      pushSnapshot(detail({ pendingInteractions: [] }), 10)
+      link.respond(READ, () => snapshotOf(detail({ pendingInteractions: [] }), sequence))
+      const activity = sampleActivity({ kind: 'approval.requested', payload: { requestId: 'r' } })
+      push(rename, { type: 'thread.activity-appended', payload: { activity }, sequence: 12 })
+      await clock.advance(250)
+      expect(threads.cached('thread')?.pendingInteractions).toHaveLength(1)
+    },
+  )
 
-  test('takes back what is no longer asked, also when the agent has gone on since', async () => {
+  test('removes a question that is no longer pending, even if the agent has continued since', async () => {
     const payload = { requestId: 'r' }
     const activities = [sampleActivity({ kind: 'approval.requested', payload })]
     pushSnapshot(detail({ activities, pendingInteractions: [{ ...payload, status: 'pending' }] }), 10)
@@ -191,7 +194,7 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.pendingInteractions).toEqual([])
   })
 
-  test('makes the thread current with one answer, also with one that names no sequence', async () => {
+  test('syncs the thread with one response, even without a sequence number', async () => {
     const text = { title: 'New' }
     link.respond(READ, () => snapshotOf(detail(text)))
     push({ type: 'thread.renamed', sequence: 11 })
@@ -201,7 +204,7 @@ describe('a fresh read', () => {
     expect([(await now)?.title, link.requestCount(READ), sync.isSynced('thread')]).toEqual(['New', 1, true])
   })
 
-  test('that tells how things stood before what it was asked for is made once more', async () => {
+  test('is repeated once if its response is older than the event that required it', async () => {
     link.respond(READ, () => snapshotOf(detail({ runtimeMode: 'full-access' }), 10))
     push({ ...rename, sequence: 11 })
     await clock.advance(250)
@@ -210,7 +213,7 @@ describe('a fresh read', () => {
     expect([threads.cached('thread')?.runtimeMode, link.requestCount(READ)]).toEqual(['approval-required', 2])
   })
 
-  test('that was overtaken by a later one is dropped', async () => {
+  test('is ignored if a later read was answered first', async () => {
     const answers: ((reply: unknown) => void)[] = []
     link.respond(READ, () => new Promise(resolve => answers.push(resolve)))
     push(rename)
@@ -224,7 +227,7 @@ describe('a fresh read', () => {
     expect(threads.cached('thread')?.title).toBe('Second')
   })
 
-  test('that fails is tried once more, and then with the next event', async () => {
+  test('is repeated once if it fails, and again after the next event', async () => {
     link.respond(READ, () => Promise.reject(new Error('dropped')))
     push(rename)
     await clock.advance(60_000)
@@ -235,7 +238,7 @@ describe('a fresh read', () => {
   })
 })
 
-test('a new snapshot after a lost link counts from its own sequence and keeps what is equal', () => {
+test('a new snapshot after a reconnect resets the sequence number, and equal parts stay the same objects', () => {
   threads.watch('thread', listener)
   const messages = [sampleMessage({ id: 'kept' }), sampleMessage({ id: 'grown' })]
   pushSnapshot(detail({ messages }), 50)
@@ -254,7 +257,7 @@ test('a new snapshot after a lost link counts from its own sequence and keeps wh
 describe('a long thread over a slow network', () => {
   const SLOW_MS = 16_000
 
-  test('is not asked for again while it comes', async () => {
+  test('is not requested again while it is arriving', async () => {
     const opened = threads.thread('thread')
     let bringRest = () => {}
     link.respond('server.getEnvironment', () => new Promise<void>(resolve => (bringRest = resolve)))
@@ -264,7 +267,7 @@ describe('a long thread over a slow network', () => {
     expect([(await opened)?.id, link.requestCount(READ)]).toEqual(['thread', 0])
   })
 
-  test('is given once it is there, whatever else is on its way', async () => {
+  test('is returned once it has arrived, even if other data is still on its way', async () => {
     const opened = threads.thread('thread')
     link.respond('server.getEnvironment', () => new Promise(() => {}))
     await clock.advance(SLOW_MS)
@@ -272,7 +275,7 @@ describe('a long thread over a slow network', () => {
     expect((await opened)?.id).toBe('thread')
   })
 
-  test('is read anew rarely while lists tell how it stands, and what the user is asked shows without that', async () => {
+  test('is rarely read again while the lists are synced, but questions to the user appear at once', async () => {
     threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail({ pendingInteractions: [] }))
@@ -297,9 +300,9 @@ describe('a long thread over a slow network', () => {
   })
 
   test.each([
-    ['that silenced its connection while another one served is read anew rarely', false, true, 0],
-    ['that waited for a link without any network is not slow', false, false, 1],
-    ['that is told again unasked after a silence is not slow', true, true, 1],
+    ['is rarely read again if it blocked its connection while another one was in use', false, true, 0],
+    ['does not count as slow if there was no network', false, false, 1],
+    ['does not count as slow if the computer sends it again after a silence', true, true, 1],
   ])('%s', async (_, isHere, isNetworkThere, reads) => {
     const first = { since: clock.now() }
     sync.switchConnection(first)
@@ -320,12 +323,9 @@ describe('a long thread over a slow network', () => {
     return { type: 'thread.activity-appended', payload: { activity } }
   }
   test.each([
-    ['in a way that this app doesn’t know', [interactionEvent('permission.requested')]],
-    [
-      'and its work is heard to have ended',
-      [interactionEvent('approval.requested'), sessionSet({ status: 'interrupted' })],
-    ],
-  ])('is read anew at once when the user is asked something %s', async (_, events) => {
+    ['of a kind that this app doesn’t know', [interactionEvent('permission.requested')]],
+    ['and the session ends', [interactionEvent('approval.requested'), sessionSet({ status: 'interrupted' })]],
+  ])('is read again at once if the user is asked something %s', async (_, events) => {
     threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail({ pendingInteractions: [] }))
@@ -335,7 +335,7 @@ describe('a long thread over a slow network', () => {
     expect(link.requestCount(READ)).toBe(1)
   })
 
-  test('is read anew at once when its work ends while the user is asked something', async () => {
+  test('is read again at once if the session ends while a question is pending', async () => {
     threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     const payload = { requestId: 'r' }
@@ -353,12 +353,12 @@ describe('a long thread over a slow network', () => {
 
   const first = { since: 0 }
   test.each<[string, () => void, number]>([
-    ['tells it whole', () => pushSnapshot(detail()), 0],
+    ['sends a snapshot', () => pushSnapshot(detail()), 0],
     ['ends', () => link.endStream(STREAM), 1],
-    ['tells only what is new', () => push(messageSent({})), 1],
-    ['goes on over the old one, which was only silent', () => sync.switchConnection(first), 1],
+    ['sends only new events', () => push(messageSent({})), 1],
+    ['continues over the old connection, which was only silent', () => sync.switchConnection(first), 1],
   ])(
-    'whose read is lost with its connection is read anew only once its stream %s',
+    'whose read was lost with its connection is not read again before its stream %s',
     async (_, happens, reads) => {
       sync.switchConnection(first)
       threads.watch('thread', listener)
@@ -377,7 +377,7 @@ describe('a long thread over a slow network', () => {
     },
   )
 
-  test('is not read anew for what a new snapshot tells', async () => {
+  test('is not read again for a change that a new snapshot includes', async () => {
     threads.watch('thread', listener)
     await clock.advance(SLOW_MS)
     pushSnapshot(detail())
@@ -390,7 +390,7 @@ describe('a long thread over a slow network', () => {
 })
 
 describe('an open thread', () => {
-  test('outlives its last watcher by a minute', async () => {
+  test('closes a minute after its last watcher has left', async () => {
     link.respond(READ, () => null)
     const leave = threads.watch('thread', listener)
     pushSnapshot(detail())
@@ -407,7 +407,7 @@ describe('an open thread', () => {
     expect(clock.pendingTimers).toBe(0)
   })
 
-  test('is read anew for everyone who comes to look at it later', async () => {
+  test('is read again for every watcher that is added later', async () => {
     link.respond(READ, () => null)
     threads.watch('thread', listener)
     await clock.advance(250)
@@ -418,7 +418,7 @@ describe('an open thread', () => {
     expect(link.requestCount(READ)).toBe(1)
   })
 
-  test('that nobody watched closes a minute after it was read', async () => {
+  test('closes a minute after it was read if nobody watches it', async () => {
     const read = threads.thread('thread')
     pushSnapshot(detail())
     await read

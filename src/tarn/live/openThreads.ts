@@ -1,4 +1,4 @@
-// The threads that are held in full. Each stays for a minute after the last one who looked at it left.
+// The threads that are loaded completely. Each one stays open for a minute after its last watcher has left.
 import type { Clock, Stop } from '../clock'
 import { OpenThread, type StreamingLink } from './openThread'
 import type { Thread } from './records'
@@ -21,7 +21,7 @@ export class OpenThreads {
     this.onChange = onChange
   }
 
-  /** Null unless the thread is held already. */
+  /** Returns null if the thread isn't loaded. */
   cached(threadId: string): Thread | null {
     return this.open.get(threadId)?.thread ?? null
   }
@@ -43,7 +43,7 @@ export class OpenThreads {
   watch(threadId: string, listener: () => void): Stop {
     const wasLoaded = this.cached(threadId) !== null
     const entry = this.ensure(threadId)
-    // What is held may be a minute old in the parts that events don't tell.
+    // Read the thread again, because fields that events don't update may be a minute old.
     if (wasLoaded) entry.scheduleThrottledRefetch()
     entry.resubscribeIfNeeded()
     return this.watchAndKeepOpen(threadId, entry, listener)
@@ -62,7 +62,7 @@ export class OpenThreads {
     this.open.get(earlierThread.id)?.removeReplacedMessages(replacedMessageId, earlierThread)
   }
 
-  /** What the lists tell now, where that is another thing than `before`. */
+  /** Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. */
   applyThreadSummaries(
     listedThreads: ReadonlyMap<string, Thread>,
     previouslyListed: ReadonlyMap<string, Thread> | null,

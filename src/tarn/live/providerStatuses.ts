@@ -1,4 +1,4 @@
-// The agents on the computer and how they are: the desktop tells whenever one of them changes.
+// The agents on the computer and their status. The desktop sends the list again whenever one of them changes.
 import type { Stop } from '../clock'
 import { openStream } from '../link/checkedLink'
 import { Listeners } from '../listeners'
@@ -8,7 +8,7 @@ import { providerStatusesResponseShape } from './shapes'
 import { StaleResponseGuard } from './staleResponseGuard'
 
 export class ProviderStatuses {
-  /** Null until the first ones came. */
+  /** Null until the first list arrives. */
   list: ProviderStatus[] | null = null
   private readonly responseGuard = new StaleResponseGuard()
   private readonly listeners = new Listeners()
@@ -24,7 +24,10 @@ export class ProviderStatuses {
     this.listeners.notify()
   }
 
-  /** Call it before asking for a list: it gives the newest once the answer is there, which may have been told since. */
+  /**
+   * Call this before requesting a list, and pass the response to the returned function. It returns the newest list,
+   * which the stream may have delivered meanwhile.
+   */
   createStaleResponseReplacer(): (response: ProviderStatus[]) => ProviderStatus[] {
     const isNewest = this.responseGuard.createNewestResponseCheck()
     return response => (isNewest() ? response : (this.list ?? response))

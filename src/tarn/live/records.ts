@@ -1,16 +1,15 @@
-// The desktop's records as they come over the link: projects, threads, and what happens in them. `usageShapes.ts` checks
-// them where they enter. They are never changed in place: a change is a new object that shares
-// every part which stayed the same. Times are ISO-8601 texts, ids are the desktop's own.
+// The desktop's records as they arrive over the link, validated by `shapes.ts`. They are never modified: a change
+// creates a new object that shares all unchanged parts. Times are ISO 8601 strings.
 
 // ---- Models and accounts
 
-/** The desktop's choice of an agent, an account, a model and its settings. */
+/** The agent, account, model and settings that were selected. */
 export interface ModelSelection {
-  /** "codex", "claudeAgent" …; `harnessOf` gives the phone's name for it. */
+  /** "codex", "claudeAgent" and so on. `harnessOf` returns the phone's name for the agent. */
   provider: string
   /** The account on the computer; a provider's default account has the provider's own id. */
   instanceId?: string
-  /** "default" is a model too. */
+  /** "default" is also a valid value. */
   model: string
   options?: Record<string, string | boolean>
 }
@@ -25,21 +24,24 @@ export interface ProviderStatus {
   readiness?: { state: string; reason?: string | null } | null
   status?: string | null
   available?: boolean
-  /** "authenticated" or "unauthenticated", where the agent tells. */
+  /** "authenticated" or "unauthenticated", if the agent reports it. */
   authStatus?: string | null
   version?: string | null
   displayName?: string | null
   authLabel?: string | null
 }
 
-// ---- The shell: every project, and every thread in short
+// ---- The shell: every project, and a summary of every thread
 
 export interface DesktopProject {
   id: string
   title: string
-  /** Its folder on the computer. */
+  /** The project's folder on the computer. */
   workspaceRoot: string
-  /** Absent means "project"; "chat" holds chats without a project, "group" is a group project. */
+  /**
+   * Absent means "project". "chat" is the computer's container for chats that don't belong to a project. "group" is the
+   * project of a Tarnbot or hub.
+   */
   kind?: 'project' | 'chat' | 'group'
   defaultModelSelection?: ModelSelection | null
   isPinned?: boolean
@@ -47,19 +49,19 @@ export interface DesktopProject {
 }
 
 export interface SidebarOrderItem {
-  /** "thread" for a thread's entry. */
+  /** "thread" if the entry is a thread. */
   itemType: string
-  /** "thread:" and the thread's id, for a thread's entry. */
+  /** "thread:" followed by the thread's id, if the entry is a thread. */
   key: string
   destination: string
-  /** Null when the entry is in no section of the user's own. */
+  /** Null if the entry isn't in one of the user's own sections. */
   sectionId?: string | null
   sortOrder: number
 }
 
 // ---- Threads
 
-/** One conversation. The shell's records have no messages, activities and pending interactions. */
+/** One conversation. The shell has only summaries, without messages, activities and pending interactions. */
 export interface Thread {
   id: string
   projectId: string
@@ -67,14 +69,14 @@ export interface Thread {
   modelSelection: ModelSelection
   /** The desktop's permission mode: "approval-required", "auto" or "full-access". */
   runtimeMode: string
-  /** "default", also when absent, or "plan". */
+  /** "default" or "plan". A missing value means "default". */
   interactionMode?: string | null
   branch?: string | null
   /** Set when the thread works in a worktree of its own. */
   worktreePath?: string | null
   latestTurn?: ThreadTurn | null
   session?: ThreadSession | null
-  /** Oldest first, as `activities`. */
+  /** Oldest first, like `activities`. */
   messages?: ThreadMessage[]
   activities?: ThreadActivity[]
   pendingInteractions?: PendingInteraction[] | null
@@ -83,15 +85,15 @@ export interface Thread {
   createdAt: string
   updatedAt: string
   latestUserMessageAt?: string | null
-  /** Counts only while the desktop sends no sidebar order. */
+  /** Used only if the desktop sends no sidebar order. */
   isPinned?: boolean
   archivedAt?: string | null
-  /** This and the next three keep a thread out of the lists. */
+  /** A thread that has this field or one of the next three is not listed. */
   parentThreadId?: string | null
   subagentAgentId?: string | null
   sidechatSourceThreadId?: string | null
   spaceItem?: object | null
-  /** Listed only once something was sent or its canvas was edited. */
+  /** If true, the thread is listed only after a message was sent or its canvas was edited. */
   listedAfterFirstSend?: boolean
   canvasEditedAt?: string | null
   lastKnownPr?: PullRequest | null
@@ -120,15 +122,15 @@ export interface ThreadMessage {
   startsNewTurn?: boolean
   turnId?: string | null
   streaming: boolean
-  /** "automation" or "agent" when the user did not send it. */
+  /** "automation" or "agent" if the user did not send the message. */
   dispatchOrigin?: string
   createdAt: string
   updatedAt: string
 }
 
-/** What came with a message. */
+/** A file, an image or selected text that was sent with a message. */
 export interface MessageAttachment {
-  /** Others than "image" and "file" can't be opened here, such as words that were selected at the computer. */
+  /** Only "image" and "file" can be opened on the phone. Other types include text that was selected on the computer. */
   type: string
   id: string
   name: string
@@ -141,13 +143,13 @@ export interface UploadedRef extends MessageAttachment {
   type: 'image' | 'file'
 }
 
-/** Everything in a thread that is no message: tool calls, approvals, progress. */
+/** Everything in a thread that isn't a message: tool calls, approvals, progress. */
 export interface ThreadActivity {
   id: string
   /** "tool.started", "approval.requested" … */
   kind: string
   summary: string
-  /** By kind; approvals and questions carry `requestId` and perhaps `lifecycleGeneration`. */
+  /** Depends on `kind`. Approvals and questions have a `requestId`, and sometimes a `lifecycleGeneration`. */
   payload?: unknown
   turnId?: string | null
   createdAt: string
@@ -169,14 +171,14 @@ export interface ThreadSession {
   lastError?: string | null
 }
 
-/** An approval or a question that the desktop waits on. */
+/** An approval or a question for which the desktop is waiting. */
 export interface PendingInteraction {
-  /** The `requestId` of the activity that asked. */
+  /** The `requestId` of the activity that asked the user. */
   requestId: string
   /** "pending" while open. */
   status: string
   resolvedAt?: string | null
-  /** Sent back with the answer. */
+  /** Sent back with the user's answer. */
   lifecycleGeneration?: string | null
 }
 
@@ -186,7 +188,7 @@ export interface PendingInteraction {
 export interface ThreadEvent {
   type: string
   payload?: object | null
-  /** Rises within one thread. */
+  /** Increases within one thread. */
   sequence?: number
 }
 
@@ -199,7 +201,7 @@ export interface GuestShare {
   inviteUrl?: string | null
   /** Absent until a guest has joined. */
   guestName?: string | null
-  /** "online", "offline", or any other word while the guest is being connected. */
+  /** "online", "offline", or any other value while the guest is connecting. */
   relayStatus?: string | null
   messages?: GuestMessage[] | null
 }
@@ -207,6 +209,6 @@ export interface GuestShare {
 export interface GuestMessage {
   id: string
   text: string
-  /** "pending" until the user decided on it. */
+  /** "pending" until the user has decided about the message. */
   status?: string | null
 }

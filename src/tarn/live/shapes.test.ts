@@ -8,7 +8,7 @@ const readThread = (value: unknown) => readValue(threadShape, value, 'test')
 const question = sampleMessage({ id: 'q', role: 'user', text: 'Go' })
 const work = sampleActivity({ id: 'a', kind: 'tool.completed' })
 
-test('a thread without anything odd stays the very same object', () => {
+test('a valid thread stays the same object', () => {
   const thread = sampleThread({ messages: [question], activities: [work] })
   expect(readThread(thread)).toBe(thread)
   expect(readThread({ ...thread, modelSelection: null })).toBeNull()
@@ -19,7 +19,7 @@ test.each<[string, object]>([
   ['an activity', { activities: [null, { id: 'b' }, { ...work, summary: 7 }, work] }],
   ['a list', { activities: null, pendingInteractions: 7 }],
   ['the title', { title: null }],
-])('%s that is odd does not cost the chat', (_, odd) => {
+])('the chat is still shown if %s is invalid', (_, odd) => {
   const thread = readThread({ ...sampleThread({ messages: [question], activities: [work] }), ...odd })
   if (!thread) throw new Error('The chat is lost')
   expect(thread.title.trim()).toBe(thread.title)
@@ -27,7 +27,7 @@ test.each<[string, object]>([
   expect(turn?.items[0]).toMatchObject({ type: 'user', text: 'Go' })
 })
 
-test('what came with a message keeps its kind: words that were selected are no file to open', () => {
+test('attachments keep their type, so that selected text does not look like a file', () => {
   const attachments = ['quote', 'image', null].map((type, i) => ({ type, id: `a${i}`, name: '' }))
   const thread = readThread({ ...sampleThread({}), messages: [{ ...question, attachments }] })
   expect(thread?.messages?.[0]?.attachments?.map(({ type }) => type)).toEqual(['quote', 'image', 'file'])

@@ -1,4 +1,4 @@
-// What the desktop's records have to look like to be shown: `spaceShapes.ts` says what each field means.
+// Validates the desktop's records. `records.ts` describes their fields.
 import {
   anything,
   entries,
@@ -62,7 +62,7 @@ export const providerStatusShape = record<ProviderStatus>({
   authLabel: nullable(text),
 })
 
-/** A reply that names no providers at all must not pass for "there are none". */
+/** A response without a list of providers must not be mistaken for an empty list. */
 export const providerStatusesResponseShape = record({ providers: list(providerStatusShape) })
 
 // ---- One thread
@@ -89,7 +89,7 @@ const messageShape = record<ThreadMessage>({
   updatedAt: or(text, ''),
 })
 
-/** What agents put into the payload is read by `tools/payload`. */
+/** Each agent formats the payload in its own way. `tools/payloadValues.ts` reads it. */
 const activityShape = record<ThreadActivity>({
   id,
   kind: text,
@@ -158,11 +158,11 @@ export const threadShape = record<Thread>({
   lastKnownPr: nullable(pullRequestShape),
 })
 
-/** The sequence is that of the newest event that the thread contains. */
+/** `snapshotSequence` is the sequence number of the newest event that the thread includes. */
 const threadDetailShape = record({ thread: threadShape, snapshotSequence: or(number, 0) })
 export type ThreadDetail = ShapeValue<typeof threadDetailShape>
 
-/** The reply of "orchestration.getThreadDetailSnapshot": empty when the computer has no such thread. */
+/** The response of "orchestration.getThreadDetailSnapshot". Empty if the computer has no such thread. */
 export const threadDetailResponseShape = or<Partial<ThreadDetail>>(threadDetailShape, {})
 
 const threadEventShape = record<ThreadEvent>({
@@ -179,7 +179,7 @@ export const threadStreamItemShape = record({
   event: optional(threadEventShape),
 })
 
-/** While `streaming`, `text` is what came since the last event, and then all of it. */
+/** While `streaming`, `text` has only what was added since the last event. The final event has the full text. */
 export const messageSentPayloadShape = record({
   messageId: id,
   role: or(text, ''),
@@ -229,7 +229,7 @@ export const shellSnapshotShape = record({
 })
 export type ShellSnapshot = ShapeValue<typeof shellSnapshotShape>
 
-/** One item of "orchestration.subscribeShell": what it tells lies in the field of its kind. */
+/** One item of "orchestration.subscribeShell". `kind` determines which of the other fields is set. */
 export const shellStreamItemShape = record({
   kind: optional(text),
   snapshot: optional(shellSnapshotShape),

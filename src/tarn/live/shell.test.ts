@@ -10,7 +10,7 @@ import {
   pinnedThreadIds,
 } from './shell'
 
-/** As they come over the link. */
+/** Validates the items first, as if they had arrived over the link. */
 const applyShellItems = (shell: ProjectsAndThreads, items: unknown[]) =>
   applyItems(shell, readValue(list(shellStreamItemShape), items, 'test') ?? [])
 const snapshot = (fields: object = {}) => ({
@@ -31,10 +31,10 @@ const pin = (id: string, sortOrder: number, fields: Partial<SidebarOrderItem> = 
 })
 const held = applyShellItems(NO_PROJECTS_AND_THREADS, [snapshot()])
 
-describe('what changes nothing keeps the shell', () => {
+describe('keeps the shell object after', () => {
   test.each<[string, object]>([
     ['the same snapshot again', snapshot()],
-    ['a known thread', { kind: 'thread-upserted', thread: sampleThread({ id: 'a' }) }],
+    ['an unchanged thread', { kind: 'thread-upserted', thread: sampleThread({ id: 'a' }) }],
     ['the removal of an unknown project', { kind: 'project-removed', projectId: 'constructor' }],
     ['an item of another kind', { kind: 'news' }],
     ['a snapshot without its lists', { kind: 'snapshot', snapshot: { projects: null } }],
@@ -50,7 +50,7 @@ test('an empty first snapshot makes the shell ready', () => {
   expect(ready.ready).toBe(true)
 })
 
-test('threads keep their place when they change, new ones come last', () => {
+test('changed threads keep their position, and new ones are added at the end', () => {
   const changed = applyShellItems(held, [
     { kind: 'thread-upserted', thread: sampleThread({ id: 'c' }) },
     { kind: 'thread-upserted', thread: sampleThread({ id: 'a', title: 'Renamed' }) },
@@ -66,7 +66,7 @@ test('threads keep their place when they change, new ones come last', () => {
   expect(changed.projects).toBe(held.projects)
 })
 
-test('a new snapshot brings its own order, and the same threads stay the same objects', () => {
+test('a new snapshot determines the order, and unchanged threads stay the same objects', () => {
   const threads = [sampleThread({ id: 'new' }), sampleThread({ id: 'b' }), sampleThread({ id: 'a' })]
   const fresh = applyShellItems(held, [snapshot({ threads })])
   expect([...fresh.threads.keys()]).toEqual(['new', 'b', 'a'])
@@ -82,8 +82,8 @@ test.each([
   expect([...after[field].keys()]).toEqual(['second', 'first'])
 })
 
-describe('pins', () => {
-  test('follow the order of the sidebar, and equal places the key', () => {
+describe('pinned threads', () => {
+  test('are in the order of the sidebar, or sorted by key if their positions are equal', () => {
     const sidebarOrderItems = [
       pin('late', 9),
       pin('z', 1),
@@ -99,7 +99,7 @@ describe('pins', () => {
     expect(shell.sidebarOrder?.revision).toBe(4)
   })
 
-  test('come from the threads only while the desktop sends no order', () => {
+  test('are read from the threads only if the desktop sends no sidebar order', () => {
     const threads = [sampleThread({ id: 'a', isPinned: true }), sampleThread({ id: 'b' })]
     const ordered = applyShellItems(held, [snapshot({ threads, sidebarOrderItems: [] })])
     expect(pinnedThreadIds(ordered)).toEqual([])
@@ -108,7 +108,7 @@ describe('pins', () => {
     expect(pinnedThreadIds(unordered)).toEqual(['a'])
   })
 
-  test('any change may bring a new order, which keeps the known revision', () => {
+  test('follow a new order that arrives with any other change, while the known revision stays', () => {
     const first = applyShellItems(held, [snapshot({ sidebarOrderItems: [], sidebarOrderRevision: 'r1' })])
     const item = {
       kind: 'thread-upserted',

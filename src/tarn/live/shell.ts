@@ -1,21 +1,21 @@
-// The desktop's shell as the phone holds it: every project, every thread in short, and the order of the sidebar.
+// The desktop's shell: every project, a summary of every thread, and the order of the sidebar.
 import { structuralEqual } from '../structuralEqual'
 import type { DesktopProject, SidebarOrderItem, Thread } from './records'
 import type { ShellSnapshot, ShellStreamItem } from './shapes'
 
 export interface ProjectsAndThreads {
-  /** False until the desktop sent its first snapshot, and true from then on. */
+  /** True once the desktop has sent its first snapshot. */
   readonly ready: boolean
-  /** Both in the desktop's order; what is new stands last. */
+  /** Projects and threads are in the desktop's order. New ones are added at the end. */
   readonly projects: ReadonlyMap<string, DesktopProject>
   readonly threads: ReadonlyMap<string, Thread>
-  /** Null while the desktop sends none: then the threads themselves say whether they are pinned. */
+  /** Null if the desktop sends no order. Then `isPinned` of each thread is used. */
   readonly sidebarOrder: SidebarOrder | null
 }
 
 export interface SidebarOrder {
   readonly items: readonly SidebarOrderItem[]
-  /** Only the desktop knows what it means; it goes back as it came. */
+  /** Only the desktop knows the meaning of this value. The phone sends it back unchanged. */
   readonly revision: unknown
 }
 
@@ -26,7 +26,7 @@ export const NO_PROJECTS_AND_THREADS: ProjectsAndThreads = {
   sidebarOrder: null,
 }
 
-/** The shell after one batch of its stream; the same object when nothing changed. */
+/** Applies one batch of the shell's stream. Returns the same object if nothing has changed. */
 export function applyShellItems(
   shell: ProjectsAndThreads,
   items: readonly ShellStreamItem[],
@@ -36,7 +36,7 @@ export function applyShellItems(
   return change.shell
 }
 
-/** Without its lists a snapshot tells nothing: it must not empty what the phone shows. */
+/** A snapshot without valid lists is ignored. Otherwise it would clear what the phone shows. */
 export const isShellSnapshot = ({ kind, snapshot }: ShellStreamItem) =>
   kind === 'snapshot' && snapshot !== undefined
 
@@ -144,7 +144,9 @@ function reuseEqualItems<Item extends { id: string }>(
 
 type SidebarOrderSource = Pick<ShellStreamItem, 'sidebarOrderItems' | 'sidebarOrderRevision'>
 
-/** The held order, unless the source brings another. An empty list is an order too. */
+/**
+ * Returns the sidebar order in `source`, or `previous` if there is none or it is equal. An empty list is a valid order.
+ */
 export function takeSidebarOrder(
   previous: SidebarOrder | null,
   source: SidebarOrderSource,
@@ -155,7 +157,10 @@ export function takeSidebarOrder(
   return structuralEqual(previous, fresh) ? previous : fresh
 }
 
-/** The shell after a read that was made for the order alone: of everything else, events tell better. */
+/**
+ * Applies only the sidebar order of a snapshot. Everything else in `shell` may already be newer, because events update
+ * it.
+ */
 export function applySidebarOrder(shell: ProjectsAndThreads, snapshot: ShellSnapshot): ProjectsAndThreads {
   if (snapshot.sidebarOrderItems) {
     const sidebarOrder = takeSidebarOrder(shell.sidebarOrder, snapshot)
@@ -171,7 +176,7 @@ export function applySidebarOrder(shell: ProjectsAndThreads, snapshot: ShellSnap
   return { ...shell, threads }
 }
 
-/** The threads that are pinned, in the order of the desktop's sidebar. */
+/** Ids of the pinned threads, in the order of the desktop's sidebar. */
 export function pinnedThreadIds({ sidebarOrder, threads }: ProjectsAndThreads): string[] {
   if (!sidebarOrder)
     return [...threads.values()].filter(thread => thread.isPinned === true).map(({ id }) => id)
@@ -187,7 +192,8 @@ function isPinnedThread(item: SidebarOrderItem): boolean {
   return (
     item.itemType === 'thread' &&
     item.destination === 'pinned' &&
-    // Absent is not null: such an entry may be in a section that this desktop names otherwise.
+    // Only null means that the thread isn't in a section. If the field is missing, this desktop may store the section
+    // in another field.
     item.sectionId === null &&
     item.key.startsWith(THREAD_KEY)
   )

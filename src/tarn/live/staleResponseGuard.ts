@@ -1,10 +1,13 @@
-// For what is asked for beside the stream that tells of it: an answer that comes late must not cover what was told since,
-// nor an answer that was asked for later.
+// Protects data that arrives in two ways: in responses to requests, and over a stream. A late response must not
+// overwrite newer data from the stream or from a later request.
 export class StaleResponseGuard {
   private lastRequest = 0
   private newestAccepted = 0
 
-  /** Call it before asking. What it gives says, once the answer is there, whether that is still the newest. */
+  /**
+   * Call this before the request. Once the response has arrived, the returned function tells whether it is still the
+   * newest.
+   */
   createNewestResponseCheck(): () => boolean {
     const requestNumber = ++this.lastRequest
     return () => {

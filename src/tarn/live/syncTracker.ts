@@ -1,20 +1,27 @@
-// Whether what the phone knows is current. One thing is asked, and only here: has the computer told it since the link
-// that serves now began, and since it last fell silent? Whoever waits for it hears when it becomes so.
+// Tracks which data on the phone is up to date, by topic: the lists, one complete chat, or another stream. A topic is
+// synced if the computer has sent it and the connection hasn't been interrupted since.
 import { type Clock, systemClock } from '../clock'
 import type { DesktopLink } from '../link/desktopLink'
 import { Listeners, waitUntil } from '../listeners'
 
-/** All projects and chats in short. Whatever else is told is a chat in full, by its id. */
+/**
+ * The topic of the lists, which contain all projects and a summary of every chat. The topic of a complete chat is its
+ * id, and that of another stream is its tag.
+ */
 export const PROJECTS_AND_THREADS_TOPIC = ''
 
 type Connection = DesktopLink['connection']
 
 interface TopicState {
-  /** Any of them may serve again. */
+  /** The connections over which the computer has sent this topic. Any of them may be used again. */
   readonly connections: ReadonlySet<Connection>
-  /** How often the link had been interrupted when it was current last. */
+  /**
+   * Number of interruptions when the topic was last up to date. After another interruption, the topic may be outdated.
+   */
   interruptions: number
-  /** Something has changed since, and the computer didn't say what. */
+  /**
+   * True if the topic has changed, but the computer didn't send the change itself. The topic must then be requested.
+   */
   readonly needsRefetch: boolean
 }
 
@@ -22,9 +29,9 @@ export class SyncTracker {
   private readonly topics = new Map<string, TopicState>()
   private readonly listeners = new Listeners()
   private connection: Connection = { since: 0 }
-  /** When that began to serve, or to go on. */
+  /** When the current connection came into use, or was used again. */
   activeSince = 0
-  /** What it brings may have been on its way so long. */
+  /** Data that arrives now left the computer at this time or later. */
   deliveringSince = 0
   private interruptions = 0
   private readonly clock: Pick<Clock, 'now'>
@@ -37,12 +44,12 @@ export class SyncTracker {
     return this.uninterruptedTopicState(topic)?.needsRefetch === false
   }
 
-  /** The computer tells it, but has to be asked for what changed last. */
+  /** Whether the latest change of the topic has to be requested, because the computer didn't send it. */
   needsRefetch(topic: string): boolean {
     return this.uninterruptedTopicState(topic)?.needsRefetch === true
   }
 
-  /** Only an earlier connection told it: over this one its stream has yet to begin. */
+  /** Whether the topic is known from an earlier connection, but its stream over the current one hasn't started yet. */
   isStreamPending(topic: string): boolean {
     return this.topics.get(topic)?.connections.has(this.connection) === false
   }
@@ -52,7 +59,10 @@ export class SyncTracker {
     return state?.interruptions === this.interruptions ? state : undefined
   }
 
-  /** `isCancelled` is asked when the subject is told no more. */
+  /**
+   * Resolves once the topic is up to date, or once `isCancelled` returns true. This is checked whenever the state of a
+   * topic changes.
+   */
   whenSynced(topic: string, isCancelled = () => false): Promise<void> {
     return waitUntil(
       look => this.listeners.add(look),
@@ -60,7 +70,7 @@ export class SyncTracker {
     )
   }
 
-  /** What it gives says whether the link has gone on without an interruption since. */
+  /** Returns a function that tells whether the link has worked without an interruption since this call. */
   createUninterruptedCheck(): () => boolean {
     const { interruptions } = this
     return () => this.interruptions === interruptions
@@ -68,23 +78,23 @@ export class SyncTracker {
 
   // ---- The link
 
-  /** The link is lost, or silent. */
+  /** Call this when the link is lost or falls silent. */
   markConnectionInterrupted(): void {
     this.interruptions++
   }
 
-  /** Another connection serves. */
+  /** Call this when another connection is in use. */
   switchConnection(connection: Connection): void {
     this.markConnectionInterrupted()
     this.activeSince = this.clock.now()
-    // Where another one served meanwhile, there was a network, and the silence was a long answer.
+    // An old connection that is used again may deliver a response that was on its way since `connection.since`.
     this.deliveringSince = connection === this.connection ? this.activeSince : connection.since
     this.connection = connection
   }
 
   /**
-   * The connection that had fallen silent serves on. It has lost nothing, but what was said meanwhile comes bit by bit: all
-   * is here once `receiveMissedEvents` resolves. Gives whether it is.
+   * Call this when a connection that had fallen silent is used again. All its topics are up to date once
+   * `receiveMissedEvents` resolves. Returns whether that happened.
    */
   async resumeConnection(
     connection: Connection,
@@ -103,9 +113,12 @@ export class SyncTracker {
     return true
   }
 
-  // ---- What it tells
+  // ---- Topics
 
-  /** The computer has told it whole, and tells what changes from now on. Gives whether this connection never did before. */
+  /**
+   * Call this when the computer has sent the complete topic and will send its changes from now on. Returns true the
+   * first time over the current connection.
+   */
   markSynced(topic: string): boolean {
     const before = this.topics.get(topic)?.connections
     const connections = new Set(before).add(this.connection)
@@ -114,13 +127,16 @@ export class SyncTracker {
     return !before?.has(this.connection)
   }
 
-  /** Only an answer that is asked for from now on says what has changed. */
+  /**
+   * Call this when the topic has changed, but the computer didn't send the change itself. The topic must then be
+   * requested.
+   */
   requireRefetch(topic: string): void {
     const state = this.topics.get(topic)
     if (state) this.topics.set(topic, { ...state, needsRefetch: true })
   }
 
-  /** Its stream over this connection has begun, perhaps with no more than what changed. */
+  /** The stream of the topic has started over the current connection, perhaps with only the latest changes. */
   markStreamStarted(topic: string): void {
     const state = this.topics.get(topic)
     if (!state || state.connections.has(this.connection)) return
@@ -128,7 +144,10 @@ export class SyncTracker {
     this.topics.set(topic, { ...state, connections })
   }
 
-  /** Call it before asking what it lacks, and what it gives once the answer is there. */
+  /**
+   * Call this before you request a topic because of `needsRefetch`. Call the returned function once the response has
+   * arrived.
+   */
   beginRefetch(topic: string): () => void {
     const state = this.topics.get(topic)
     return () => {
@@ -138,7 +157,7 @@ export class SyncTracker {
     }
   }
 
-  /** What changes in it is no longer told. */
+  /** The computer no longer sends changes of this topic. */
   markStreamEnded(topic: string): void {
     this.topics.delete(topic)
     this.listeners.notify()

@@ -36,7 +36,7 @@ const shellOf = (fields: object = {}) => ({
 const snapshot = (fields?: object) => ({ kind: 'snapshot', snapshot: shellOf(fields) })
 
 describe('the shell', () => {
-  test('is waited for, but not forever', async () => {
+  test('can be awaited, up to a time limit', async () => {
     const soon = live.whenShellReady()
     const tooLate = live.whenShellReady(1000)
     const failed = expect(tooLate).rejects.toThrow("Can't reach Tarn on your computer.")
@@ -48,7 +48,7 @@ describe('the shell', () => {
     expect(clock.pendingTimers).toBe(0)
   })
 
-  test('has a thread followed anew that the phone asked for before it began', () => {
+  test('restarts the stream of a thread that the phone opened before the thread existed', () => {
     const following = () => link.openStreams('orchestration.subscribeThread')
     live.watch('new', listener)
     const [early] = following()
@@ -60,7 +60,7 @@ describe('the shell', () => {
     expect(following()).not.toContain(early)
   })
 
-  test('tells once for each batch, and never when nothing changed', () => {
+  test('notifies once for each batch, and not at all if nothing has changed', () => {
     live.onShell(listener)
     link.push(SHELL, snapshot(), { kind: 'thread-removed', threadId: 'b' })
     expect(listener).toHaveBeenCalledTimes(1)
@@ -77,7 +77,7 @@ describe('pinning', () => {
     sidebarOrderRevision,
   })
 
-  test('asks the computer and then shows what it says', async () => {
+  test('sends a command, and then shows the order that the computer returns', async () => {
     link.push(SHELL, snapshot(order([], 'r1')))
     live.onShell(listener)
     link.respond(DISPATCH, () => ({}))
@@ -95,7 +95,7 @@ describe('pinning', () => {
     )
   })
 
-  test('that is told while the order is read stays', async () => {
+  test('keeps a newer order that arrives while the order is being read', async () => {
     const ordered = (revision: string) => ({ sidebarOrderItems: [], sidebarOrderRevision: revision })
     link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r1') } })
     let answer = (_: object) => {}
@@ -108,7 +108,7 @@ describe('pinning', () => {
     expect(live.sidebarOrderRevision).toBe('r3')
   })
 
-  test('succeeded once the computer took it, also when the order could not be read again', async () => {
+  test('succeeds once the computer has accepted it, even if the order could not be read again', async () => {
     link.push(SHELL, snapshot())
     link.respond(DISPATCH, () => ({}))
     link.respond(READ_SHELL, () => Promise.reject(new Error('dropped')))
@@ -117,13 +117,13 @@ describe('pinning', () => {
     expect(live.sidebarOrderOlderThan(20_000)).toBe(true)
   })
 
-  test('fails when the computer refuses', async () => {
+  test('fails if the computer refuses', async () => {
     link.respond(DISPATCH, () => Promise.reject(new Error('No')))
     await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
     expect(link.requestCount(READ_SHELL)).toBe(0)
   })
 
-  test('goes on from the order as it is by now where another pin was first', async () => {
+  test('tries again with the latest order if another pin came first', async () => {
     link.push(SHELL, snapshot(order([], 'r1')))
     link.respond(READ_SHELL, () => shellOf(order(['a'], 'r2')))
     link.respond(DISPATCH, payload => {
@@ -136,7 +136,7 @@ describe('pinning', () => {
     expect(link.requestCount(DISPATCH)).toBe(3)
   })
 
-  test('from a computer without an order is read from the threads alone', async () => {
+  test('only updates the pins of known threads if the computer has no sidebar order', async () => {
     link.push(SHELL, snapshot())
     const held = live.threads.get('a')
     live.onShell(listener)
@@ -153,7 +153,7 @@ describe('pinning', () => {
   })
 })
 
-test('the state of the agents is followed from the first interest on', () => {
+test('the stream of agent statuses opens only when it is needed', () => {
   const STATUSES = 'server.subscribeProviderStatuses'
   expect(link.openStreams(STATUSES)).toHaveLength(0)
   live.onProviderStatuses(listener)
@@ -164,7 +164,7 @@ test('the state of the agents is followed from the first interest on', () => {
   expect(live.providerStatuses).toHaveLength(1)
 })
 
-test('of two answers about agents the one that was asked for last holds, in whatever order they come', () => {
+test('the response to the latest request for agent statuses counts, in whatever order the responses arrive', () => {
   const [first, second] = [
     live.createStaleProviderStatusesReplacer(),
     live.createStaleProviderStatusesReplacer(),
@@ -177,7 +177,7 @@ test('of two answers about agents the one that was asked for last holds, in what
   expect(live.providerStatuses).toBe(older)
 })
 
-test('guest shares follow the computer, newer shares first', () => {
+test('guest shares follow the computer, and removing an old share does not remove its successor', () => {
   const SHARES = 'guestShare.subscribe'
   const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
   const shown = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
@@ -193,7 +193,7 @@ test('guest shares follow the computer, newer shares first', () => {
   expect(listener).toHaveBeenCalledTimes(3)
 })
 
-test('nothing is left when the computer is let go', async () => {
+test('dispose closes all streams, stops all timers and rejects all waiting calls', async () => {
   live.onProviderStatuses(listener)
   live.guestShares.subscribe(listener)
   live.watch('t', listener)

@@ -1,5 +1,5 @@
-// The phone's live picture of one computer: its projects and threads, the agents' state, guest shares, and every
-// thread that somebody looks at in full. It keeps nothing and starts empty with every pairing.
+// The live state of one computer: its projects and threads, the status of its agents, guest shares, and every open
+// thread in full. Nothing is stored on the phone, so the state is empty at first.
 
 import { type Clock, type Stop, systemClock, withTimeout } from '../clock'
 import { type EmptyResponse, openStream, query, type RequestOptionsWithTimeout } from '../link/checkedLink'
@@ -63,12 +63,12 @@ export class TarnLive {
     )
   }
 
-  /** The lists are current. */
+  /** Whether the lists are up to date. */
   get hasSyncedLists(): boolean {
     return this.sync.isSynced(PROJECTS_AND_THREADS_TOPIC)
   }
 
-  /** As `SyncTracker.resumeConnection`. */
+  /** See `SyncTracker.resumeConnection`. */
   async resumeConnection(...args: Parameters<SyncTracker['resumeConnection']>): Promise<void> {
     if (await this.sync.resumeConnection(...args)) this.shellListeners.notify()
   }
@@ -85,17 +85,17 @@ export class TarnLive {
 
   // ---- Projects and threads
 
-  /** The same object until something in it changed; `onShell` tells when. */
+  /** Returns the same object until something in it changes. `onShell` reports the changes. */
   snapshot(): ProjectsAndThreads {
     return this.shell
   }
 
-  /** In the desktop's order, as `threads`. */
+  /** In the desktop's order, like `threads`. */
   get projects(): ReadonlyMap<string, DesktopProject> {
     return this.shell.projects
   }
 
-  /** Every thread in short; `thread` and `watch` give one in full. */
+  /** A summary of every thread. `thread` and `watch` provide complete threads. */
   get threads(): ReadonlyMap<string, Thread> {
     return this.shell.threads
   }
@@ -109,8 +109,8 @@ export class TarnLive {
   }
 
   /**
-   * Each change that the lists tell of a thread, also when others follow at once: `onShell` tells after the last. While
-   * the lists are still coming, those of the threads that are held in full.
+   * Calls the listener for each change of a thread in the lists, even if several changes arrive together. Until the
+   * lists are up to date, changes of open threads are reported, too.
    */
   onThreadUpdate(listener: (thread: Thread) => void): Stop {
     this.threadListeners.add(listener)
@@ -163,7 +163,7 @@ export class TarnLive {
     return this.shell.sidebarOrder?.revision
   }
 
-  /** Resolves once the computer accepted it. Until it says so, nothing is pinned here either. */
+  /** Resolves once the computer has accepted the change. The phone doesn't show the pin before that. */
   async pinThread(
     threadId: string,
     pinned: boolean,
@@ -183,7 +183,8 @@ export class TarnLive {
       } catch (failure) {
         if (deliveryStatus(failure) !== 'refused' || revision == null || attempts === MAX_PIN_ATTEMPTS)
           throw failure
-        // Another pin was first, from here or elsewhere, and the computer tells of it or is asked.
+        // Somebody else has changed the order first, so `revision` is outdated. Get the new order, unless it has
+        // already arrived, and try again.
         if (revision === this.sidebarOrderRevision) await this.refreshSidebarOrder().catch(() => {})
         if (revision === this.sidebarOrderRevision) throw failure
       }
@@ -191,7 +192,8 @@ export class TarnLive {
     try {
       await this.refreshSidebarOrder()
     } catch {
-      // The pin is there; only the look at it failed. Whoever asks next for the order reads it again.
+      // The thread is pinned, and only reading the new order has failed. Make the next caller that needs the order read
+      // it again.
       this.orderReadAt = 0
     }
     return {}
@@ -228,7 +230,7 @@ export class TarnLive {
 
   // ---- Agents
 
-  /** Null until the first ones came. */
+  /** Null until the first list arrives. */
   get providerStatuses(): ProviderStatus[] | null {
     return this.statuses.list
   }
@@ -237,7 +239,7 @@ export class TarnLive {
     return this.statuses.createStaleResponseReplacer()
   }
 
-  /** For lists that came as the answer to a request. */
+  /** Call this with a list that came as the response to a request, not over the stream. */
   setProviderStatuses(list: ProviderStatus[]): void {
     this.statuses.set(list)
   }
@@ -250,7 +252,7 @@ export class TarnLive {
     this.statuses.startStream()
   }
 
-  // ---- Automations, to-dos and guest shares, each followed once somebody looks
+  // ---- Automations, to-dos and guest shares, each created on first use
 
   get tasks(): LiveTasks {
     this.liveTasks ??= createLiveTasks(this.link, this.clock, this.sync)
@@ -267,19 +269,22 @@ export class TarnLive {
     return this.liveGuestShares
   }
 
-  // ---- Threads in full
+  // ---- Complete threads
 
-  /** The whole record if the thread is held already. */
+  /** Returns the complete thread if it is already loaded. */
   cached(threadId: string): Thread | null {
     return this.openThreads.cached(threadId)
   }
 
-  /** In short, as long as the lists are current. */
+  /** The summary of a thread. Undefined if the lists are not up to date. */
   threadSummaryIfSynced(threadId: string): Thread | undefined {
     return this.hasSyncedLists ? this.threads.get(threadId) : undefined
   }
 
-  /** As it was told last, in short or in full. The lists hear first what a chat runs with. */
+  /**
+   * Returns the latest version of a thread, either its summary or the complete thread. An up-to-date summary is
+   * preferred, because the lists get changed settings first.
+   */
   newestThreadVersion(threadId: string): Thread | undefined {
     const fullThread = this.cached(threadId) ?? undefined
     const syncedThread =
@@ -287,14 +292,14 @@ export class TarnLive {
     return syncedThread ?? this.threads.get(threadId) ?? fullThread
   }
 
-  /** The whole record, or null when the computer has no such thread. */
+  /** Resolves with the complete thread, or with null if the computer has no such thread. */
   thread(threadId: string): Promise<Thread | null> {
     return this.openThreads.thread(threadId)
   }
 
   /**
-   * The chat as it is at the computer now; null when there is none. It waits for the chat or for the lists, whichever come
-   * first: on a slow network all lists take minutes.
+   * Resolves with the up-to-date thread, or with null if there is none. Uses the complete thread or its summary,
+   * whichever arrives first.
    */
   async getSyncedThread(threadId: string, timeoutMs = SHELL_TIMEOUT_MS): Promise<Thread | null> {
     const fromLists = this.sync
@@ -304,17 +309,20 @@ export class TarnLive {
     return withTimeout(this.clock, timeoutMs, Promise.race([fromStream, fromLists]), unreachableError)
   }
 
-  /** The same with all that was said in it. */
+  /** Like `getSyncedThread`, but always resolves with the complete thread, never with its summary. */
   getSyncedFullThread(threadId: string, timeoutMs = SHELL_TIMEOUT_MS): Promise<Thread | null> {
     return withTimeout(this.clock, timeoutMs, this.openThreads.getSyncedThread(threadId), unreachableError)
   }
 
-  /** Other words have taken the place of a message and of all that followed it in `before`. */
+  /**
+   * Called when the user has replaced a message. Removes the old message and everything after it. `earlierThread` is
+   * the thread from before the replacement.
+   */
   removeReplacedMessages(replacedMessageId: string, earlierThread: Thread): void {
     this.openThreads.removeReplacedMessages(replacedMessageId, earlierThread)
   }
 
-  /** Keeps the thread current, and tells after each change of what `cached` gives. */
+  /** Keeps the thread up to date. Calls the listener after each change of the thread that `cached` returns. */
   watch(threadId: string, listener: () => void): Stop {
     return this.openThreads.watch(threadId, listener)
   }

@@ -1,4 +1,4 @@
-// What the desktop's automations have to look like to be shown.
+// Validates the desktop's automations and to-dos.
 import type {
   AutomationPredicate,
   AutomationRun,
@@ -67,7 +67,7 @@ const predicateShape = record<AutomationPredicate>({
   value: optionalKeepingNull(either(scalarShape, list(scalarShape))),
 })
 
-/** Null is a value here, unlike elsewhere. */
+/** An optional field in which null is a valid value. In other optional fields, null means that the field is missing. */
 function optionalKeepingNull<Value>(shape: Shape<Value>): Shape<Value | undefined> {
   return value => (value === undefined ? value : shape(value))
 }
@@ -151,7 +151,7 @@ export const automationRunShape = record<AutomationRun>({
   createdAt: or(text, ''),
 })
 
-/** The reply of "automation.list". A reply without lists must not pass for "there are none". */
+/** The response of "automation.list". A response without lists must not be mistaken for empty lists. */
 export const automationListResponseShape = record({
   definitions: list(automationTaskShape),
   runs: list(automationRunShape),

@@ -1,5 +1,4 @@
-// The computer's automations and their runs as the phone holds them: which of them people look for, and how each
-// one stands.
+// The computer's automations and their runs: which of them are listed, and what state they are in.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { Clock } from '../clock'
 import { query } from '../link/checkedLink'
@@ -43,7 +42,7 @@ export const createLiveTasks = (link: StreamingLink, clock: Clock, sync: SyncTra
 
 // ---- Changes
 
-/** The very same snapshot when the event tells nothing new. */
+/** Returns the same snapshot if the event changes nothing. */
 export function applyTaskEvent(snapshot: TaskSnapshot, event: TaskEvent): TaskSnapshot {
   const { tasks, runs } = snapshot
   switch (event.type) {
@@ -69,7 +68,7 @@ export function applyTaskEvent(snapshot: TaskSnapshot, event: TaskEvent): TaskSn
 const updatedSnapshot = (before: TaskSnapshot, tasks: AutomationTask[], runs: AutomationRun[]) =>
   before.tasks === tasks && before.runs === runs ? before : { tasks, runs }
 
-/** In its place, or last when it is new. The very same list when it says the same. */
+/** Replaces the item with the same id, or adds a new one at the end. Returns the same list if nothing has changed. */
 export function replaceOrAppendItem<Item extends { id: string }>(items: Item[], item: Item): Item[] {
   const index = items.findIndex(({ id }) => id === item.id)
   if (index < 0) return [...items, item]
@@ -82,14 +81,17 @@ export function removeItems<Item>(items: Item[], shouldRemove: (item: Item) => b
 
 // ---- Which tasks are listed
 
-/** The desktop keeps these for a project itself, and says so: whoever makes a task chooses its name and its words. */
+/**
+ * Whether the desktop itself manages the task for a project. Decided only by fields that the desktop sets, because
+ * users choose the name and the prompt of their own tasks.
+ */
 export function isSystemProjectEventAutomation({ managedByProject, schedule }: AutomationTask): boolean {
   return managedByProject === true || schedule.type === 'project-event'
 }
 
 /**
- * The tasks in a Tarnbot's project, or that began in or report to one of its chats, in their order. Those that only run
- * by hand are among them: whoever made one in the Tarnbot's list looks for it there.
+ * The tasks in a Tarnbot's project, and those that started in one of its chats or report to one. Manual tasks are
+ * included, because users may have created them in this list.
  */
 export function tarnbotAutomations(tasks: readonly AutomationTask[], scope: TarnbotScope): AutomationTask[] {
   const threads = new Set([scope.coordinatorThreadId, ...(scope.memberThreadIds ?? [])])
@@ -107,7 +109,7 @@ const newestFirst = (a: { createdAt: string }, b: { createdAt: string }) => crea
 
 export function listedTasks({ tasks }: Pick<TaskSnapshot, 'tasks'>, scope?: TarnbotScope): AutomationTask[] {
   const listed = tasks.filter(task => {
-    // A declined suggestion that was switched on runs, and nothing runs unseen.
+    // Hide declined suggestions, unless they were switched on later. Users must be able to see everything that runs.
     const isDeclined = task.proposalState === 'dismissed' && !task.enabled
     return !task.archivedAt && !isDeclined && !isSystemProjectEventAutomation(task)
   })
@@ -122,13 +124,13 @@ const ACTIVE_STATUSES = ['pending', 'claimed', 'running', 'waiting-for-approval'
 export const isRunActive = ({ status }: Pick<AutomationRun, 'status'>) => ACTIVE_STATUSES.includes(status)
 
 interface TaskRuns {
-  /** Without those that the user put away. */
+  /** Without archived runs. */
   runs: AutomationRun[]
   latest: AutomationRun | undefined
   unreadCount: number
 }
 
-/** Lists ask for every task's runs: they are looked through once for each change. */
+/** Lists need the runs of every task, so all runs are grouped once after each change. */
 const runsByTask = memoizePerObject((runs: readonly AutomationRun[]): ReadonlyMap<string, TaskRuns> => {
   const byTask = new Map<string, TaskRuns>()
   for (const run of runs) {
@@ -153,12 +155,12 @@ export const latestRun = ({ runs }: Runs, taskId: string) => runsByTask(runs).ge
 export const unreadRunCountOfTask = ({ runs }: Runs, taskId: string) =>
   runsByTask(runs).get(taskId)?.unreadCount ?? 0
 
-/** Of all listed tasks. */
+/** Counts the unread runs of all listed tasks. */
 export function unreadRunCount(snapshot: TaskSnapshot, scope?: TarnbotScope): number {
   return listedTasks(snapshot, scope).reduce((sum, { id }) => sum + unreadRunCountOfTask(snapshot, id), 0)
 }
 
-// ---- How a task stands
+// ---- The state of a task
 
 type TaskState = 'suggested' | 'scheduled' | 'done' | 'on' | 'paused'
 
@@ -168,5 +170,5 @@ export function taskState({ proposalState, schedule, enabled, nextRunAt }: Autom
   return enabled ? 'on' : 'paused'
 }
 
-/** What runs once is over after it, and is not paused before. */
+/** A task that runs only once can't be paused. */
 export const canPause = ({ schedule }: AutomationTask) => schedule.type !== 'once'

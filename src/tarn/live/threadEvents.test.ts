@@ -6,8 +6,8 @@ import { applyEvent, isInteraction, isRunning } from './threadEvents'
 
 const ref = { type: 'file', id: 'a', name: 'a.txt', mimeType: 'text/plain', sizeBytes: 1 } as const
 
-describe('a message that arrives', () => {
-  test('grows word by word and ends with its full text', () => {
+describe('a message', () => {
+  test('grows with each event and ends with its full text', () => {
     const first = sampleMessage({ id: 'first' })
     const start = sampleThread({ messages: [first, sampleMessage({ text: 'Hel', streaming: true })] })
     const grown = applyEvent(start, messageSent({ text: 'lo', streaming: true }))
@@ -20,24 +20,34 @@ describe('a message that arrives', () => {
   })
 
   test.each<[string, Partial<ThreadMessage>, object, Partial<ThreadMessage>]>([
-    ['an empty end keeps the text', { text: 'Hi', streaming: true }, {}, { text: 'Hi', streaming: false }],
-    ['a text that is none', { text: 'Hi' }, { text: 7, streaming: true }, { text: 'Hi', streaming: true }],
     [
-      'no attachments keep the held ones',
+      'keeps its text if the final event has none',
+      { text: 'Hi', streaming: true },
+      {},
+      { text: 'Hi', streaming: false },
+    ],
+    [
+      'keeps its text if the new one is invalid',
+      { text: 'Hi' },
+      { text: 7, streaming: true },
+      { text: 'Hi', streaming: true },
+    ],
+    [
+      'keeps its attachments if the event has none',
       { attachments: [ref] },
       { attachments: [] },
       { attachments: [ref] },
     ],
-    ['an empty turn id', { turnId: 't1' }, { turnId: '' }, { turnId: 't1' }],
-    ['a new turn id', { turnId: null }, { turnId: 't1' }, { turnId: 't1' }],
-    ['a new time', {}, { updatedAt: '2027' }, { updatedAt: '2027' }],
-    ['fields that events do not carry', { dispatchOrigin: 'agent' }, {}, { dispatchOrigin: 'agent' }],
+    ['keeps its turn if the event has an empty turn id', { turnId: 't1' }, { turnId: '' }, { turnId: 't1' }],
+    ['gets a new turn id', { turnId: null }, { turnId: 't1' }, { turnId: 't1' }],
+    ['gets a new time', {}, { updatedAt: '2027' }, { updatedAt: '2027' }],
+    ['keeps fields that events do not contain', { dispatchOrigin: 'agent' }, {}, { dispatchOrigin: 'agent' }],
   ])('%s', (_, held, payload, after) => {
     const thread = sampleThread({ messages: [sampleMessage(held)] })
     expect(applyEvent(thread, messageSent(payload)).messages).toEqual([sampleMessage({ ...held, ...after })])
   })
 
-  test('is appended when it is new, without what the event leaves open', () => {
+  test('is added at the end if it is new, without missing or invalid fields', () => {
     const now = Date.parse('2026-05-06T07:08:09.010Z')
     const sent = messageSent({ role: 'user', text: 'Go', dispatchMode: 'later', startsNewTurn: 'yes' })
     expect(applyEvent(sampleThread(), sent, now).messages).toEqual([
@@ -59,7 +69,7 @@ describe('a message that arrives', () => {
   })
 })
 
-test('an activity of a known id takes the old place, a new one comes last', () => {
+test('an activity replaces the one with the same id, or is added at the end', () => {
   const start = sampleThread({ activities: [sampleActivity({ id: 'a' }), sampleActivity({ id: 'b' })] })
   const activity = sampleActivity({ id: 'a', summary: 'Done' })
   const replaced = applyEvent(start, { type: 'thread.activity-appended', payload: { activity } })
@@ -69,7 +79,7 @@ test('an activity of a known id takes the old place, a new one comes last', () =
   expect(appended.activities?.map(({ id }) => id)).toEqual(['a', 'b', 'c'])
 })
 
-test('a session comes and goes', () => {
+test('a session starts and ends', () => {
   const session = { status: 'running', activeTurnId: 't' }
   const running = applyEvent(sampleThread(), { type: 'thread.session-set', payload: { session } })
   expect(running.session).toBe(session)
@@ -81,19 +91,19 @@ test.each([
   { type: 'thread.activity-appended', payload: {} },
   { type: 'thread.activity-appended' },
   { type: 'thread.message-sent', payload: { text: 'whose?' } },
-])('an event that says nothing usable keeps the record: %j', event => {
+])('an event without usable content keeps the thread object: %j', event => {
   const thread = sampleThread()
   expect(applyEvent(thread, event)).toBe(thread)
 })
 
-test('what the user is asked is an interaction, whatever it will be called', () => {
+test('every question to the user is an interaction, even of an unknown kind', () => {
   const kinds = ['approval.requested', 'approval.resolved', 'user-input.requested', 'sign-in.requested']
   expect(kinds.map(kind => isInteraction({ kind }))).toEqual([true, true, true, true])
   const others = [null, {}, { kind: 1 }, { kind: 'approval.requested.late' }, { kind: 'tool.started' }]
   expect(others.some(isInteraction)).toBe(false)
 })
 
-test('a session runs while it starts or has a turn', () => {
+test('a session is running while it starts or has an active turn', () => {
   expect(isRunning({ status: 'starting' })).toBe(true)
   expect(isRunning({ status: 'running', activeTurnId: 't' })).toBe(true)
   expect(isRunning({ status: 'running', activeTurnId: null })).toBe(false)
@@ -101,7 +111,7 @@ test('a session runs while it starts or has a turn', () => {
   expect(isRunning(null)).toBe(false)
 })
 
-describe('a fresh record of a held thread', () => {
+describe('merging a new copy of a thread', () => {
   const held = sampleThread({
     messages: [sampleMessage({ id: 'a' }), sampleMessage({ id: 'b' })],
     activities: [sampleActivity({ payload: { requestId: 'r' } })],
@@ -109,12 +119,12 @@ describe('a fresh record of a held thread', () => {
   })
   const fresh = (fields: Partial<Thread> = {}): Thread => ({ ...structuredClone(held), ...fields })
 
-  test('changes nothing when it says nothing new', () => {
+  test('keeps the current object if nothing has changed', () => {
     expect(mergeSnapshot(held, fresh({ isPinned: true }))).toBe(held)
     expect(mergeSnapshot(null, held)).toBe(held)
   })
 
-  test('with a new header keeps both lists', () => {
+  test('keeps both lists if only header fields have changed', () => {
     const merged = mergeSnapshot(held, fresh({ updatedAt: '2027' }))
     expect(merged.updatedAt).toBe('2027')
     expect(merged.messages).toBe(held.messages)
@@ -122,7 +132,7 @@ describe('a fresh record of a held thread', () => {
     expect(mergeSnapshot(held, fresh({ session: { status: 'stopped' } })).session?.status).toBe('stopped')
   })
 
-  test('keeps every message that reads the same', () => {
+  test('keeps every message that looks the same', () => {
     const [a, b] = held.messages ?? []
     const merged = mergeSnapshot(
       held,
@@ -142,7 +152,7 @@ describe('a fresh record of a held thread', () => {
     expect(reordered.messages?.[0]).toBe(b)
   })
 
-  test('tells who sent a message that events brought without a sender', () => {
+  test('adds the sender of a message, which events do not contain', () => {
     const messages = [sampleMessage({ id: 'a', dispatchOrigin: 'automation' }), sampleMessage({ id: 'b' })]
     expect(mergeSnapshot(held, fresh({ messages })).messages?.[0]?.dispatchOrigin).toBe('automation')
   })

@@ -1,5 +1,5 @@
-// What happens in a thread, applied to its record. A held record, list or element is never changed: readers
-// remember what they built by the identity of what they built it from.
+// Applies events to a thread. Existing threads, lists and items are never modified, because callers use them as cache
+// keys.
 
 import { readValue, type Shape } from '../shapes/shapes'
 import { asRecord, isRecord } from '../tools/payloadValues'
@@ -11,19 +11,19 @@ import {
   sessionSetPayloadShape,
 } from './shapes'
 
-/** The record after the event; the very same one when the event changes nothing that the phone keeps. */
+/** Returns the thread after the event, or the same object if the event changes nothing that the phone uses. */
 export function applyEvent(thread: Thread, event: ThreadEvent, now: number = Date.now()): Thread {
   const change = new ThreadEventApplier(thread, now)
   change.applyEvent(event)
   return change.thread
 }
 
-/**
- * Any number of events on one record. Each list is copied at most once for all of them, however many words a
- * batch brings.
- */
+/** Applies any number of events to one thread. Each list is copied at most once, however many events a batch has. */
 export class ThreadEventApplier {
-  /** The record as the events left it. Hand it on when all are applied: until then its lists still grow. */
+  /**
+   * The thread after all events so far. Use it only after the last event has been applied, because its lists are still
+   * being modified.
+   */
   thread: Thread
   private messages: EditableList<ThreadMessage> | null = null
   private activities: EditableList<ThreadActivity> | null = null
@@ -63,7 +63,7 @@ export class ThreadEventApplier {
     const { pendingInteractions } = this.thread
     const [, step] = QUESTION_ACTIVITY_KIND_PATTERN.exec(activity.kind) ?? []
     if (step && pendingInteractions && !this.activities.getItem(activity.id)) {
-      // Over a slow network, a fresh read of what the user is asked takes its time.
+      // Update the pending questions from the event. Reading them from the computer takes too long over a slow network.
       const { requestId } = asRecord(activity.payload)
       const others = pendingInteractions.filter(each => each.requestId !== requestId)
       const added = step === 'requested' ? [{ requestId: String(requestId), status: 'pending' }] : []
@@ -73,14 +73,14 @@ export class ThreadEventApplier {
   }
 }
 
-/** A copy of a held list. An item of a known id takes the old one's place, a new one comes last. */
+/** A copy of a list that can be modified. An item replaces the one with the same id, or is added at the end. */
 class EditableList<Item extends { id: string }> {
   readonly items: Item[]
   private lookups = 0
   private indexById: Map<string, number> | null = null
 
   constructor(original: Item[] | undefined) {
-    // On the phone's engine ten times as fast as a slice.
+    // On the phone's JavaScript engine, this is ten times as fast as `slice`.
     this.items = original?.concat() ?? []
   }
 
@@ -97,7 +97,10 @@ class EditableList<Item extends { id: string }> {
     }
   }
 
-  /** Looks from the end, where things happen; an index pays only for a long replay. */
+  /**
+   * Searches from the end, where most changes happen. Creates an index only after several lookups, because it pays off
+   * only when many events are replayed.
+   */
   private indexOf(id: string): number {
     let index = this.items.length - 1
     if (this.items[index]?.id === id) return index
@@ -136,15 +139,18 @@ function newMessage(sent: MessageSentPayload, now: number): ThreadMessage {
 
 const isoTime = (now: number) => new Date(now).toISOString()
 
-/** What these say of a request is all that there is to know of it for now. */
+/**
+ * Matches the kinds of activities that ask the user something or end a question. Events of these kinds contain
+ * everything that the phone has to know about the question.
+ */
 export const QUESTION_ACTIVITY_KIND_PATTERN = /^(?:approval|user-input)\.(requested|resolved)$/
 
-/** Something that the user is asked came or went. The computer's own record of it comes only with a snapshot. */
+/** Whether the activity asks the user something, or ends such a question. */
 export function isInteraction(activity: unknown): boolean {
   return isRecord(activity) && typeof activity.kind === 'string' && INTERACTION_KIND.test(activity.kind)
 }
 
-/** Also of a kind that this app doesn't know yet. */
+/** Also matches kinds that this version of the app doesn't know. */
 const INTERACTION_KIND = /^[^.]+\.(requested|resolved)$/
 
 export function isRunning(session: ThreadSession | null | undefined): boolean {

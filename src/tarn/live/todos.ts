@@ -1,4 +1,4 @@
-// The computer's to-dos as the phone holds them, and the order in which people see them.
+// The computer's to-dos, and the order in which they are shown.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock'
 import { query } from '../link/checkedLink'
@@ -25,7 +25,7 @@ export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: SyncTra
     }),
   })
 
-/** The very same list when the event tells nothing new. */
+/** Returns the same list if the event changes nothing. */
 export function applyTodoEvent(todos: Todo[], event: TodoEvent): Todo[] {
   if (event.type === 'snapshot') return sameItems(todos, event.todos)
   if (event.type === 'todo-upserted') return replaceOrAppendItem(todos, event.todo)
@@ -35,7 +35,7 @@ export function applyTodoEvent(todos: Todo[], event: TodoEvent): Todo[] {
 const PRIORITIES = ['urgent', 'high', 'medium', 'low', 'none']
 const NO_DUE_DATE = '9999'
 
-/** A word that this phone doesn't know is no priority. */
+/** An unknown priority counts as "none". */
 const priorityRank = ({ priority }: Todo) =>
   PRIORITIES.includes(priority) ? PRIORITIES.indexOf(priority) : PRIORITIES.length - 1
 

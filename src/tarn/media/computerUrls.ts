@@ -1,20 +1,23 @@
-// Where pictures and files lie on the computer's web server. The phone's credential goes to these exact addresses
-// of the paired computer and to no others: many of the addresses that come by here were written by an agent.
+// Addresses of pictures and files on the computer's web server. The phone's credential is sent only to these addresses,
+// because an agent may have written any other one.
 import { addressPart } from '@tarn/shared/addressPart'
 import { isPathOnOtherHost } from '../files/paths'
 import type { LinkCredentials } from '../link/desktopLink'
 
-/** An address that can be fetched, with the headers that it wants. */
+/** An address to fetch, with the request headers that it needs. */
 export interface UriSource {
   uri: string
   headers: Readonly<Record<string, string>>
 }
 
-/** Without points, slashes and percent signs in its free parts, none of them can lead anywhere else. */
+/**
+ * Matches the address of a result of the media service. The variable parts can't contain periods, slashes or percent
+ * signs, so the address can't lead anywhere else.
+ */
 const MEDIA_ASSET = /^\/api\/tarn\/media\/assets\/[\w-]+\/\d+$/
 const LOCAL_IMAGE = /^\/api\/local-image\?[^#\s]*$/
 
-/** A picture's own address: one that the media service gave it, or a file's by its path. */
+/** True for a picture on the computer, either a result of the media service or a file that is named by its path. */
 export function isComputerImagePath(path: string): boolean {
   return MEDIA_ASSET.test(path) || (LOCAL_IMAGE.test(path) && !hasPathOnOtherHost(path))
 }
@@ -27,7 +30,7 @@ function hasPathOnOtherHost(address: string): boolean {
   return fields.some(field => isPathOnOtherHost(field.slice(field.indexOf('=') + 1)))
 }
 
-/** Null for an id that would be read as another address. */
+/** Returns null for an ID that a server could read as a different path. */
 export function attachmentUrlPath(attachmentId: string): string | null {
   return /^[^/\\%]+$/.test(attachmentId) && !/^\.+$/.test(attachmentId)
     ? `/attachments/${addressPart(attachmentId)}`
@@ -42,7 +45,10 @@ export function createAuthorizationHeaders({ bearer }: LinkCredentials): UriSour
   return { Authorization: `Bearer ${bearer}` }
 }
 
-/** For an address from elsewhere: the credential goes along only when it is one of the computer's pictures. */
+/**
+ * Returns the source for an address that an agent may have written. The credential is attached only if the address is
+ * that of a picture on the paired computer.
+ */
 export function uriSourceForUntrustedUri(uri: string, credentials: LinkCredentials | undefined): UriSource {
   const origin = credentials && computerWebOrigin(credentials)
   const path = origin && uri.startsWith(`${origin}/`) ? uri.slice(origin.length) : ''

@@ -1,8 +1,8 @@
-// Which model of the media service changes a picture.
+// Chooses the media service's model for an image edit.
 import type { ImageEditMode } from './imageEditRequest'
 import type { MediaModel } from './jobs'
 
-/** For a service that offers nothing better. */
+/** Used if the service offers no suitable model. */
 export const DEFAULT_EDIT_MODEL_ID = 'gpt-image-2-official'
 
 const SUPPORTS_MODE: Readonly<Record<ImageEditMode, (model: MediaModel) => boolean>> = {
@@ -12,7 +12,7 @@ const SUPPORTS_MODE: Readonly<Record<ImageEditMode, (model: MediaModel) => boole
   resize: ({ supportsReferences }) => supportsReferences !== false,
 }
 
-/** `preferred` is the model that made the picture. */
+/** Returns the id of the model for an edit. `preferred` is the id of the model that made the picture. */
 export function pickEditModelId(
   models: readonly MediaModel[],
   mode: ImageEditMode,

@@ -1,12 +1,12 @@
-// A picture as text, for requests and messages that carry it inside them.
+// Loads a picture as a data URL, for requests and messages that contain the picture itself.
 import { bytesToBase64 } from '../bytesToBase64'
 import type { UriSource } from './computerUrls'
 import type { MediaClient } from './mediaClient'
 
-/** A connection can die without a word, and an edit would wait for its picture for good. */
+/** A connection can die silently. Without this limit, an edit would wait for its picture forever. */
 const TIMEOUT_MS = 120_000
 
-/** Null when it can't be had; never rejects. */
+/** Returns null if the picture can't be loaded. Never rejects. */
 export async function fetchImageAsDataUrl(
   { uri, headers }: UriSource,
   { clock, fetch }: Pick<MediaClient['phone'], 'clock' | 'fetch'>,

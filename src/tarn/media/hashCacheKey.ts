@@ -1,4 +1,4 @@
-// A short name for a long key, for folders on the phone's disk.
+// Shortens a long cache key, so that it can name a folder on the phone's disk.
 export function hashCacheKey(text: string): string {
   let first = 0x811c9dc5
   let second = 0x01000193

@@ -1,26 +1,29 @@
-// What is asked of the media service: a new picture, or a change of one.
+// A request to the media service for a new picture or for an edit.
 
-/** All of the picture as described, the painted part of it, its background taken away, or another shape. */
+/**
+ * "prompt" changes the complete picture as described, "mask" changes only the painted part, "remove-bg" removes the
+ * background, and "resize" changes the aspect ratio.
+ */
 export type ImageEditMode = 'prompt' | 'mask' | 'remove-bg' | 'resize'
 
 export interface ImageEditRequest {
-  /** 1 to 8000 characters, without the blanks around it. */
+  /** 1 to 8000 characters, without surrounding spaces. */
   prompt: string
-  /** Absent, blank or "auto": the computer's first image model that can be used. */
+  /** If this is absent, blank or "auto", the computer's first available image model is used. */
   modelId?: string
-  /** The service does the job once for each key, however often it is asked. Made anew when absent or blank. */
+  /** Requests with the same key start only one job. If the key is absent or blank, a new one is created. */
   idempotencyKey?: string
-  /** Such as "16:9"; "auto" is none. */
+  /** For example "16:9". "auto" counts as absent. */
   aspectRatio?: string
-  /** Data URLs of the pictures that the edit works from. */
+  /** Data URLs of the pictures that the edit is based on. */
   referenceImages?: readonly string[]
-  /** The data URL of a PNG that is transparent where the picture is to change. */
+  /** Data URL of a PNG that is transparent where the picture may change. */
   maskImage?: string
-  /** "transparent" for none. */
+  /** "transparent" removes the background. */
   background?: string
-  /** Such as "png". */
+  /** For example "png". */
   outputFormat?: string
-  /** The job whose picture is changed. Goes along only with a `conversationId`. */
+  /** The job whose picture is edited. Sent only together with a `conversationId`. */
   parentJobId?: string
   /** The chat that the job belongs to. */
   conversationId?: string

@@ -1,5 +1,5 @@
-// The results of the media service's jobs as files that viewers, players and other apps take, and where each of them
-// is fetched from.
+// Turns results of the media service into files for viewers, players and other apps, and determines where to download
+// them.
 import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import type { MediaFile } from '../files/mediaRef'
 import { isComputerImagePath, type UriSource, uriSourceForUntrustedUri } from './computerUrls'
@@ -9,36 +9,40 @@ import { type MediaClient, mediaAssetPath, uriSourceForTrustedUri } from './medi
 
 const MAX_NAME_CHARS = 36
 
-/** Turns leave ids of their own where a job's would stand: those name nothing that the media service has. */
+/**
+ * Whether the id belongs to a job of the media service. Pictures in a chat may have other ids, which the service
+ * doesn't know.
+ */
 export function isMediaJobId(id: string | undefined): id is string {
   return id !== undefined && /^tarn_[\w-]{1,128}$/.test(id)
 }
 
-/** Named after what was asked for. */
+/** The file is named after the job's prompt. */
 export function jobToMediaFile(job: MediaJob): MediaFile & { mimeType: string } {
   const { jobId, prompt, assets: [first] = [] } = job
   const isVideo = isVideoJob(job)
   const mimeType = first?.contentType || (isVideo ? 'video/mp4' : 'image/png')
   const extension = extensionForMimeType(mimeType.replace(/\/jpg$/i, '/jpeg')) || (isVideo ? 'mp4' : 'png')
-  // By whole letters: half of one can't be shown.
+  // Split the text into whole characters, so that an emoji isn't cut in half.
   const title = [...promptForDisplay(prompt.trim())].slice(0, MAX_NAME_CHARS).join('').trim() || jobId
   return {
     id: jobId,
-    // A sentence may well hold a point, or end in the name of some other file.
+    // Add the extension unless the title already ends with it. Any other ending isn't an extension, because the title
+    // is a prompt and not a file name.
     name: extensionOf(title) === extension ? title : `${title}.${extension}`,
     mimeType,
     ref: { path: first?.downloadPath ?? mediaAssetPath(jobId) },
   }
 }
 
-/** What is known of a picture besides its file. */
+/** What is known about a picture besides its file. */
 interface PictureOrigin {
-  /** Where it can be shown from directly. An agent may have written it. */
+  /** An address that can be displayed directly. It may have been written by an agent. */
   previewUri?: string
   jobId?: string
 }
 
-/** Where a picture is fetched from to be saved, shared or changed; null when only the computer can tell. */
+/** Returns the address from which to download a picture, or null if only the computer can find the picture. */
 export function resolveMediaDownloadSource(
   file: MediaFile | null,
   { previewUri = '', jobId }: PictureOrigin,

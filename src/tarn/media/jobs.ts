@@ -1,4 +1,5 @@
-// What the computer's media service tells of the pictures and videos that it makes.
+// Shapes of the media service's responses: jobs that create pictures and videos, their results, and the available
+// models.
 import {
   flag,
   id,
@@ -13,23 +14,25 @@ import {
 } from '../shapes/shapes'
 
 const assetShape = record({
-  /** On the computer's own web server when it begins with a slash. */
+  /** A path on the computer's own web server if it starts with a slash. */
   downloadPath: text,
-  /** Its place among the results of the job. */
+  /** Position among the results of the job. */
   index: number,
   kind: optional(text),
   contentType: optional(text),
 })
-/** One file that a job made. */
+/** A file that a job created. */
 export type MediaAsset = ShapeValue<typeof assetShape>
 
-/** `status` is "queued" or "running" while it is being worked on; every other word means that it has settled. */
+/**
+ * `status` is "queued" or "running" while the service works on the job. Any other value means that the job has ended.
+ */
 export const mediaJobShape = record({
   jobId: id,
   revision: optional(number),
-  /** The chat that it belongs to. */
+  /** The chat that the job belongs to. */
   conversationId: optional(text),
-  /** The job whose picture this one changed. */
+  /** The job whose picture this job edited. */
   parentJobId: nullable(text),
   status: or(text, 'queued'),
   prompt: or(text, ''),
@@ -37,12 +40,12 @@ export const mediaJobShape = record({
   modelId: or(text, ''),
   imageUrls: or(list(text), []),
   videoUrls: optional(list(text)),
-  /** "video" where one was asked for. */
+  /** "video" if the job creates a video. */
   operation: optional(text),
   persistenceStatus: optional(text),
   assets: optional(list(assetShape)),
   errorCode: optional(text),
-  /** The service's own words. */
+  /** The service's own error message. */
   errorMessage: optional(text),
   aspectRatio: optional(text),
 })
@@ -53,7 +56,7 @@ const mediaModelShape = record({
   label: text,
   /** "image" or "video". */
   kind: optional(text),
-  /** Whether it can be used now. */
+  /** Whether the model can be used now. */
   available: optional(flag),
   supportsMaskEdits: optional(flag),
   supportsTransparentBackground: optional(flag),
@@ -62,7 +65,7 @@ const mediaModelShape = record({
 export type MediaModel = ShapeValue<typeof mediaModelShape>
 
 const accountShape = record({ id: text, realm: text })
-/** Whose pictures they are. */
+/** The account that owns the pictures. */
 export type MediaAccount = ShapeValue<typeof accountShape>
 
 export const mediaCatalogShape = record({

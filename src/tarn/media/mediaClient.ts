@@ -1,4 +1,4 @@
-// The way to the computer's media service, which answers over HTTP beside the link, and where its files lie.
+// Access to the computer's media service, which uses HTTP instead of the link, and the addresses of its files.
 import { addressPart } from '@tarn/shared/addressPart'
 import type { PhoneServices } from '../adapter/computer'
 import type { Pairing } from '../pairing/records'
@@ -6,13 +6,13 @@ import { computerWebOrigin, createAuthorizationHeaders, type UriSource } from '.
 import { isVideoJob, type MediaJob } from './jobs'
 
 export interface MediaClient {
-  /** Without a slash at its end. */
+  /** Without a trailing slash. */
   readonly origin: string
   readonly bearer: string
   readonly phone: Pick<PhoneServices, 'clock' | 'fetch' | 'newId'>
 }
 
-/** Null without a computer: there are no pictures then. */
+/** Returns null if no computer is paired, because there are no pictures without a computer. */
 export function mediaClientFromPairing(
   pairing: Pairing | null,
   phone: MediaClient['phone'],
@@ -39,7 +39,7 @@ function validResultIndex(index: number): number {
   return Number.isInteger(index) && index > 0 ? index : 0
 }
 
-/** Where a result of the job can be shown from; empty when it has none. */
+/** Returns an address that displays a result of the job, or an empty text if the job has no such result. */
 export function mediaJobPreviewUrl(client: MediaClient, job: MediaJob, resultIndex = 0): string {
   const isVideo = isVideoJob(job)
   const asset = job.assets?.find(
@@ -51,8 +51,8 @@ export function mediaJobPreviewUrl(client: MediaClient, job: MediaJob, resultInd
 }
 
 /**
- * For an address that the media service gave: the credential goes along to any place of the computer, and to no
- * other host. Addresses from elsewhere go through `uriSourceForUntrustedUri`.
+ * Returns the source for an address from the media service. The credential is sent to any path on the paired computer,
+ * so all other addresses must go through `uriSourceForUntrustedUri`.
  */
 export function uriSourceForTrustedUri(client: MediaClient | null, uri: string): UriSource {
   const isOwn = client && uri.startsWith(`${client.origin}/`)

@@ -1,5 +1,5 @@
-// Has the media service make or change a picture, and waits for it. It is paid for: whatever gets lost on the way, one
-// request is made once.
+// Requests new or edited pictures from the media service, and waits for them. Jobs cost money, so a lost response must
+// never lead to a second job.
 
 import { addressPart } from '@tarn/shared/addressPart'
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
@@ -15,12 +15,14 @@ import { type MediaRequestOptions, readMediaJson } from './readMediaJson'
 const MAX_PROMPT_CHARS = 8000
 export const MEDIA_POLL_MS = 3000
 export const MEDIA_JOB_TIMEOUT_MS = 600_000
-/** A computer that is away longer than this is told of to the user, who asks again when he likes. */
+/**
+ * How long the app tries to start a job. If the computer is away for longer, the user is told and can try again later.
+ */
 const START_TIMEOUT_MS = 60_000
 
 /**
- * Starts a job. Where no answer comes, it is asked for again under the same key, so that the service doesn't begin a
- * second one. `requestedAt` is when the user asked for it. The caller who tries again after a failure with `isMediaRequestOutcomeUnknown` sends the same key as well.
+ * Starts a job. If the response is lost, the request is repeated with the same key, so that the service doesn't start a
+ * second job. Callers that retry after a failure with `isMediaRequestOutcomeUnknown` must also use the same key.
  */
 export async function generateOrEditMedia(
   client: MediaClient,
@@ -34,7 +36,7 @@ export async function generateOrEditMedia(
   const { clock, newId } = client.phone
   const idempotencyKey = request.idempotencyKey?.trim() || newId()
   for (;;) {
-    // A phone that slept meanwhile doesn't begin hours later what its user has given up.
+    // The phone may have slept in the meantime. Don't start a job hours after the user requested it.
     if (clock.now() - requestedAt >= START_TIMEOUT_MS + MEDIA_POLL_MS)
       throw new TarnMediaError(IMAGE_EDIT_FAILED_TEXT, 'start_timeout')
     try {
@@ -91,8 +93,8 @@ export interface MediaJobWaitOptions {
 }
 
 /**
- * Gives the job once it has settled, well or not. A lost answer says nothing of the job, and is asked for again. The
- * last word is the computer's: a phone that slept through the time limit looks once more before it gives up.
+ * Resolves when the job has ended, successfully or not. After a lost response, the status is requested again. If the
+ * phone slept past the time limit, the status is checked once more before giving up.
  */
 export async function waitForMediaJob(
   client: MediaClient,

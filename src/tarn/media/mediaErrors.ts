@@ -1,12 +1,12 @@
-// How the media service fails, and what people are told of it.
+// Failures of the media service, and the texts that users see about them.
 import { type TextKey, t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 
 export class TarnMediaError extends UserFacingError {
   override name = 'TarnMediaError'
-  /** The service's own word, or one of the phone's. */
+  /** A code from the service, or one of the phone's own codes. */
   readonly code: string
-  /** 0 when there was no answer. */
+  /** The HTTP status, or 0 if there was no response. */
   readonly status: number
 
   constructor(text: TextKey, code: string, status = 0) {
@@ -21,7 +21,7 @@ export const MEDIA_HISTORY_FAILED_TEXT: TextKey = "Couldn't load media history."
 export const IMAGE_EDITING_UNAVAILABLE_TEXT: TextKey = "Your computer's Tarn can't edit images right now."
 const SIGN_IN_FIRST_TEXT: TextKey = 'Please sign in to Tarn on your computer first.'
 
-/** The computer itself is not signed in to the account that makes pictures. */
+/** Error codes which say that the computer isn't signed in to the account that creates pictures. */
 const SIGN_IN_ERROR_CODES: ReadonlySet<string> = new Set([
   'authentication_required',
   'account_required',
@@ -53,7 +53,7 @@ export function describeErrorCode(
   return context === 'load' ? MEDIA_HISTORY_FAILED_TEXT : IMAGE_EDIT_FAILED_TEXT
 }
 
-/** What people are told of any failure of the service. */
+/** Returns the text that users see for any failure of the media service. */
 export function describeMediaError(failure: unknown, context: MediaErrorContext = 'edit'): string {
   const { code, status } = failure instanceof TarnMediaError ? failure : { code: '', status: 0 }
   return t(describeErrorCode(code, status, context))
@@ -67,8 +67,8 @@ export function isMediaSignInNeeded(failure: unknown): boolean {
 const NEVER_SENT_CODES: ReadonlySet<string> = new Set(['invalid_request', 'unsupported_model'])
 
 /**
- * Whether what was asked for may still happen, or have happened: no answer came, or none that tells. To ask again
- * is right then, under the same key, and wrong as something new: it would be made and paid for twice.
+ * Whether the request may have succeeded although it was reported as failed. A retry must then use the same key,
+ * because the job could otherwise be paid for twice.
  */
 export function isMediaRequestOutcomeUnknown(failure: unknown): boolean {
   if (!(failure instanceof TarnMediaError) || NEVER_SENT_CODES.has(failure.code)) return false

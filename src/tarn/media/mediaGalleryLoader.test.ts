@@ -3,7 +3,7 @@ import { ManualClock, settle } from '../testing/manualClock'
 import type { MediaClient } from './mediaClient'
 import { MediaGalleryLoader } from './mediaGalleryLoader'
 
-/** A gallery whose pages come when the test says so, in any order. */
+/** Creates a gallery whose pages arrive when the test says so, in any order. */
 function createScriptedGallery() {
   const requests: { query: string; respond: (page: object | Error) => Promise<void> }[] = []
   const fetch = (url: string, { signal }: RequestInit) =>
@@ -34,7 +34,7 @@ const jobCreatedAt = (jobId: string, minute: number, prompt = '') => ({
   createdAt: `2026-03-01T10:0${minute}:00Z`,
 })
 
-test('pages join into one list, the newest first, each job once and as it was told last', async () => {
+test('merges pages into one list, newest first, with the latest version of each job', async () => {
   const { gallery, asked, shown } = createScriptedGallery()
   const close = gallery.open()
   expect(shown()).toBe(' …first')
@@ -53,7 +53,7 @@ test('pages join into one list, the newest first, each job once and as it was to
   close()
 })
 
-test('no page goes missing when the end is reached during a refresh, and none comes late', async () => {
+test('loads the next page after a refresh if the user reached the end meanwhile, and ignores outdated pages', async () => {
   const { gallery, asked, shown } = createScriptedGallery()
   gallery.open()
   await asked[0]!.respond({ jobs: [jobCreatedAt('a', 4)], nextCursor: 'next' })
@@ -82,7 +82,7 @@ test('no page goes missing when the end is reached during a refresh, and none co
   ])
 })
 
-test('what is listed stays when the computer is lost, and closing ends what runs', async () => {
+test('keeps the list when the connection is lost, and stops loading when closed', async () => {
   const { gallery, asked, shown } = createScriptedGallery()
   gallery.open()
   await asked[0]!.respond(new Error('lost'))
@@ -98,7 +98,7 @@ test('what is listed stays when the computer is lost, and closing ends what runs
   expect(shown()).toBe('a …first')
 })
 
-test('who comes back finds his place, with what is new on top', async () => {
+test('keeps the loaded pages when the user returns, and adds new jobs on top', async () => {
   const { gallery, asked, shown } = createScriptedGallery()
   gallery.open()
   await asked[0]!.respond({ jobs: [jobCreatedAt('b', 5)], nextCursor: 'next' })
@@ -119,7 +119,7 @@ test('who comes back finds his place, with what is new on top', async () => {
   expect(shown()).toBe('z')
 })
 
-test('a page that failed comes once the computer answers again, below those that are read', async () => {
+test('loads a failed page when the computer responds again, and adds it below the loaded ones', async () => {
   const { gallery, asked, shown } = createScriptedGallery()
   gallery.open()
   await asked[0]!.respond({ jobs: [jobCreatedAt('c', 5)], nextCursor: 'next' })

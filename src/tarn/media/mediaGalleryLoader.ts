@@ -1,4 +1,4 @@
-// The pictures and videos that the media service has made, page by page, as the gallery shows them.
+// Loads the pictures and videos of the media service for the gallery, page by page.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { MediaJob } from './jobs'
@@ -7,12 +7,15 @@ import { listMediaHistory } from './mediaHistory'
 
 export type MediaFilter = 'all' | 'image' | 'video'
 
-/** The first page, the first page again while the old ones stay, the next one, or only what is new. */
+/**
+ * "first" loads the first page, "refresh" loads it again while the old list stays visible, "more" loads the next page,
+ * and "news" loads only new jobs.
+ */
 type GalleryLoadKind = 'first' | 'refresh' | 'more' | 'news'
 
 interface MediaGalleryState {
   filter: MediaFilter
-  /** The newest first. They stay when a load fails. */
+  /** Newest first. The list stays as it is when loading fails. */
   jobs: readonly MediaJob[]
   loading: GalleryLoadKind | null
   failure: unknown
@@ -33,7 +36,7 @@ export class MediaGalleryLoader {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
   readonly snapshot = (): MediaGalleryState => this.state
 
-  /** Loads until the stop is called. */
+  /** Starts loading. The returned function cancels it. */
   readonly open = (): Stop => {
     void this.loadJobs('first')
     return () => this.currentLoad?.abort()
@@ -41,7 +44,8 @@ export class MediaGalleryLoader {
 
   readonly setFilter = (filter: MediaFilter): void => {
     if (filter === this.state.filter) return
-    // Were the page to fail, pictures would stand among the videos.
+    // Reset the cursor. If the first page can't be loaded, the next page would otherwise continue the old list, and add
+    // pictures to the list of videos.
     this.cursor = null
     this.updateState({ filter, jobs: [] })
     void this.loadJobs('first')
@@ -51,17 +55,14 @@ export class MediaGalleryLoader {
 
   readonly refresh = (): void => void this.loadJobs('refresh')
 
-  /**
-   * A page that is added to a list which is just being replaced would go missing. It comes afterwards: the end of a
-   * list that looks the same again is not reached a second time.
-   */
+  /** Loads the next page. During a refresh, the page is loaded afterwards, because the refresh replaces the list. */
   readonly loadMore = (): void => {
     const { loading } = this.state
     if (loading === 'refresh') this.isNextPagePending = true
     else if (this.cursor && (!loading || loading === 'news')) void this.loadJobs('more')
   }
 
-  /** For who was away for a moment, or whose computer was, and wants to find his place again. */
+  /** Loads new jobs after the user or the connection has returned. The user stays at the same position in the list. */
   readonly loadNewJobs = (): void => {
     const { jobs, failure, loading } = this.state
     if (failure && jobs.length === 0) this.retry()
@@ -72,7 +73,7 @@ export class MediaGalleryLoader {
     this.currentLoad?.abort()
     const controller = new AbortController()
     this.currentLoad = controller
-    // The page that failed comes once the computer has answered again.
+    // If the next page is still pending, it is loaded after the new jobs. Any other kind of load cancels it.
     this.isNextPagePending = loadKind === 'news' && this.isNextPagePending
     const { filter, jobs, failure: previousFailure } = this.state
     this.updateState({ loading: loadKind, failure: null })
@@ -84,7 +85,8 @@ export class MediaGalleryLoader {
       })
       if (controller.signal.aborted) return
       const isListed = ({ jobId }: MediaJob) => jobs.some(job => job.jobId === jobId)
-      // News that reach back to what is listed only come on top of it.
+      // Add new jobs to the list only if their page overlaps with it. Otherwise, jobs in between are missing, so the
+      // page replaces the list.
       const isMerged = loadKind === 'more' || (loadKind === 'news' && page.jobs.some(isListed))
       if (loadKind === 'more' || !isMerged) this.cursor = page.nextCursor
       this.updateState({
@@ -105,7 +107,7 @@ export class MediaGalleryLoader {
   }
 }
 
-/** Each job once, as it was told last. */
+/** Sorts the jobs by date, newest first. If a job is contained several times, only its latest version is returned. */
 function sortNewestFirst(jobs: readonly MediaJob[]): MediaJob[] {
   const latest = new Map(jobs.map(job => [job.jobId, job]))
   const dated = [...latest.values()].map(job => ({ job, at: Date.parse(job.createdAt) || 0 }))

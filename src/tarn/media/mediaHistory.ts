@@ -1,4 +1,4 @@
-// What the media service has made, and what it can make.
+// Lists what the media service has created, and the models that it offers.
 import { readValue } from '../shapes/shapes'
 import {
   type MediaCatalog,
@@ -22,16 +22,16 @@ const DEFAULT_HISTORY_LIMIT = 24
 const MAX_HISTORY_LIMIT = 99
 
 export interface MediaHistoryOptions {
-  /** Default 24; the service gives at most 99. */
+  /** Defaults to 24. The service returns at most 99. */
   limit?: number
-  /** Default both. */
+  /** Defaults to both. */
   kind?: 'image' | 'video'
-  /** The `nextCursor` of the page before. */
+  /** The `nextCursor` of the previous page. */
   cursor?: string | null
   signal?: AbortSignal
 }
 
-/** One page, the newest first. */
+/** Loads one page, newest first. */
 export async function listMediaHistory(
   client: MediaClient,
   { limit = DEFAULT_HISTORY_LIMIT, kind, cursor, signal }: MediaHistoryOptions = {},
@@ -54,7 +54,7 @@ export async function getMediaCatalog(client: MediaClient, signal?: AbortSignal)
   return catalog
 }
 
-/** The given model, or the first that makes pictures when none is named. */
+/** Returns the given model, or the first available image model if none is given. */
 export async function resolveCapableImageModelId(
   client: MediaClient,
   modelId = '',

@@ -51,7 +51,7 @@ test.each([
   [{ limit: 0, kind: 'image', cursor: '' } as const, '?limit=1&kind=image'],
   [{ limit: 150, cursor: 'a b' }, '?limit=99&cursor=a+b'],
   [{ limit: 2.5 }, '?limit=3'],
-])('a page of history: %j', async (options, query) => {
+])('requests a page of the history with the options %j', async (options, query) => {
   responders = [
     respondWith(200, { jobs: [{ jobId: 'a' }, { prompt: 'no id' }, null], nextCursor: '', account: 7 }),
   ]
@@ -68,7 +68,7 @@ test.each<[number, unknown, string, string]>([
   [404, { message: 'Nothing here' }, 'http_404', "Your computer's Tarn can't edit images right now."],
   [500, '<html>', 'invalid_response', "Couldn't load media history."],
   [200, [], 'invalid_history_response', "Couldn't load media history."],
-])('a refusal with %i and %j is told in our words', async (status, body, code, words) => {
+])('the status %i with %j leads to one of the app’s own texts', async (status, body, code, words) => {
   responders = [respondWith(status, body)]
   const failure: TarnMediaError = await listMediaHistory(client).catch(error => error)
   expect(failure.code).toBe(code)
@@ -76,7 +76,7 @@ test.each<[number, unknown, string, string]>([
   expect(isMediaSignInNeeded(failure)).toBe(words.includes('sign in'))
 })
 
-test('an edit goes out with the first model that can be used, and only with what it carries', async () => {
+test('an edit uses the first available image model, and sends only options that are set', async () => {
   responders = [respondWith(200, { models: MODELS }), respondWith(200, { jobId: 'tarn_1' })]
   const request = { prompt: ' A red roof ', modelId: 'auto', aspectRatio: 'auto', parentJobId: 'tarn_0' }
   await generateOrEditMedia(client, { ...request, referenceImages: [], maskImage: '' })
@@ -88,7 +88,7 @@ test('an edit goes out with the first model that can be used, and only with what
   expect(requests).toHaveLength(2)
 })
 
-test('an edit whose answer is lost is asked for under its first key, until the computer is given up', async () => {
+test('after a lost response, an edit is requested again with the same key for about a minute', async () => {
   responders = [loseConnection, respondWith(200, '{"jobId": "tar'), respondWith(200, { jobId: 'tarn_1' })]
   const started = generateOrEditMedia(client, { prompt: 'A red roof', modelId: 'brush' })
   await clock.advance(6000)
@@ -106,7 +106,7 @@ test('an edit whose answer is lost is asked for under its first key, until the c
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('a job is waited for through lost answers, and once more after the phone has slept', async () => {
+test('waits for a job despite lost responses, and checks it once more after the phone has slept', async () => {
   const started = { ...(await fetchJob({ jobId: 'tarn_1' })) }
   const seen: string[] = []
   responders = [
@@ -132,7 +132,7 @@ test('a job is waited for through lost answers, and once more after the phone ha
   expect((await gone).code).toBe('http_404')
 })
 
-test('who no longer wants an answer hears his own reason, and no timer stays', async () => {
+test('an aborted request rejects with the caller’s reason and leaves no timer', async () => {
   const started = await fetchJob({ jobId: 'tarn_1' })
   for (const ask of [
     (signal: AbortSignal) => waitForMediaJob(client, started, { signal }),
@@ -166,7 +166,7 @@ test.each([
   [{ operation: 'video', assets: [image('/a')], videoUrls: ['/v'], imageUrls: ['/i'] }, '/v'],
   [{ operation: 'video', imageUrls: ['/i'] }, '/i'],
   [{}, ''],
-])('the result of %j is shown from %s', async (told, url) => {
+])('the result of %j is displayed from %s', async (told, url) => {
   expect(mediaJobPreviewUrl(client, await fetchJob({ jobId: 'tarn/1', ...told }))).toBe(url)
 })
 
@@ -174,12 +174,12 @@ test.each([
   [{ 'content-type': 'text/plain; charset=x' }, 'abc', 'data:image/png;base64,YWJj'],
   [{ 'content-type': 'image/webp' }, 'abc', 'data:image/webp;base64,YWJj'],
   [{}, '', null],
-])('a picture with %j as text', async (headers, body, url) => {
+])('loads a picture with the headers %j as a data URL', async (headers, body, url) => {
   const fetch = async () => new Response(body, { headers })
   expect(await fetchImageAsDataUrl({ uri: 'http://a/b', headers: {} }, { clock, fetch })).toBe(url)
 })
 
-test('a picture on a connection that died without a word is given up', async () => {
+test('gives up on a picture if its connection died silently', async () => {
   const fetch = (_: unknown, { signal }: RequestInit = {}) =>
     new Promise<Response>((_resolve, reject) => signal?.addEventListener('abort', reject))
   const picture = fetchImageAsDataUrl({ uri: 'http://a/b', headers: {} }, { clock, fetch })

@@ -11,19 +11,19 @@ const from = (parentJobId: string, jobId: string, minute = 0) =>
   job(jobId, { parentJobId, createdAt: `2026-03-01T10:${String(minute).padStart(2, '0')}:00Z` })
 
 test.each([
-  ['a line', [from('b', 'c'), from('a', 'b'), job('a')], 'b', 'a b c'],
+  ['a chain of edits', [from('b', 'c'), from('a', 'b'), job('a')], 'b', 'a b c'],
   [
-    'two edits of one, by time and then by id',
+    'a picture with several edits, sorted by time and then by ID',
     [job('a'), from('a', 'd', 5), from('a', 'c', 5), from('a', 'b', 9)],
     'a',
     'a c d b',
   ],
-  ['one of two edits', [job('a'), from('a', 'b'), from('a', 'c')], 'c', 'a c'],
-  ['a parent that is not listed', [from('gone', 'b')], 'b', 'b'],
-  ['its own parent', [from('a', 'a')], 'a', 'a'],
-  ['a circle', [from('b', 'a'), from('a', 'b'), from('a', 'c')], 'a', 'b a c'],
+  ['one of two edits, without the other one', [job('a'), from('a', 'b'), from('a', 'c')], 'c', 'a c'],
+  ['an edit with an unlisted parent', [from('gone', 'b')], 'b', 'b'],
+  ['a job that is its own parent', [from('a', 'a')], 'a', 'a'],
+  ['jobs that form a cycle', [from('b', 'a'), from('a', 'b'), from('a', 'c')], 'a', 'b a c'],
   ['an unknown job', [job('a')], 'x', ''],
-])('the versions in %s', (_, jobs, jobId, chain) => {
+])('lists the versions of %s', (_, jobs, jobId, chain) => {
   expect(
     buildVersionChain(jobs, jobId)
       .map(each => each.jobId)
@@ -40,11 +40,11 @@ test.each([
   [{ prompt: 'Mr. Fox reads data.csv' }, 'Mr. Fox reads data.csv.png'],
   [{ prompt: 'fox.jpg', assets: [{ downloadPath: '/a', index: 0, contentType: 'image/jpg' }] }, 'fox.jpg'],
   [{ prompt: 'A fox', operation: 'video' }, 'A fox.mp4'],
-])('%j is the file %s', (told, name) => {
+])('the result of %j is named %s', (told, name) => {
   expect(jobToMediaFile(job('tarn_1', told)).name).toBe(name)
 })
 
-test('a job without pictures is a video', () => {
+test('a job that created only videos is a video job', () => {
   expect(isVideoJob(job('a', { videoUrls: ['v'] }))).toBe(true)
   expect(isVideoJob(job('a', { videoUrls: ['v'], imageUrls: ['i'] }))).toBe(false)
 })
@@ -54,27 +54,39 @@ const client = { origin: ORIGIN, bearer: 'key' } as MediaClient
 const asset = '/api/tarn/media/assets/tarn_1/0'
 
 test.each([
-  ['a result', { previewUri: `${ORIGIN}/api/download/1`, jobId: 'tarn_1' }, 'a.png', '/api/download/1', true],
-  ["an agent's address", { previewUri: `${ORIGIN}/api/download/1` }, 'a.png', '/api/download/1', false],
   [
-    'another host',
+    'a result of the media service',
+    { previewUri: `${ORIGIN}/api/download/1`, jobId: 'tarn_1' },
+    'a.png',
+    '/api/download/1',
+    true,
+  ],
+  [
+    'an address that an agent wrote',
+    { previewUri: `${ORIGIN}/api/download/1` },
+    'a.png',
+    '/api/download/1',
+    false,
+  ],
+  [
+    'a result on another host',
     { previewUri: 'HTTPS://elsewhere/1', jobId: 'tarn_1' },
     'a.png',
     'HTTPS://elsewhere/1',
     false,
   ],
   ['the address of a result', {}, asset, asset, true],
-  ['a job', { jobId: 'tarn_1' }, 'a.png', asset, true],
+  ['a job without an address', { jobId: 'tarn_1' }, 'a.png', asset, true],
   ['a tool call', { jobId: 'call_1' }, 'a.png', null, false],
-  ['a path that leads elsewhere', {}, '/api/tarn/media/../auth/session', null, false],
+  ['a path outside the media service', {}, '/api/tarn/media/../auth/session', null, false],
   [
-    'a picture inside a text',
+    'a picture in a data URL',
     { previewUri: 'data:image/png;base64,AA' },
     'a.png',
     'data:image/png;base64,AA',
     false,
   ],
-])('where %s is fetched from', (_, origin, path, uri, withCredential) => {
+])('determines where to download %s', (_, origin, path, uri, withCredential) => {
   const source = resolveMediaDownloadSource({ id: '1', name: 'a.png', ref: { path } }, origin, client)
   expect(source?.uri.replace(ORIGIN, '') ?? null).toBe(uri)
   expect(Boolean(source?.headers.Authorization)).toBe(withCredential)
@@ -95,6 +107,9 @@ test.each([
   ['mask', undefined, models.slice(0, 2), 'away'],
   ['mask', 'mine', [], 'mine'],
   ['resize', undefined, [], 'gpt-image-2-official'],
-] as const)('"%s" with %s preferred is done by the right one of %j', (mode, preferred, offered, chosen) => {
-  expect(pickEditModelId(offered, mode, preferred)).toBe(chosen)
-})
+] as const)(
+  'for "%s" with %s preferred, chooses the right model from %j',
+  (mode, preferred, offered, chosen) => {
+    expect(pickEditModelId(offered, mode, preferred)).toBe(chosen)
+  },
+)

@@ -1,16 +1,18 @@
-// One exchange with the media service.
+// Sends a request to the media service and returns the JSON of its response.
 import { isRecord } from '../tools/payloadValues'
 import { type MediaClient, mediaAuthHeaders } from './mediaClient'
 import { describeErrorCode, IMAGE_EDITING_UNAVAILABLE_TEXT, TarnMediaError } from './mediaErrors'
 
 export const MEDIA_REQUEST_TIMEOUT_MS = 30_000
-/** Pictures go along in the body, and a phone on the road sends no more than this in a second. */
+/**
+ * Upload speed on a slow mobile connection. It determines the timeout of large requests, which can contain pictures.
+ */
 const MIN_UPLOAD_BYTES_PER_SECOND = 32_000
 
 export interface MediaRequestOptions {
   /** Sent as JSON. */
   body?: object
-  /** The caller's own abort reaches him as it is, and never as a `TarnMediaError`. */
+  /** If the caller aborts, the promise rejects with the caller's own reason, never with a `TarnMediaError`. */
   signal?: AbortSignal
 }
 

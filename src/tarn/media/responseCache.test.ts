@@ -19,7 +19,7 @@ function createCache(limit: number) {
   }
 }
 
-test('views of one thing share one question, and the oldest unseen answer makes room', async () => {
+test('views of the same key share one request, and the oldest value without a view is evicted', async () => {
   const { answers, asked, dropped, ask, get } = createCache(2)
   const closeOne = answers.loadWhileViewed('a', ask('a'))
   const closeOther = answers.loadWhileViewed('a', ask('a'))
@@ -36,7 +36,7 @@ test('views of one thing share one question, and the oldest unseen answer makes 
   expect(dropped).toEqual(['b2', 'a1'])
 })
 
-test('what is named anew is asked for again, and stays until the new answer is there', async () => {
+test('a new mention requests the value again, and the old value stays until the new one arrives', async () => {
   const { answers, asked, dropped, ask, get } = createCache(2)
   const look = (namedBy: string) => answers.loadWhileViewed('a', ask('a'), namedBy)
   look('first reply')
@@ -57,7 +57,7 @@ test('what is named anew is asked for again, and stays until the new answer is t
   expect(answers.getCachedResult('a')).toEqual({ value: 'a3' })
 })
 
-test('a failure is told to those who look, and the next one who asks starts afresh', async () => {
+test('reports a failure to everyone who waits for it, and loads the value again for the next request', async () => {
   const { answers, get } = createCache(2)
   const failure = new Error('lost')
   answers.loadWhileViewed('a', () => Promise.reject(failure))
@@ -67,7 +67,7 @@ test('a failure is told to those who look, and the next one who asks starts afre
   expect(answers.getCachedResult('a')).toEqual({ value: 'a1' })
 })
 
-test('an answer that comes after it was forgotten lets go of what it holds', async () => {
+test('releases a value that arrives after its entry was deleted', async () => {
   const { answers, dropped, get } = createCache(2)
   const late = get('a')
   answers.delete('a')
@@ -84,7 +84,7 @@ test('an answer that comes after it was forgotten lets go of what it holds', asy
   expect([answers.getCachedResult('a'), answers.getCachedResult('b')]).toEqual([null, null])
 })
 
-test('keys become short names', () => {
+test('hashes keys to short names', () => {
   expect(hashCacheKey('')).toBe('811c9dc501000193')
   expect(hashCacheKey('abc')).toBe('1a47e90b5d4dbc66')
 })

@@ -1,15 +1,15 @@
-// Answers that many views want at once and again later: asked for once, and kept until newer ones need the room.
-// An answer may hold on to something, such as a file, which is let go of when the answer leaves.
+// Caches values that several views need. Each value is requested once, and stays until newer ones need the room. If a
+// value owns something, such as a file, `release` frees it.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 
-/** A failure is told to those who wait for it. The next one who asks starts afresh. */
+/** The result of a request. After a failure, the next request loads the value again. */
 export type CachedResult<Value> = { value: Value } | { failure: unknown }
 
 interface CacheEntry<Value> {
   readonly promise: Promise<Value>
   result: CachedResult<Value> | null
-  /** Who has named it since it was asked for. */
+  /** Ids of the turns or other texts for which this value was already requested. See `loadWhileViewed`. */
   readonly mentionIds: Set<string>
 }
 
@@ -20,7 +20,7 @@ export class ResponseCache<Value> {
   private readonly limit: number
   private readonly release: (value: Value) => void
 
-  /** What is being viewed is never too old, so that there can be more than `limit` for a while. */
+  /** Values that a view uses are never evicted, so the cache can contain more than `limit` values for a while. */
   constructor(limit: number, release: (value: Value) => void = () => {}) {
     this.limit = limit
     this.release = release
@@ -28,7 +28,7 @@ export class ResponseCache<Value> {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** Null while nothing is known. */
+  /** Returns null until a response has arrived. */
   getCachedResult(key: string): CachedResult<Value> | null {
     return this.entries.get(key)?.result ?? null
   }
@@ -46,8 +46,8 @@ export class ResponseCache<Value> {
   }
 
   /**
-   * Asks, and keeps the answer until the stop is called. What `namedBy` names for the first time may have changed since
-   * the last one did: it is asked for again, and the old answer stays until the new one is there.
+   * Loads the value, and keeps it until the returned function is called. `mentionId` is the id of the turn or other
+   * text that mentions the value. A new mention may mean that the value has changed, so the value is requested again.
    */
   loadWhileViewed(key: string, load: () => Promise<Value>, mentionId = ''): Stop {
     this.viewCounts.set(key, (this.viewCounts.get(key) ?? 0) + 1)
@@ -77,18 +77,18 @@ export class ResponseCache<Value> {
         if (cached.result && 'value' in cached.result) this.release(cached.result.value)
         this.addEntry(key, { promise, result: { value }, mentionIds: cached.mentionIds })
       },
-      // Whoever looks next asks again.
+      // The request failed, so try again for the next view with this mention.
       () => cached.mentionIds.delete(mentionId),
     )
   }
 
-  /** What is known without asking takes the place of whatever was there. */
+  /** Stores a value that is already known, without a request. */
   set(key: string, value: Value): void {
     this.delete(key)
     this.addEntry(key, { promise: Promise.resolve(value), result: { value }, mentionIds: new Set() })
   }
 
-  /** The next one who asks gets a new answer. */
+  /** The next request loads the value again. */
   delete(key: string): void {
     const entry = this.entries.get(key)
     this.entries.delete(key)
@@ -100,7 +100,7 @@ export class ResponseCache<Value> {
   }
 
   private addEntry(key: string, entry: CacheEntry<Value>): void {
-    // A map keeps the place of a key that it has.
+    // A map keeps the position of an existing key, so delete the key first to move it to the end.
     this.entries.delete(key)
     this.entries.set(key, entry)
     this.evictOldest()

@@ -19,7 +19,7 @@ test.each([
   expect(toSafeFileName(name, mimeType)).toBe(shared)
 })
 
-test('a closed share sheet is no failure', () => {
+test('recognizes errors that only mean that the user closed the share sheet', () => {
   expect(isShareCancelledError(new DOMException('Share canceled', 'AbortError'))).toBe(true)
   expect(isShareCancelledError({ code: 'ERR_USER_DISMISSED' })).toBe(true)
   for (const failure of [new Error('Disk full'), 'cancel', null])

@@ -1,23 +1,26 @@
-// Under which name a file leaves the app, and how a share sheet tells that the user thought better of it.
+// Determines the name of a shared file, and recognizes when the user closed the share sheet.
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import { isRecord } from '../tools/payloadValues'
 
 const MAX_NAME_LENGTH = 80
 
-/** What one file system or another doesn't take. */
+/** Characters that some file systems don't allow in names. */
 const FORBIDDEN_CHARACTERS = /[\\/:*?"<>|\n\t]+/g
-/** Cut off by the limit. */
+/** Half of a surrogate pair that the length limit has split. */
 const LEADING_LOW_SURROGATE = /^[\udc00-\udfff]/
 
-/** A name that every system takes, with an extension where the type tells one. */
+/**
+ * Returns a name that every file system accepts. Adds an extension if the name has none and the MIME type has a usual
+ * one.
+ */
 export function toSafeFileName(name: string, mimeType?: string): string {
   const visible = removeInvisibleCharacters(name).trim()
   const shortened = visible
     .replace(FORBIDDEN_CHARACTERS, '_')
     .slice(-MAX_NAME_LENGTH)
     .replace(LEADING_LOW_SURROGATE, '')
-  // Points alone would name a folder.
+  // A name made only of periods would refer to a folder.
   const safe = /^\.*$/.test(shortened) ? 'file' : shortened
   const extension = extensionOf(visible) ? '' : extensionForMimeType(mimeType)
   return extension ? `${safe}.${extension}` : safe

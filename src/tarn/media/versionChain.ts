@@ -1,13 +1,12 @@
-// Which pictures were made from which: those that a picture came from and those that came from it are its versions.
+// Finds the versions of a picture: all pictures that it was made from, and all that were made from it.
 import type { MediaJob } from './jobs'
 
 interface VersionNode {
   job: MediaJob
   parent: VersionNode | null
   children: VersionNode[] | null
-  /** How many it came from. */
   ancestorCount: number
-  /** Itself and all that came from it. */
+  /** Number of versions that were made from this one, directly or indirectly, including this version itself. */
   subtreeSize: number
 }
 
@@ -26,14 +25,14 @@ function buildVersionTree(jobs: readonly MediaJob[]): ReadonlyMap<string, Versio
   return versions
 }
 
-/** From the first version to the last; empty for a job that isn't among them. */
+/** Returns the versions from the first to the last. Empty if the job isn't in the list. */
 export function buildVersionChain(jobs: readonly MediaJob[], jobId: string): MediaJob[] {
   const target = buildVersionTree(jobs).get(jobId)
   return target ? findChain(target).map(({ job }) => job) : []
 }
 
 function findChain(target: VersionNode): VersionNode[] {
-  // What the computer tells may go round in a circle.
+  // The data from the computer may contain cycles.
   const seen = new Set([target])
   const markSeen = (version: VersionNode) => !seen.has(version) && seen.add(version)
   const ancestors: VersionNode[] = []
@@ -47,7 +46,9 @@ function byTime({ job: one }: VersionNode, { job: other }: VersionNode): number 
   return Date.parse(one.createdAt) - Date.parse(other.createdAt) || one.jobId.localeCompare(other.jobId)
 }
 
-/** Tells the length of any job's chain, for a whole list at the price of a look at each of its jobs. */
+/**
+ * Returns a function that counts the versions of any job's picture. Counting them for a whole list takes linear time.
+ */
 export function createPictureVersionCounter(jobs: readonly MediaJob[]): (jobId: string) => number {
   const versions = buildVersionTree(jobs)
   const connected: VersionNode[] = []
@@ -67,7 +68,7 @@ export function createPictureVersionCounter(jobs: readonly MediaJob[]): (jobId: 
   return jobId => {
     const version = versions.get(jobId)
     if (!version) return 0
-    // A circle has no first version from which it could have been reached.
+    // A cycle has no first version, so the loops above didn't count its jobs. Count them here.
     return version.parent && version.ancestorCount === 0
       ? findChain(version).length
       : version.ancestorCount + version.subtreeSize

@@ -22,7 +22,7 @@ const enterpriseKeyLabel = 'Enterprise API key'
 
 test.each([
   [
-    'a key in use comes first',
+    'an active enterprise key takes precedence',
     cloud,
     phone,
     { authenticated: true, active: true },
@@ -30,30 +30,30 @@ test.each([
     enterpriseKeyLabel,
   ],
   [
-    'a key that is not used comes last',
+    'an inactive enterprise key comes last',
     cloud,
     phone,
     { authenticated: true },
     'a@example.com',
     'a@example.com',
   ],
-  ['an empty name stays', null, phone, null, '', '555'],
+  ['an empty name is kept', null, phone, null, '', '555'],
   [
-    'no session is no one',
+    'a phone login without a session is ignored',
     null,
     { authenticated: true },
     { authenticated: true },
     enterpriseKeyLabel,
     enterpriseKeyLabel,
   ],
-])('who is signed in: %s', async (_, account, session, key, name, contact) => {
+])('returns who is signed in: %s', async (_, account, session, key, name, contact) => {
   for (const [index, state] of [account, session, key].entries()) {
     if (state) computer.link.respond(SIGN_INS[index]!, () => state)
   }
   expect(await callMethod('account.overview')).toMatchObject({ account: { name, contact } })
 })
 
-test('the computer tells what it is, or that it is out of reach', async () => {
+test('describes the computer, or fails if the computer is unreachable', async () => {
   await expect(callMethod('account.overview')).rejects.toThrow("Can't reach Tarn")
   computer.link.respond('server.getEnvironment', () => ({ label: 'Studio', platform: { os: 'darwin' } }))
   expect(await callMethod('account.overview')).toMatchObject({
@@ -78,7 +78,7 @@ const status = (instanceId: string, fields: Partial<ProviderStatus> = {}): Provi
 })
 const ready = { readiness: { state: 'ready' } }
 
-test('each agent is listed once, by its account that can be used, and a switch stays where it was put', async () => {
+test('lists each agent once, by its first usable account, and returns a changed switch at once', async () => {
   const providers = [
     status('codex', { enabled: true, readiness: { state: 'error', reason: 'disabled' } }),
     status('unknown', ready),
@@ -107,7 +107,7 @@ test('each agent is listed once, by its account that can be used, and a switch s
   expect(await callMethod('account.providers')).toEqual(listed)
 })
 
-test('usage is told even when nobody knows who is signed in', async () => {
+test('returns the usage even if the signed-in account is unknown', async () => {
   computer.link.respond('server.listProviderUsage', payload => [{ provider: 'codex', payload }])
   expect(await callMethod('account.usage', { refresh: true })).toEqual({
     snapshots: [{ provider: 'codex', payload: { forceRefresh: true } }],
@@ -115,7 +115,7 @@ test('usage is told even when nobody knows who is signed in', async () => {
   })
 })
 
-test('paired phones come without the secrets of their links', async () => {
+test('lists paired phones without the credentials of pairing links', async () => {
   const client = { sessionId: 's', current: true, connected: true, issuedAt: 'a', client: {} }
   computer.link.respond('server.listAuthClients', () => [client])
   expect(await callMethod('account.devices')).toMatchObject({

@@ -1,5 +1,5 @@
-// What screens can ask of the computer's account: who is signed in there, how much is used of each agent's limits,
-// which agents are installed, and which phones may reach it.
+// Methods for the computer's account: who is signed in, how much of each agent's limits is used, which agents are
+// installed, and which phones have access.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done, doneIf } from '../link/checkedLink'
@@ -57,7 +57,7 @@ export const accountModule = {
         pending: false,
         failed,
       })
-      // Whoever is signed in may be so in the way that wasn't told.
+      // If a query has failed, don't report "signed-out", because the user may still be signed in.
       return { snapshots, tarnState: failed && tarnState === 'signed-out' ? 'unavailable' : tarnState }
     },
 
@@ -69,7 +69,7 @@ export const accountModule = {
     async 'account.devices'(computer: Computer): Promise<PairedDevices> {
       const [devices, pairingLinks] = await Promise.all([
         devicesOf(computer),
-        // Older computers have none.
+        // Older computers don't list pairing links.
         catchAsUnavailable(
           pairingLinksOf(computer)
             .catch(fallbackIfUnsupported([]))
@@ -97,7 +97,7 @@ const devicesOf = (computer: Computer) => computer.query('server.listAuthClients
 const pairingLinksOf = (computer: Computer) =>
   computer.query('server.listAuthPairingLinks', {}, list(pairingLink))
 
-/** Only these fields: a link may carry its credential. */
+/** Copies only these fields, because the computer's response may also contain the link's credential. */
 function withoutCredential({ id, role, subject, createdAt, expiresAt, label }: PairingLinkSummary) {
   return { id, role, subject, createdAt, expiresAt, ...(label && { label }) }
 }

@@ -1,4 +1,4 @@
-// Who is signed in on the computer, and what computer it is.
+// Returns who is signed in on the computer, and describes the computer itself.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { fallbackIfUnsupported, unreachableError } from '../link/failures'
@@ -10,18 +10,18 @@ import { addressOf, osName } from '../usage/connectedDevices'
 export interface AccountOverview {
   /** Null when nobody is signed in. */
   account: OrUnavailable<AccountIdentity | null>
-  /** The computer can have an account at all. */
+  /** Whether the computer offers any way to sign in. */
   accountsAvailable: boolean
   computer: ComputerInfo
 }
 
-/** Both are the words "Enterprise API key" while the computer works with one. */
+/** Both fields are "Enterprise API key" if the computer uses such a key. */
 export interface AccountIdentity {
   name: string
   contact: string
 }
 
-/** Null is what it didn't tell, just now or ever. */
+/** Null stands for details that the computer didn't report. */
 export interface ComputerInfo {
   name: string | null
   address: string
@@ -53,7 +53,7 @@ const environment = record({
   serverVersion: nullable(text),
 })
 
-/** The three ways to sign in; null for one that the computer doesn't have. */
+/** Queries the three ways to sign in. The result is null for each one that the computer doesn't support. */
 export async function querySignInStates(computer: Computer) {
   const [account, phone, enterprise] = await Promise.all([
     queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),
@@ -76,7 +76,8 @@ export async function queryAccountOverview(computer: Computer): Promise<AccountO
   if ([...states, reportedEnvironment].every(isUnavailable)) throw unreachableError()
   const environmentDetails = valueOr(reportedEnvironment, null)
   return {
-    // Whoever is signed in may be so in the way that wasn't told.
+    // If a query has failed and no account was found, report the account as unavailable. The user may still be signed
+    // in.
     account: identityOf(signIns) ?? states.find(isUnavailable) ?? null,
     accountsAvailable: states.some(state => valueOr(state, null)?.configured === true),
     computer: {
@@ -90,7 +91,10 @@ export async function queryAccountOverview(computer: Computer): Promise<AccountO
 
 type SignIns = Awaited<ReturnType<typeof querySignInStates>>
 
-/** A key that is in use comes first, one that is not comes last. */
+/**
+ * Returns the account that the computer is signed in to. An active enterprise key comes first, then the other accounts,
+ * then an inactive key.
+ */
 function identityOf(signIns: SignIns): AccountIdentity | null {
   const enterpriseState = valueOr(signIns.enterpriseState, null)
   const accountState = valueOr(signIns.accountState, null)

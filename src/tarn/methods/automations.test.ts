@@ -3,7 +3,7 @@ import { sampleProject } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { automationsModule } from './automations'
 
-test('a run that failed before its start was confirmed does not wait for ever', async () => {
+test('a run that fails before the response to "Run now" arrives is shown as failed', async () => {
   const computer = new ScriptedComputer([automationsModule])
   const { tasks } = computer.adapter.live
   tasks.subscribe(() => {})
@@ -37,7 +37,7 @@ const task = {
   modelSelection: { provider: 'codex', model: 'default' },
 }
 
-test('a task that has just got another order is not switched on, also while nothing tells of that', async () => {
+test("refuses to enable a task whose prompt has changed, even if the stream hasn't reported the change", async () => {
   const computer = new ScriptedComputer([automationsModule])
   computer.adapter.live.tasks.subscribe(() => {})
   computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
@@ -51,7 +51,7 @@ test('a task that has just got another order is not switched on, also while noth
   expect(computer.link.requestCount('automation.update')).toBe(0)
 })
 
-test('a task whose changes are told is deleted without reading all runs, and not where its order is another one', async () => {
+test('deletes a task without reading the full list if the stream is up to date, and refuses if the task has changed', async () => {
   const computer = new ScriptedComputer([automationsModule])
   computer.adapter.live.tasks.subscribe(() => {})
   computer.link.push('automation.subscribe', { type: 'snapshot', definitions: [task], runs: [] })
@@ -74,7 +74,7 @@ test('a task whose changes are told is deleted without reading all runs, and not
   ]).toEqual([1, 0])
 })
 
-test('new tasks are offered projects and living Tarnbots; whatever else has tasks keeps its name', async () => {
+test('offers projects and unarchived Tarnbots for new tasks, and still names archived Tarnbots and hubs', async () => {
   const computer = new ScriptedComputer([automationsModule])
   const agents = { ada: ['tarnbot', null], tom: ['tarnbot', '2026-05-02T07:00:00Z'], season: ['hub', null] }
   computer.link.respond('projectAgent.listSummaries', () => ({

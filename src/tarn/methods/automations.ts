@@ -1,5 +1,4 @@
-// What screens can ask of the computer's automations and to-dos. Lists that follow every change are in `live`
-// (`tasks`, `todos`); what is changed here shows there as soon as the computer confirmed it.
+// Methods for automations and to-dos. The lists that screens show are in `live.tasks` and `live.todos`.
 
 import type { AutomationRun, AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { Todo } from '@tarn/shared/automations/todo'
@@ -40,14 +39,14 @@ import { fetchAgentSummary } from '../tarnbots/agentList'
 import { agentSummariesShape } from '../tarnbots/agentSummaries'
 import { parseIsoTime } from '../tools/payloadValues'
 
-/** Where tasks run. */
+/** A project, Tarnbot or hub in which tasks run. */
 export interface TaskTarget {
   id: string
   name: string
   kind: 'project' | 'tarnbot' | 'hub'
-  /** A new task can run there. Hubs, and agents that were archived, keep those that they have. */
+  /** Whether the user can create new tasks here. Hubs and archived Tarnbots only keep their existing tasks. */
   offered: boolean
-  /** Why its tasks wait, until it is resumed or brought back. */
+  /** Why the tasks don't run at the moment; null if they do. */
   rests: 'paused' | 'archived' | null
 }
 
@@ -56,24 +55,24 @@ interface TaskFields {
   name: string
   prompt: string
   schedule: TaskSchedule
-  /** Null takes it away; left out, it stays as it is. */
+  /** Null removes the watch. If omitted, the watch stays unchanged. */
   watch?: TaskWatch | null
   enabled: boolean
   runtimeMode: string
   worktreeMode: string
   acknowledgedRisks: string[]
-  /** Left out, a task keeps its own and a new one has the project's. */
+  /** If omitted, an existing task keeps its model and a new task uses the project's model. */
   model?: ModelPick
-  /** When a new one was asked for first, if it may be there. */
+  /** Time of the first attempt to create this task. Only set if that attempt may have succeeded. */
   askedAt?: number
 }
 
-/** A new task, or what changes of one that is there and was `seen`. */
+/** A new task, or changes to an existing one. `seen` is the existing task as the user saw it. */
 export type TaskSaveInput =
   | (TaskFields & { id?: undefined; seen?: undefined })
   | (Partial<TaskFields> & { id: string; seen?: AutomationTask })
 
-/** A task as lists of the phone name its agent and model. */
+/** A task with the display names of its agent and model. */
 export type TaskWithDisplayNames = AutomationTask & { harness: string; modelName: string }
 
 const usage = record({
@@ -97,7 +96,7 @@ const discoveredTasks = record({ unimported: or(list(externalTask), []) })
 
 const runResponse = record({ run: automationRunShape })
 
-/** These show what the computer confirmed at once. */
+/** The next three functions send a change, and update the live lists as soon as the computer confirms it. */
 const sendTodoChange = (computer: Computer, send: () => Promise<Todo>): Promise<Todo> =>
   computer.live.todos.sendChange(send, changed => ({ type: 'todo-upserted', todo: changed }))
 const sendTaskChange = (computer: Computer, send: () => Promise<AutomationTask>): Promise<AutomationTask> =>
@@ -109,7 +108,9 @@ const sendRunChange = async (
 ): Promise<AutomationRun> =>
   (await computer.live.tasks.sendChange(send, ({ run }) => ({ type: 'run-upserted', run }))).run
 
-/** The task as it is by now, once it is as wished. */
+/**
+ * Requests the current tasks, and returns the one with this id if `isAsRequested` accepts it. Otherwise returns null.
+ */
 async function fetchMatchingTask(
   { live }: Computer,
   taskId: string,
@@ -119,10 +120,10 @@ async function fetchMatchingTask(
   return tasks.find(task => task.id === taskId && isAsRequested(task)) ?? null
 }
 
-/** What is to be done. Whether it is, and who is at it, changes while agents work. */
+/** The fields that define what has to be done. Other fields, such as the completion date, change while agents work. */
 const todoContent = ({ title, projectId, priority, dueDate }: Todo) => [title, projectId, priority, dueDate]
 
-/** All that decides what a task does, when and where. */
+/** All fields that decide what a task does, when and where. */
 const taskDefinition = (task: AutomationTask | undefined) =>
   task && [
     ...[task.name, task.prompt, task.schedule, task.watch, task.projectId],
@@ -132,10 +133,13 @@ const taskDefinition = (task: AutomationTask | undefined) =>
 const findTaskDefinition = ({ tasks }: TaskSnapshot, taskId: string) =>
   taskDefinition(tasks.find(({ id }) => id === taskId))
 
-/** The tasks that were there when another one like them was asked for first. Whoever asks again means none of these. */
+/**
+ * Similar tasks that already existed when the user requested a new one. A retry must not mistake one of them for the
+ * new task.
+ */
 const preexistingTaskIds = new Set<string>()
 
-/** It runs by itself, and an agent may have written another order just now. Screens show at once what is read here. */
+/** Fails if the task has changed since the user saw it. An agent may have just changed it, and tasks run unattended. */
 async function expectTaskUnchanged(
   computer: Computer,
   seen: AutomationTask | undefined,
@@ -171,7 +175,10 @@ const changeTask = (
   )
 }
 
-/** A run that is marked, put away or stopped. `look` is null for whoever looks himself. */
+/**
+ * Marks, archives or cancels a run. If the response is lost, `isAsRequested` checks whether the run was changed. Pass
+ * null if the caller checks this itself.
+ */
 function changeRun(
   computer: Computer,
   tag: 'automation.markRunRead' | 'automation.archiveRun' | 'automation.cancelRun',
@@ -195,7 +202,7 @@ export const automationsModule = {
 
     'todos.list': async (computer: Computer) => ({ todos: await computer.live.todos.fetchState() }),
 
-    /** The same command id makes the same to-do. */
+    /** The to-do gets the command id as its own id, so a retry can't create a second one. */
     async 'todos.add'(
       computer: Computer,
       { title, projectId }: { title: string; projectId?: string },
@@ -256,7 +263,7 @@ export const automationsModule = {
     async 'automations.targets'(computer: Computer): Promise<{ targets: TaskTarget[] }> {
       await computer.live.whenShellReady()
       const projects = [...computer.live.projects.values()]
-      // Tarnbots and hubs look the same among the projects.
+      // The list of projects doesn't distinguish Tarnbots from hubs.
       const { summaries } = projects.some(({ kind }) => kind === 'group')
         ? await computer
             .query('projectAgent.listSummaries', {}, agentSummariesShape)
@@ -325,7 +332,8 @@ export const automationsModule = {
       }
       if (taskId) {
         const changes = { id: taskId, ...fields, ...(model && (await resolveModel())) }
-        // It gets other rights only with the order that the user agreed to.
+        // Pass `seen`, so that this fails if the task has changed. New permissions must apply only to the task that the
+        // user saw.
         return changeTask(computer, changes, seen, { isWanted })
       }
       const payload = {
@@ -335,7 +343,7 @@ export const automationsModule = {
         mode: 'standalone',
         requestId: commandId,
       }
-      // The rest may have been changed at the computer since.
+      // Compare only these fields, because others may have been changed on the computer since the task was created.
       const identifyingFields = { projectId, name: payload.name, prompt: payload.prompt }
       const findSimilarTasks = ({ tasks }: TaskSnapshot) =>
         tasks.filter(task => matchesRequestedValues(task, identifyingFields))
@@ -356,7 +364,7 @@ export const automationsModule = {
       )
     },
 
-    /** Switching it off waits for no look at it. */
+    /** Disabling a task skips the check for changes, so that it can't be delayed or refused. */
     'automations.setEnabled': (
       computer: Computer,
       { id: taskId, enabled, seen }: { id: string; enabled: boolean; seen?: AutomationTask },
@@ -389,7 +397,7 @@ export const automationsModule = {
       )
     },
 
-    /** The computer runs it as often as it is asked to. */
+    /** The computer starts another run for each request, so this is never sent twice. */
     async 'automations.runNow'(
       computer: Computer,
       { id: automationId, seen }: { id: string; seen?: AutomationTask },
@@ -411,7 +419,7 @@ export const automationsModule = {
       )
     },
 
-    /** Resolves once the computer has confirmed it, however long that takes. */
+    /** Resolves once the computer has confirmed that the run is cancelled, however long that takes. */
     'automations.cancelRun': (computer: Computer, { runId }: { runId: string }) =>
       pendingStopRequestsOf(computer).requestStop(
         stopRequestKey('run', runId),
@@ -421,7 +429,7 @@ export const automationsModule = {
             await changeRun(computer, 'automation.cancelRun', { runId }, null)
           } catch (failure) {
             const run = computer.live.tasks.snapshot().state.runs.find(each => each.id === runId)
-            // It ended by itself, and the computer refuses to stop it.
+            // The computer refuses to cancel a run that has already ended. That isn't a failure.
             if (deliveryStatus(failure) !== 'refused' || (run && isRunActive(run))) throw failure
           }
         },
@@ -454,7 +462,7 @@ export const automationsModule = {
       return { memory: (await computer.query('automation.getMemory', { automationId }, shape)).content }
     },
 
-    /** Whatever is not plainly a refusal accepts. */
+    /** Accepts the proposal unless `accept` is false. */
     async 'automations.resolveProposal'(
       computer: Computer,
       { id: automationId, accept, seen }: { id: string; accept?: boolean; seen?: AutomationTask },
@@ -511,7 +519,7 @@ export const automationsModule = {
         return imported.length > 0 ? { imported } : null
       }
       const imported = await computer.sendOnce('automation.importExternal', payload, shape, checkOutcome)
-      // The stream tells of them, too.
+      // Show the imported tasks at once. If this read fails, the stream still reports them.
       await tasks.fetchState().catch(() => {})
       return imported
     },

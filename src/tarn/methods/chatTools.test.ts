@@ -30,13 +30,13 @@ test.each([
   [{ threadId: 'plain' }, '/work/p'],
   [{ threadId: 'unknown' }, '/home/me'],
   [{}, '/home/me'],
-])('a recap of %j is written in %s', async (request, cwd) => {
+])('a recap of %j runs in the folder %s', async (request, cwd) => {
   computer.link.respond(RECAP, () => ({ recap: 'All went well.' }))
   expect(await callMethod('chat.recap', { material: 'a', ...request })).toEqual({ recap: 'All went well.' })
   expect(lastPayload(RECAP)).toEqual({ cwd, newMaterial: 'a' })
 })
 
-test('a recap of a long chat is made from its end, wherever the computer keeps its folders', async () => {
+test("a recap of a long chat uses the end of the chat, even if the computer's folders can't be read", async () => {
   computer.link.respond(RECAP, () => ({}))
   computer.link.respond('server.getConfig', () => Promise.reject(new Error('lost')))
   expect(await callMethod('chat.recap', { material: `${'a'.repeat(5000)}${'b'.repeat(16_000)}` })).toEqual({
@@ -50,7 +50,7 @@ const shownShare = () => computer.adapter.live.guestShares.snapshot().state.get(
 async function createShare() {
   const response = callMethod('guestShare.create', { threadId: 'plain', seen: null })
   await settle()
-  // All of them are told to whoever begins to follow.
+  // New subscribers first receive a snapshot of all shares.
   computer.link
     .openStreams(SHARES)
     .at(-1)
@@ -58,13 +58,13 @@ async function createShare() {
   await response
 }
 
-test('a share shows at once, and stays when the computer did not end it', async () => {
+test('a new share appears at once, and stays if closing it fails', async () => {
   const onChange = vi.fn()
   computer.adapter.live.guestShares.subscribe(onChange)
   const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
   computer.link.respond('guestShare.create', () => ({ share, inviteUrl: 'https://share.example.com/s' }))
   await createShare()
-  // That there was none, and the new one.
+  // Once for the empty snapshot, and once for the new share.
   expect(onChange).toHaveBeenCalledTimes(2)
   const open = { ...share, inviteUrl: 'https://share.example.com/s' }
   expect(shownShare()).toEqual(open)
@@ -77,7 +77,7 @@ test('a share shows at once, and stays when the computer did not end it', async 
   expect(shownShare()).toBeNull()
 })
 
-test('a share that was ended at the computer before its answer came is not shown', async () => {
+test('a share that was closed on the computer before the response arrived is not shown', async () => {
   computer.adapter.live.guestShares.subscribe(() => {})
   const share = { id: 's', threadId: 'plain', relayStatus: 'online' }
   computer.link.respond('guestShare.create', () => {
@@ -89,7 +89,7 @@ test('a share that was ended at the computer before its answer came is not shown
   expect(shownShare()).toBeNull()
 })
 
-test('what a guest wrote while the user decided is kept', async () => {
+test('guest messages that arrive while the user resolves another message are kept', async () => {
   const message = (id: string, status = 'pending') => ({ id, text: id, status })
   const share = (...messages: object[]) => ({
     type: 'upsert',

@@ -1,4 +1,4 @@
-// What the tools of a chat ask of the computer: a recap of what was said, and a link with which a guest follows it.
+// Methods for the tools of a chat: a recap of its messages, and a link that lets a guest follow the chat.
 
 import type { Computer } from '../adapter/computer'
 import { expectUnchanged } from '../adapter/expectUnchanged'
@@ -12,14 +12,14 @@ import { guestShareShape } from '../live/shapes'
 import { nullable, optional, or, record, text } from '../shapes/shapes'
 import { asText, firstNonBlankText } from '../tools/payloadValues'
 
-/** The end of a chat says more about it than its beginning. */
+/** Only the last part of a longer chat is used, because it says more about the chat than the beginning. */
 const MAX_MATERIAL_CHARS = 16_000
 
 interface RecapRequest {
   threadId?: string
-  /** The folder that the chat works in; found out when it is blank. */
+  /** The folder in which the chat works. If blank, it is looked up. */
   cwd?: string
-  /** What was said, as one text. */
+  /** The messages of the chat, joined into one text. */
   material: string
 }
 
@@ -45,7 +45,7 @@ export const chatToolsModule = {
       share: await fetchShare(computer, threadId),
     }),
 
-    /** `seen`: the id of the share whose place it takes, null for none. */
+    /** `seen` is the id of the existing share that the new one replaces, or null if there is none. */
     async 'guestShare.create'(
       computer: Computer,
       { threadId, seen }: ThreadParams & { seen: string | null },
@@ -96,7 +96,7 @@ export const chatToolsModule = {
         seen,
       }: ThreadParams & { guestMessageId: string; decision: 'send' | 'dismiss'; seen?: string },
     ): Promise<EmptyResponse> {
-      // Whatever is not plainly "send" must not speak in the user's name.
+      // Only an explicit "send" may post the guest's message in the user's name.
       const shouldSend = decision === 'send'
       const payload = { threadId, guestMessageId, decision: shouldSend ? 'send' : 'dismiss' }
       const fetchMessage = async () =>
@@ -106,7 +106,7 @@ export const chatToolsModule = {
       await computer.sendOnce('guestShare.resolveMessage', payload, done, async () =>
         doneIf((await fetchMessage())?.status === messageStatusAfter(shouldSend)),
       )
-      // The share as it is by now: the guest may have written more while this was on its way.
+      // Start from the current share, because the guest may have written more since the request was sent.
       const { guestShares } = computer.live
       const share = guestShares.snapshot().state.get(threadId)
       const updatedShare = share && withMessageStatus(share, guestMessageId, messageStatusAfter(shouldSend))
@@ -118,7 +118,7 @@ export const chatToolsModule = {
   },
 } satisfies FeatureModule
 
-/** As the computer tells it now, not as it was told last. */
+/** Reads the share from the computer, because the cached one may be outdated. */
 async function fetchShare({ live }: Computer, threadId: string): Promise<GuestShare | null> {
   return (await live.guestShares.fetchState()).get(threadId) ?? null
 }
@@ -132,7 +132,10 @@ function withMessageStatus(share: GuestShare, messageId: string, status: string)
   return { ...share, messages }
 }
 
-/** Where a chat works, or at least where chats do: the recap is made of what was said, and only runs there. */
+/**
+ * Returns a folder in which the computer can create the recap. Any folder will do, because the recap is made only from
+ * the given text.
+ */
 async function recapFolder(computer: Computer, threadId = ''): Promise<string> {
   const { threads, projects } = computer.live
   const thread = threads.get(threadId)

@@ -1,4 +1,4 @@
-// The types of every word that screens may say to the computer, taken from the handlers themselves.
+// The types of all methods that screens can call, derived from the methods themselves.
 import type { CoreAdapterMethods } from '../adapter/coreMethods'
 import type { AdapterMethod, AdapterMethods } from '../adapter/featureModule'
 import type { FEATURE_MODULES } from './featureModules'
@@ -15,7 +15,7 @@ type IntersectionOf<Union> = (Union extends unknown ? (each: Union) => void : ne
   ? Whole
   : never
 
-/** A feature's word stands in front of the adapter's own of the same name. */
+/** A method of a feature module replaces the adapter's own method of the same name. */
 export type ComputerCommandMethods = [FeatureMethods] extends [never]
   ? CoreAdapterMethods
   : Omit<CoreAdapterMethods, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
@@ -34,7 +34,7 @@ export type CommandResult<Name extends ComputerCommandName> =
     ? Awaited<ReturnType<ComputerCommandMethods[Name]>>
     : never
 
-/** One request of the phone's own vocabulary, as `command('session.rename', { conversationId, title })`. */
+/** Calls a method, for example `command('session.rename', { conversationId, title })`. */
 export type RunCommand = <Name extends ComputerCommandName>(
   name: Name,
   params: CommandParams<Name>,

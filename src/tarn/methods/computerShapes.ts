@@ -1,14 +1,14 @@
-// What the computer tells of its own screen.
+// Shapes of the computer's responses about its screen, its windows and its activity history.
 import { flag, id, list, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 /**
- * Required wherever it is told: without it, nobody knows whether the screen can be controlled, and "not enabled"
- * would be a guess.
+ * `kind` is required, so that a malformed response causes an error. Otherwise, the app would have to guess whether the
+ * screen can be controlled.
  */
 const availabilityShape = record({
   /**
-   * "available", "unsupported-platform", "permission-required", "backend-unavailable", or a newer word. "outdated" is the
-   * phone's own: the computer's Tarn is older than the question.
+   * "available", "unsupported-platform", "permission-required", "backend-unavailable", or a value that newer computers
+   * add. "outdated" is set by the phone if the computer's Tarn is too old for this request.
    */
   kind: text,
 })
@@ -17,7 +17,7 @@ export const computerStatusShape = record({
   availability: availabilityShape,
   health: or(
     record({
-      /** "unavailable": its control service can't serve now. */
+      /** "unavailable" if the computer's control service doesn't work at the moment. */
       status: or(text, ''),
       captureAvailable: or(flag, false),
     }),
@@ -42,9 +42,9 @@ const screenshotShape = record({
   mimeType: or(text, ''),
   width: or(number, 0),
   height: or(number, 0),
-  /** Image pixels for each point of the screen. */
+  /** Number of image pixels for each point of the screen. */
   scale: optional(number),
-  /** What it shows of the screen, in screen points. */
+  /** The part of the screen that the image shows, in screen points. */
   region: optional(record({ x: or(number, 0), y: or(number, 0), width: number, height: number })),
 })
 export type ComputerScreenshot = ShapeValue<typeof screenshotShape>
@@ -57,7 +57,7 @@ export const computerStateShape = record({
 })
 export type ComputerState = ShapeValue<typeof computerStateShape>
 
-/** Something that was done at the computer, as its activity history tells it. */
+/** An entry in the computer's activity history. */
 const historyEntryShape = record({
   id,
   title: or(text, ''),
@@ -73,16 +73,16 @@ const historySuggestionShape = record({
   id,
   title: or(text, ''),
   explanation: or(text, ''),
-  /** What a chat would begin with. */
+  /** The first message of a chat that the user starts from this suggestion. */
   prompt: or(text, ''),
-  /** "automation"; everything else is a skill. */
+  /** "automation"; any other value means a skill. */
   kind: or(text, ''),
 })
 export type ComputerHistorySuggestion = ShapeValue<typeof historySuggestionShape>
 
 export const computerHistorySuggestionsResponseShape = record({ suggestions: list(historySuggestionShape) })
 
-/** Whether the live screen can be offered. */
+/** Whether the user can view the live screen. */
 export function isComputerControlReady(status: ComputerStatus | null | undefined): boolean {
   return (
     status?.availability.kind === 'available' &&

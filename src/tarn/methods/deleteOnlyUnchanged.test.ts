@@ -1,4 +1,5 @@
-// What is deleted or replaced goes as the user saw it. What somebody added at the computer since is shown first.
+// Data is deleted or replaced only if it is still as the user saw it. Otherwise, the request is refused, and the user
+// sees the newer state first.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { ChangedSinceSeenError } from '../adapter/expectUnchanged'
@@ -11,7 +12,7 @@ let desktop: DemoDesktop
 let phone: TarnAdapter
 beforeAll(async () => {
   desktop = await startDemoDesktop({ speed: 50 })
-  // Short waits: one of these computers is away.
+  // Shorten all waits, because one test takes the computer offline.
   const clock: Clock = { ...systemClock, after: (ms, run) => systemClock.after(ms / 4, run) }
   phone = await pairedAdapter(desktop, { clock })
 })
@@ -49,10 +50,10 @@ type Row<Name extends ComputerCommandName = ComputerCommandName> = {
   [Each in Name]: readonly [
     what: string,
     word: Each,
-    /** As the screen shows it at the tap. */
+    /** Returns the parameters that the screen passes when the user taps. */
     look: () => Promise<CommandParams<Each>>,
     atComputer: () => Promise<unknown>,
-    /** What the computer is told once it may go. */
+    /** The request or command that the computer receives if the change is allowed. */
     tag: string,
   ]
 }[Name]
@@ -174,19 +175,22 @@ const ROWS: readonly Row[] = [
   ],
 ]
 
-test.each(ROWS)('%s ("%s") goes only as it was seen, and at the second tap', async (...row) => {
-  const [, word, look, atComputer, tag] = row
-  const sent = async () => (await desktop.receivedRequests(tag)).length
-  const seen = await look()
-  await atComputer()
-  const before = await sent()
-  await expect(phone.request(word, seen)).rejects.toThrow(ChangedSinceSeenError)
-  expect(await sent()).toBe(before)
-  await phone.request(word, await look())
-  expect(await sent()).toBe(before + 1)
-})
+test.each(ROWS)(
+  'deleting or replacing %s ("%s") fails if it has changed since the user saw it, and works on the second try',
+  async (...row) => {
+    const [, word, look, atComputer, tag] = row
+    const sent = async () => (await desktop.receivedRequests(tag)).length
+    const seen = await look()
+    await atComputer()
+    const before = await sent()
+    await expect(phone.request(word, seen)).rejects.toThrow(ChangedSinceSeenError)
+    expect(await sent()).toBe(before)
+    await phone.request(word, await look())
+    expect(await sent()).toBe(before + 1)
+  },
+)
 
-test('an agent that goes on working is no reason to ask again', async () => {
+test('a chat whose agent continues working can be deleted without another confirmation', async () => {
   const conversationId = 'thread-welcome'
   await addMessageTo(conversationId)()
   await desktop.request('server.getEnvironment')
@@ -198,7 +202,7 @@ test('an agent that goes on working is no reason to ask again', async () => {
   await phone.request('session.delete', { conversationId, seen })
 })
 
-test('whoever changes the members of a group chat changes nothing else there', async () => {
+test('changing the members of a group chat keeps its other settings', async () => {
   const memberIds = ['tarnbot-moth']
   const { roomId } = await callMethod('tarnbot.room.create', { name: 'Pier', memberIds })
   await desktop.request('tarnbotRoom.update', {
@@ -211,7 +215,7 @@ test('whoever changes the members of a group chat changes nothing else there', a
   expect(await callMethod('tarnbot.room', { roomId })).toMatchObject({ responder: 'mentions' })
 })
 
-test('what is deleted without a link is never deleted later', async () => {
+test('a deletion that fails without a connection is not carried out later', async () => {
   const { todos } = await callMethod('todos.list')
   const [seen] = todos
   if (!seen) throw new Error('There is nothing to do')

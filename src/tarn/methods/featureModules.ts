@@ -1,5 +1,5 @@
-// The areas of the app that add to the vocabulary, in the order in which they are asked. Each is one record in
-// the file of its area; the adapter's own words are in `adapter/coreMethods`.
+// The methods of all areas, in the order in which they are searched. Each area has one module in its own file. The
+// adapter's own methods are in `adapter/coreMethods`.
 import type { FeatureModule } from '../adapter/featureModule'
 import { accountModule } from './account'
 import { automationsModule } from './automations'

@@ -1,4 +1,4 @@
-// What screens can ask of a project's files.
+// Methods that find and list the files of a project.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type { FileScope } from '../conversation/types'
@@ -10,7 +10,7 @@ import { resolveMentionedFiles } from './resolveMentionedFiles'
 
 interface ResolveFilesParams extends ProjectOrWorktree {
   paths: readonly string[]
-  /** Where each may lie besides, if nothing does by that name. */
+  /** For each entry of `paths`, another path to try if no file exists at the first one. */
   guesses?: readonly (string | undefined)[]
 }
 
@@ -19,7 +19,7 @@ export interface FolderEntry {
   isDir: boolean
 }
 
-/** A file whose name fits a search. */
+/** A file whose name matches a search. */
 export interface FileNameMatch {
   path: string
   name: string
@@ -28,14 +28,14 @@ export interface FileNameMatch {
 export interface FileSearchResult {
   results: FileNameMatch[]
   matches: OrUnavailable<ContentMatch[]>
-  /** There are more names or lines that fit. */
+  /** True if more names or lines match than are returned. */
   truncated?: boolean
 }
 
-/** The computer answers no more at once. */
+/** The computer returns at most this many matches for each request. */
 const MAX_NAME_MATCHES = 50
 const MAX_LINE_MATCHES = 60
-/** One letter stands in every file. */
+/** Shorter queries are only searched in file names, because nearly every file contains any given letter. */
 const MIN_CONTENT_QUERY_CHARS = 2
 
 const folderResponse = record({ entries: list(record({ name: id, kind: or(text, 'file') })) })
@@ -47,14 +47,17 @@ const contentSearchResponse = record({
 
 export const filesModule = {
   methods: {
-    /** A path for each name asked, absolute or from the folder; null where there is no such file. */
+    /** Returns a path for each name, absolute or relative to the folder; null if there is no such file. */
     async 'project.resolveFiles'(computer: Computer, { paths, guesses, ...folder }: ResolveFilesParams) {
       const names = paths.map((named, i) => ({ named, path: guesses?.[i] ?? named }))
       const files = await resolveMentionedFiles(computer, folder, names)
       return { paths: files.map(file => file?.path ?? null) }
     },
 
-    /** Where a chat works, also one that no list has any more; null for one that the computer doesn't tell of. */
+    /**
+     * Returns the folder in which a chat works, or null if the computer doesn't know the chat. Also works for chats
+     * that no list shows any more.
+     */
     async 'project.placeOfChat'(computer: Computer, { threadId }: { threadId: string }) {
       await computer.live.whenShellReady()
       const chat = computer.live.threads.get(threadId)
@@ -64,7 +67,7 @@ export const filesModule = {
       return { place }
     },
 
-    /** What lies in a folder of the project, folders first. Without a path it is the project's own. */
+    /** Lists a folder of the project, subfolders first. Without a path, lists the project's root folder. */
     async 'project.files'(
       computer: Computer,
       { projectId, worktreePath, path }: ProjectOrWorktree & { path?: string },
@@ -77,7 +80,7 @@ export const filesModule = {
       }
     },
 
-    /** Files whose name fits, and lines that do. */
+    /** Finds files by name, and lines by their text. */
     async 'project.search'(
       computer: Computer,
       { projectId, worktreePath, query: rawQuery }: ProjectOrWorktree & { query: string },
@@ -88,7 +91,7 @@ export const filesModule = {
       const nameQuery = { cwd, query, limit: MAX_NAME_MATCHES, kind: 'file' }
       const [{ entries }, contentResult] = await Promise.all([
         computer.query('projects.searchEntries', nameQuery, nameSearchResponse),
-        // The names are worth showing without the lines.
+        // Return the matching names even if searching the contents fails.
         query.length < MIN_CONTENT_QUERY_CHARS
           ? NO_LINE_MATCHES
           : catchAsUnavailable(
@@ -111,7 +114,7 @@ export const filesModule = {
 
 const NO_LINE_MATCHES = { matches: [], truncated: false }
 
-// One for all: making it takes longer than comparing with it.
+// Shared by all comparisons, because creating a collator takes longer than comparing two names.
 const nameCollator = new Intl.Collator()
 
 function foldersFirst(a: FolderEntry, b: FolderEntry): number {

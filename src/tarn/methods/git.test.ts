@@ -44,7 +44,7 @@ beforeEach(() => {
   }
 })
 
-test('branches come in the order in which people look for them, and working copies beside the folder', async () => {
+test("lists the current branch first, then the default branch, and finds worktrees outside of the project's folder", async () => {
   const { branches } = (await callMethod('project.branches')) as { branches: { name: string }[] }
   expect(branches.map(({ name }) => name)).toEqual(['sale', 'main', 'zoo'])
   expect(await callMethod('project.worktrees')).toEqual({
@@ -52,7 +52,7 @@ test('branches come in the order in which people look for them, and working copi
   })
 })
 
-test('the branch that a page has read is that of the lists, which are read anew for it', async () => {
+test('the lists show the branch that a page has just read, and are notified when it changes', async () => {
   let branch = 'sale'
   computer.link.respond('git.status', () => ({ branch }))
   const listedBranch = async () => {
@@ -70,13 +70,13 @@ test('the branch that a page has read is that of the lists, which are read anew 
   branch = 'storm'
   await callMethod('project.git')
   expect([await listedBranch(), notifications]).toEqual(['storm', 1])
-  // A copy beside the project's folder is on a branch of its own.
+  // A worktree outside of the project's folder has its own branch.
   branch = 'zoo'
   await callMethod('project.git', { worktreePath: '/copies/zoo' })
   expect(await listedBranch()).toBe('storm')
 })
 
-test('a changed file says whether it is staged, wholly or in part', async () => {
+test('reports whether a changed file is staged, completely or in part', async () => {
   const patches: Record<string, string> = {
     workingTree: patchOf('both', 'in', 'out'),
     staged: patchOf('both', 'in'),
@@ -102,26 +102,21 @@ test('a changed file says whether it is staged, wholly or in part', async () => 
     ['out', false, true],
     ['new', false, true],
   ])
-  // A page asks all the time, and a long diff that says the same isn't read again.
+  // Pages request the changes again and again, so a long diff isn't parsed again if it is unchanged.
   expect((await read()).files[0]?.lines).toBe(files[0]?.lines)
 })
 
 test.each([
   [
-    'a copy that was removed',
+    'the worktree was removed',
     '/copies/zoo',
     false,
     'This copy of the project is no longer on your computer.',
   ],
-  ['a folder that was moved', '', false, 'This project is no longer on your computer.'],
-  [
-    'a folder where git is missing',
-    '',
-    true,
-    "Git is not installed on this computer, so changes can't be viewed.",
-  ],
+  ['the folder was moved', '', false, 'This project is no longer on your computer.'],
+  ['git is not installed', '', true, "Git is not installed on this computer, so changes can't be viewed."],
 ])(
-  '%s says so in place of its changes, and to whoever commits there',
+  'reading changes and committing fail with a clear message if %s',
   async (_, worktreePath, isThere, words) => {
     const refuse = (why: string) => () => {
       throw new Error(why)
@@ -134,7 +129,7 @@ test.each([
   },
 )
 
-test('a branch stands somewhere, also when its list fails; a merged pull request is none', async () => {
+test('returns the branch status even if the list of branches fails, and ignores a merged pull request', async () => {
   const status = { branch: 'sale', aheadCount: 2, pr: { number: 7, url: 'u', state: 'merged' } }
   computer.link.respond('git.status', () => status)
   computer.link.respond('projects.readFile', () => ({ contents: 'c0ffee' }))
@@ -151,7 +146,7 @@ test('a branch stands somewhere, also when its list fails; a merged pull request
 describe('actions', () => {
   beforeEach(() => computer.link.respond('git.status', () => ({ branch: 'sale' })))
 
-  test('a commit that outlasts the phone is joined again, made once, and told to whoever asks', async () => {
+  test('a slow commit is made only once, and repeated requests with its id return its result', async () => {
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in') }))
     const first = runAction('commit', { message: ' Sell lamps\n' }, 'one')
     await computer.clock.advance(20_000)
@@ -175,8 +170,12 @@ describe('actions', () => {
       () => computer.link.push('git.runStackedAction', { kind: 'action_failed', message: 'hook said no' }),
       'hook said no',
     ],
-    ['the computer stops', () => computer.link.endStream('git.runStackedAction'), 'Tarn stopped before'],
-    ['nothing comes', () => computer.clock.advance(300_000), 'took too long'],
+    [
+      'the computer ends the stream',
+      () => computer.link.endStream('git.runStackedAction'),
+      'Tarn stopped before',
+    ],
+    ['the computer never responds', () => computer.clock.advance(300_000), 'took too long'],
   ])('a push fails when %s', async (_, happen, words) => {
     computer.link.respond('git.status', () => ({ branch: 'sale', hasUpstream: false }))
     runAction('sync', {}, 'push').catch(() => {})
@@ -190,7 +189,7 @@ describe('actions', () => {
     [{ hasUpstream: true, behindCount: 2 }, 1, 0],
     [{ hasUpstream: false, behindCount: 2 }, 0, 1],
     [{ hasUpstream: true }, 0, 0],
-  ])('a branch that stands at %j is pulled and pushed as it needs', async (status, pulls, pushes) => {
+  ])('syncing a branch with %j pulls and pushes only if necessary', async (status, pulls, pushes) => {
     computer.link.respond('git.status', () => ({ branch: 'sale', ...status }))
     const { hasUpstream: upstream, aheadCount: ahead = 0, behindCount: behind = 0 } = status
     const done = runAction('sync', { seen: { ...seen, upstream, ahead, behind } })
@@ -202,21 +201,36 @@ describe('actions', () => {
 
   test.each([
     [
-      'a push after an agent went to another branch',
+      'a push after an agent switched branches',
       'sync',
       { branch: 'main', aheadCount: 1 },
       'This has changed',
     ],
-    ['a push after an agent committed more', 'sync', { branch: 'sale', aheadCount: 2 }, 'This has changed'],
     [
-      'a push that would pull first',
+      'a push after an agent made another commit',
+      'sync',
+      { branch: 'sale', aheadCount: 2 },
+      'This has changed',
+    ],
+    [
+      'a push that would have to pull first',
       'sync',
       { branch: 'sale', aheadCount: 1, behindCount: 1 },
       'This has changed',
     ],
-    ['a change of branch after an agent went to another', 'checkout', { branch: 'main' }, 'This has changed'],
-    ['a pull request of another branch', 'pr', { branch: 'main', aheadCount: 1 }, 'This has changed'],
-    ['a commit with a file that nobody saw', 'commit', { branch: 'sale', aheadCount: 1 }, 'The staged files'],
+    ['a checkout after an agent switched branches', 'checkout', { branch: 'main' }, 'This has changed'],
+    [
+      'a pull request after an agent switched branches',
+      'pr',
+      { branch: 'main', aheadCount: 1 },
+      'This has changed',
+    ],
+    [
+      "a commit with a file that the user hasn't seen",
+      'commit',
+      { branch: 'sale', aheadCount: 1 },
+      'The staged files',
+    ],
   ])('%s is refused', async (_, action, status, words) => {
     computer.link.respond('git.status', () => status)
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: patchOf('in', '.env') }))
@@ -225,7 +239,7 @@ describe('actions', () => {
     expect([requestsOf('git.pull'), requestsOf('git.checkout'), runningActions()]).toEqual([[], [], []])
   })
 
-  test('nothing is pushed after a pull during which an agent commits', async () => {
+  test("doesn't push if an agent commits during the pull", async () => {
     let status = { branch: 'sale', hasUpstream: true, aheadCount: 1, behindCount: 2 }
     computer.link.respond('git.status', () => status)
     computer.link.respond('git.pull', () => {
@@ -236,14 +250,14 @@ describe('actions', () => {
     expect([requestsOf('git.pull').length, runningActions().length]).toEqual([1, 0])
   })
 
-  test('where there is no remote, a new branch begins with the one that was shown, too', async () => {
+  test('refuses to create a branch if the current branch has changed, even without a remote', async () => {
     computer.link.respond('git.listBranches', () => ({ branches: [], hasOriginRemote: false }))
     computer.link.respond('git.status', () => ({ branch: 'storm' }))
     await expect(runAction('createBranch', { branch: 'lamps' })).rejects.toThrow('This has changed')
     expect(requestsOf('git.createBranch')).toEqual([])
   })
 
-  test('a new branch is published where there is a remote, and used at once', async () => {
+  test('a new branch is published if there is a remote, and checked out at once', async () => {
     await expect(runAction('createBranch', { branch: '  ' })).rejects.toThrow('Branch name is required.')
     await runAction('createBranch', { branch: ' lamps ' })
     expect(requestsOf('git.createBranch')).toMatchObject([
@@ -258,7 +272,7 @@ describe('actions', () => {
     await expect(runAction('checkout', { branch: 'wicks' })).rejects.toThrow(unreachableError().message)
   })
 
-  test('nothing staged is nothing to commit or to take back', async () => {
+  test('without staged files, committing fails and unstaging does nothing', async () => {
     computer.link.respond('git.readWorkingTreeDiff', () => ({ patch: '' }))
     await expect(runAction('commit', { message: 'x' })).rejects.toThrow('Nothing is staged')
     expect(await runAction('unstageAll')).toEqual({})

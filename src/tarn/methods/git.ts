@@ -1,4 +1,4 @@
-// What screens can ask of a project's git repository, and have done in it.
+// Methods that read a project's git repository and run git actions in it.
 
 import { t } from '@/i18n'
 import { type BranchRecord, branchesOf } from '../adapter/branchLists'
@@ -18,49 +18,49 @@ import { GIT_MISSING } from '../words/gitFailures'
 
 export interface ProjectOrWorktree {
   projectId: string
-  /** Of a working copy beside the project's own folder. */
+  /** The folder of a git worktree, if not the project's own folder. */
   worktreePath?: string
 }
 
 export interface WorkingTreeFile extends ChangedFile {
   staged: boolean
   unstaged: boolean
-  /** What is staged of it, which may be less or other than what the folder holds. */
+  /** The staged version of the file, which may differ from the file in the folder; null if nothing is staged. */
   inCommit: ChangedFile | null
 }
 
-/** How a branch stands to the remote and to the default branch. */
+/** The state of a branch, compared with its remote and with the default branch. */
 export interface GitStatusSummary extends BranchSnapshot {
-  /** How many files are changed. */
+  /** Number of changed files. */
   files: number
-  /** What the list of its branches tells. */
+  /** Details from the list of branches. */
   branches: OrUnavailable<{
-    /** Empty when none is known. */
+    /** Empty if unknown. */
     defaultBranch: string
-    /** There is somewhere to push to. */
+    /** Whether there is a remote to push to. */
     remote: boolean
     aheadOfDefault: number
   }>
-  /** The open one. */
+  /** The branch's open pull request. */
   pr: { number: number; url: string } | null
 }
 
 export const gitModule = {
   methods: {
-    /** The local ones: the current one first, then the default one, then by name. */
+    /** Returns the local branches: first the current one, then the default branch, then the others by name. */
     async 'project.branches'(computer: Computer, { projectId, worktreePath }: ProjectOrWorktree) {
       const cwd = await computer.cwd(projectId, worktreePath)
       const { branches, hasOriginRemote } = await branchesOf(computer, cwd, { fresh: true })
       return { branches: branches.filter(({ isRemote }) => !isRemote).sort(compareBranches), hasOriginRemote }
     },
 
-    /** The project's working copies beside its own folder. */
+    /** Returns the project's git worktrees, without its own folder. */
     async 'project.worktrees'(computer: Computer, { projectId }: { projectId: string }) {
       const cwd = await computer.cwd(projectId)
       return { worktrees: worktreesOf((await branchesOf(computer, cwd, { fresh: true })).branches, cwd) }
     },
 
-    /** What was changed since the last commit, file by file. */
+    /** Returns the files that have changed since the last commit. */
     async 'project.changes'(computer: Computer, { projectId, worktreePath }: ProjectOrWorktree) {
       const cwd = await computer.cwd(projectId, worktreePath)
       const [status, changed, staged, unstaged] = await Promise.all([
@@ -71,7 +71,7 @@ export const gitModule = {
       ]).catch(async failure => {
         throw (await missingGitError(computer, cwd, worktreePath, failure)) ?? gitFailure(failure, 'changes')
       })
-      // What is staged is there also when the folder holds again what it held before.
+      // Include staged files, even if their change has been undone in the folder.
       const files = withStatusOnly([...changed, ...staged], status.workingTree.files)
       const inCommit = new Map(staged.map(file => [file.relative, file]))
       const unstagedPaths = unstaged.map(({ relative }) => relative)
@@ -98,7 +98,8 @@ export const gitModule = {
       ])
       const { hasUpstream: upstream } = status
       const branch = status.branch ?? ''
-      // Another one was chosen, here or at the computer: the home says where the next chat begins.
+      // The home screen names the branch on which the next chat starts. So notify the lists if the current branch has
+      // changed.
       if (!worktreePath && computer.branches.setBranch(projectId, branch)) computer.listListeners.notify()
       const defaultBranch = isUnavailable(list) ? '' : defaultBranchOf(list.branches)
       return {
@@ -119,7 +120,10 @@ export const gitModule = {
       }
     },
 
-    /** Asked again under the same id for as long as the reply is pending. */
+    /**
+     * Runs a git action. If it takes long, the result has `pending` set, and the caller has to repeat the request with
+     * the same command id.
+     */
     'project.gitAction'(
       computer: Computer,
       { projectId, worktreePath, ...action }: ProjectOrWorktree & GitAction,
@@ -137,7 +141,10 @@ export const gitModule = {
   },
 } satisfies FeatureModule
 
-/** In a folder that is gone git can't be started, as if there were none. Null when it has failed otherwise. */
+/**
+ * Finds out whether git isn't installed or the folder is gone, because git's error is the same for both. Returns null
+ * if git failed for another reason.
+ */
 async function missingGitError(
   computer: Computer,
   cwd: string,

@@ -9,7 +9,7 @@ const items = Array.from({ length: 300 }, (_, index) => ({
   path: `/l/${index}.png`,
 }))
 
-test('the library is listed once, however many of its files are shown', async () => {
+test('requests the library once, however many of its files are shown', async () => {
   const computer = new ScriptedComputer([libraryModule, mediaModule])
   computer.link.respond('library.list', () => ({ items, folders: [] }))
   computer.link.respond('projects.createLocalFilePreviewGrant', () => ({ grant: 'g' }))

@@ -1,4 +1,4 @@
-// The computer's library: the files that the user attached, and those that agents saved or made.
+// Methods for the computer's library: files that the user attached, and files that agents saved or created.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { expectUnchanged, expectUnchangedOrDeleted } from '../adapter/expectUnchanged'
@@ -38,7 +38,10 @@ interface FilesParams {
 type FileChangeTag =
   'library.favorite' | 'library.move' | 'library.rename' | 'library.trash' | 'library.restore'
 
-/** `isDone`: what each of the files is like once it was done; null stands for one that is no longer there. */
+/**
+ * Creates a method that changes files. If the response is lost, `isDone` checks whether a file was changed as
+ * requested. The file is null if it no longer exists.
+ */
 const createFileChangeMethod =
   <Params extends FilesParams | { id: string }>(
     tag: FileChangeTag,
@@ -51,7 +54,7 @@ const createFileChangeMethod =
       return doneIf(ids.every(each => isDone(items.find(({ id }) => id === each) ?? null, params)))
     })
 
-/** As screens show it. */
+/** Reads the current library, in the form that screens use. */
 async function fetchRows(computer: Computer, options: RequestOptionsWithTimeout) {
   const { items, folders } = await computer.query(
     'library.list',
@@ -64,11 +67,11 @@ async function fetchRows(computer: Computer, options: RequestOptionsWithTimeout)
 
 export const libraryModule = {
   methods: {
-    /** With what lies in the trash. `deliveredOnly` leaves out what agents did not hand over. */
+    /** Includes files in the trash. `deliveredOnly` leaves out files that agents didn't deliver to the user. */
     'library.list': (computer: Computer, { deliveredOnly }: { deliveredOnly?: boolean }) =>
       fetchLibrary(computer, deliveredOnly === true),
 
-    /** The computer first looks for files that it doesn't know yet. */
+    /** Searches the computer for files that aren't in the library yet, and returns the updated library. */
     async 'library.sync'(computer: Computer) {
       await computer.query('library.sync', {}, done, { timeoutMs: SYNC_TIMEOUT_MS })
       return fetchLibrary(computer, false)
@@ -78,7 +81,7 @@ export const libraryModule = {
       'library.favorite',
       (file, { favorite }) => file?.favorite === favorite,
     ),
-    /** Out of every folder with null. */
+    /** Moves files to a folder. If `folderId` is null, the files are moved out of all folders. */
     'library.move': createFileChangeMethod<FilesParams & { folderId: string | null }>(
       'library.move',
       (file, { folderId }) => file?.folderId === folderId,
@@ -92,7 +95,9 @@ export const libraryModule = {
       'library.restore',
       file => file?.trashedAt === null,
     ),
-    /** Only from the trash, and only what lay there as it is. */
+    /**
+     * Deletes files from the trash for good. Fails if one of them has changed or was restored since the user saw it.
+     */
     'library.delete': (computer: Computer, { seen }: { seen: readonly LibraryRow[] }) => {
       const ids = seen.map(({ id }) => id)
       const fetchRemaining = async (options: RequestOptionsWithTimeout) =>
@@ -112,7 +117,7 @@ export const libraryModule = {
       )
     },
 
-    /** The same command id makes the same folder. */
+    /** The folder's id is derived from the command id, so a retry can't create a second folder. */
     'library.createFolder': (computer: Computer, { title }: { title: string }, commandId: string) =>
       computer.sendWithRetry(
         'library.createFolder',
@@ -124,7 +129,10 @@ export const libraryModule = {
         const current = await fetchFolder(computer, folder.id, options)
         return doneIf(current?.title === folder.title.trim())
       }),
-    /** Its files stay, but nobody knows any more which ones belonged together. */
+    /**
+     * Deletes the folder, but not its files. Fails if the folder has changed since the user saw it, because nobody can
+     * tell afterwards which files were in it.
+     */
     'library.deleteFolder': (computer: Computer, { seen }: { seen: LibraryFolderRow }) =>
       computer.sendIfUnchanged(
         'library.deleteFolder',
@@ -141,7 +149,10 @@ const fetchFolder = async (computer: Computer, folderId: string, options: Reques
 
 interface LibraryCache {
   records: ReadonlyMap<string, LibraryRecord>
-  /** While the library is read: who needs a file meanwhile waits for it instead of asking again. */
+  /**
+   * The running request for the library, if there is one. Callers that need a file wait for it instead of sending
+   * another.
+   */
   pendingRead: Promise<unknown> | null
 }
 
@@ -156,7 +167,7 @@ async function fetchLibrary(computer: Computer, deliveredOnly: boolean) {
   try {
     const { items, folders } = await response
     const records = new Map(items.map(item => [item.id, item]))
-    // A part of the library doesn't make the rest of it unknown.
+    // A partial list must not remove the records of the other files.
     cache.records = deliveredOnly ? new Map([...cache.records, ...records]) : records
     return libraryOf(items, folders)
   } finally {
@@ -164,7 +175,10 @@ async function fetchLibrary(computer: Computer, deliveredOnly: boolean) {
   }
 }
 
-/** From what the phone has seen of the library, so that a page of thumbnails doesn't ask for it once for each. */
+/**
+ * Returns a file of the library. Uses the cached library if possible, so that a page of thumbnails doesn't request the
+ * library once for each image.
+ */
 export async function libraryItem(
   computer: Computer,
   libraryId: string,

@@ -1,4 +1,5 @@
-// What the computer is told to do, with its answer lost on the way: it happens once, and nobody is told that it failed.
+// The computer carries out a request, but its response is lost. The request must take effect only once, and must not be
+// reported as failed.
 import { setTimeout } from 'node:timers/promises'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
@@ -13,7 +14,10 @@ import type { LibraryRow, libraryOf } from '../words/fileLibrary'
 import type { CommandParams, ComputerCommandName } from './command'
 import type { WorkingTreeFile } from './git'
 
-/** Waits are short: some of these computers never answer. Nothing makes a plain one tell sooner how things stand. */
+/**
+ * Shortens all waits, because some of these computers never respond. A plain desktop reports changes after a fixed
+ * delay, so short waits keep their length there.
+ */
 const createFastClock = (plain: boolean): Clock => ({
   ...systemClock,
   after: (ms, run) => systemClock.after(plain ? Math.min(ms, 2000 + ms / 4) : ms / 4, run),
@@ -43,9 +47,9 @@ type Row<Name extends ComputerCommandName = ComputerCommandName> = {
     word: Each,
     params: CommandParams<Each>,
     lost: string,
-    /** Asks the computer for what the command is about, and gives the text in which it is looked for. */
+    /** The request whose response contains the trace. */
     asked: readonly [tag: string, payload?: object],
-    /** Stands there once for each time that it was done. */
+    /** Text that occurs in that response once for each time the method took effect. */
     trace: string,
   ]
 }[Name]
@@ -60,7 +64,10 @@ const drafts = ['pages.drafts', { ...evening, includeResolved: true }] as const
 const onMain = { branch: 'main', upstream: true, ahead: 0, behind: 0 }
 const branches = ['git.listBranches', { cwd: '/home/demo/lighthouse' }] as const
 
-/** Asked again with the same wishes, these are the same request for as long as its answer isn't known. */
+/**
+ * Calls that create something. If the user repeats one with the same parameters before its outcome is known, both count
+ * as the same request.
+ */
 const CREATING_CALLS: readonly Row[] = [
   [
     'projectHubs.create',
@@ -104,7 +111,7 @@ const CREATING_CALLS: readonly Row[] = [
     ['library.list'],
     '"title":"Old charts"',
   ],
-  // Its form tells when it asked first.
+  // The task form passes the time of the first request itself.
   [
     'automations.save',
     { ...task, name: 'Tides at dusk', askedAt: Date.now() },
@@ -204,7 +211,7 @@ async function countTraces(tag: string, payload: object | undefined, trace: stri
   return JSON.stringify(await desktop.request(tag, payload as never)).split(trace).length - 1
 }
 
-/** As the user saw it when he asked. */
+/** Fills in the ids and revisions that the user currently sees. */
 async function withCurrentState(params: object): Promise<object> {
   const { messages = [], latestTurn } = (await desktop.thread(chat.conversationId)) ?? {}
   if ('messageId' in params)
@@ -222,10 +229,10 @@ async function withCurrentState(params: object): Promise<object> {
 }
 
 describe.each([
-  ['a desktop', false],
-  ['a desktop that does only what phones may rely on', true],
+  ['with the full demo desktop', false],
+  ['with a desktop that has only the guaranteed features', true],
 ])('%s', (_, plain) => {
-  /** This one forgets under which ids it was asked for them, and tells late how things stand. */
+  /** For these requests, the plain desktop doesn't remember command ids. It also reports changes late. */
   const TAGS_WITHOUT_IDS = [DISPATCH, 'automation.create', 'pages.mutate']
   const rows = (all: readonly Row[]) => all.filter(([, , lost]) => !plain || TAGS_WITHOUT_IDS.includes(lost))
   const clock = createFastClock(plain)
@@ -242,7 +249,7 @@ describe.each([
   })
 
   test.each(rows(CHANGING_CALLS))(
-    '"%s" %j is done once and not called failed when its answer is lost',
+    '"%s" %j takes effect once, and doesn\'t fail if its response is lost',
     async (...row) => {
       const [word, params, lost, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
@@ -255,12 +262,12 @@ describe.each([
   )
 
   test.each(rows(CREATING_CALLS))(
-    '"%s" %j is made once by an app that began anew before it knew',
+    '"%s" %j creates only one item if the app restarts before it knows the outcome',
     async (...row) => {
       const [word, params, lost, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
       await desktop.injectFault(lost, { kind: 'unanswered' }, 3)
-      // Nor can the phone find out.
+      // The phone can't check the outcome either.
       await desktop.injectFault(tag, { kind: 'unheard' }, 9)
       await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
       await desktop.clearFaults()
@@ -283,16 +290,19 @@ describe.each([
     ],
     ['pages.mutate', { op: 'create', title: 'Log', content: 'Fair' }, pages, '"title":"Log"'],
     ['pages.mutate', { op: 'create', title: 'Notes' }, pages, '"title":"Notes"'],
-  ] as const)('"%s" makes another one beside its like, also at the second try', async (...row) => {
-    const [word, params, [tag], trace] = row
-    await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
-    const before = await countTraces(tag, undefined, trace)
-    await desktop.injectFault(word === 'pages.mutate' ? word : 'automation.create', { kind: 'unheard' }, 1)
-    await phone.request(word, params)
-    expect(await countTraces(tag, undefined, trace)).toBe(before + 1)
-  })
+  ] as const)(
+    '"%s" creates a second, similar item, even if the first attempt never arrives',
+    async (...row) => {
+      const [word, params, [tag], trace] = row
+      await phone.request(word, { ...params, schedule: task.schedule, content: 'Foul' })
+      const before = await countTraces(tag, undefined, trace)
+      await desktop.injectFault(word === 'pages.mutate' ? word : 'automation.create', { kind: 'unheard' }, 1)
+      await phone.request(word, params)
+      expect(await countTraces(tag, undefined, trace)).toBe(before + 1)
+    },
+  )
 
-  test('a second task like the first one is made beside it, also at a second tap', async () => {
+  test('a second task with the same name is created, even if this takes a second tap', async () => {
     const alike = { ...task, name: 'Tides at noon' }
     await phone.request('automations.save', alike)
     await desktop.injectFault('automation.create', { kind: 'unheard' }, 3)
@@ -306,7 +316,7 @@ describe.each([
   })
 
   test.each(CREATING_CALLS.filter(([, , lost]) => lost === DISPATCH))(
-    '"%s" %j is made once at the second try, also while the lists that tell of it are late',
+    '"%s" %j creates only one item in two attempts, even if the lists that would show it are late',
     async (...row) => {
       const [word, params, lost, [tag, payload], trace] = row
       const before = await countTraces(tag, payload, trace)
@@ -323,7 +333,7 @@ describe.each([
   test.each([
     ['session.retry', async () => withCurrentState({ ...chat, turnId: '', how: 'continue' })],
     ['session.resumeUsage', async () => ({ ...chat, token: await reachUsageLimit() })],
-  ])('"%s" is done once when two windows ask for it at once', async (word, look) => {
+  ])('"%s" takes effect once if two windows request it at the same time', async (word, look) => {
     const otherWindow = await pairedAdapter(desktop, { memory, clock })
     const params = await look()
     const prompts = () => countTraces(...messages, '"text":"Continue the interrupted')
@@ -335,7 +345,7 @@ describe.each([
     otherWindow.dispose()
   })
 
-  /** Of the limit that ends the turn that is said now. */
+  /** Sends a message that reaches the usage limit, and returns the token for resuming afterwards. */
   async function reachUsageLimit(): Promise<string> {
     const { conversationId } = chat
     await phone.request('conversation.send', { conversationId, text: 'Reach the usage limit' })
@@ -347,7 +357,10 @@ describe.each([
   const dispatchCommand = (command: object) =>
     desktop.request(DISPATCH, { ...command, commandId: crypto.randomUUID() })
 
-  /** What was made without the phone's knowing goes on at the computer. */
+  /**
+   * Each row creates an item without the phone learning about it. The last function then changes that item on the
+   * computer.
+   */
   const LATER_CHANGES: readonly [
     word: ComputerCommandName,
     params: object,
@@ -374,34 +387,37 @@ describe.each([
     ],
   ]
 
-  test.each(LATER_CHANGES)('"%s" %j makes another one when the first has gone on', async (...row) => {
-    const [word, params, of, title, goesOn] = row
-    const ids = async () => {
-      const held = (await desktop.request(...shell)) as Record<typeof of, { id: string; title: string }[]>
-      return held[of].filter(each => each.title === title).map(({ id }) => id)
-    }
-    const before = await ids()
-    await desktop.injectFault(DISPATCH, { kind: 'unanswered' }, 3)
-    await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
-    await desktop.clearFaults()
-    await untilReported()
-    const [first] = (await ids()).filter(id => !before.includes(id))
-    await goesOn(first!)
-    await untilReported()
-    const known = await ids()
-    await phone.request(word, params)
-    await untilReported()
-    expect(await ids()).toHaveLength(known.length + 1)
-  })
+  test.each(LATER_CHANGES)(
+    '"%s" %j creates another item if the first one has been changed since',
+    async (...row) => {
+      const [word, params, of, title, goesOn] = row
+      const ids = async () => {
+        const held = (await desktop.request(...shell)) as Record<typeof of, { id: string; title: string }[]>
+        return held[of].filter(each => each.title === title).map(({ id }) => id)
+      }
+      const before = await ids()
+      await desktop.injectFault(DISPATCH, { kind: 'unanswered' }, 3)
+      await expect(phone.request(word, params)).rejects.toThrow(UnconfirmedRequestError)
+      await desktop.clearFaults()
+      await untilReported()
+      const [first] = (await ids()).filter(id => !before.includes(id))
+      await goesOn(first!)
+      await untilReported()
+      const known = await ids()
+      await phone.request(word, params)
+      await untilReported()
+      expect(await ids()).toHaveLength(known.length + 1)
+    },
+  )
 
   test.each([
     ['the link breaks', 1900],
-    ['the app begins anew', 1000],
-  ])('a copy of a chat is made, and once, where %s while the computer is at it', async (what, heldMs) => {
+    ['the app restarts', 1000],
+  ])('a chat is copied exactly once if %s while the computer copies it', async (what, heldMs) => {
     const copies = () => countTraces(...shell, undefined, '"title":"Renamed once"')
     const fork = () => phone.request('session.fork', { conversationId: 'thread-nights' })
     const before = await copies()
-    // It hears the second try just after it has done the first.
+    // The computer receives the second request just after it has finished the first.
     for (const ms of [2500, heldMs]) await desktop.injectFault(DISPATCH, { kind: 'held', ms }, 1)
     let made = fork()
     await setTimeout(200)
@@ -417,7 +433,7 @@ describe.each([
     expect(await copies()).toBe(before + 1)
   })
 
-  test('a commit is named as made when the link breaks in the middle of it', async () => {
+  test('a commit is reported as successful if the link breaks while git is running', async () => {
     const { projectId } = lighthouse
     const { files } = (await phone.request('project.changes', { projectId })) as { files: WorkingTreeFile[] }
     const paths = files.map(({ relative }) => relative)
@@ -426,7 +442,7 @@ describe.each([
     const commit = { projectId, action: 'commit', message: 'Light it', seen, files }
     const made = phone.request('project.gitAction', commit)
     await desktop.untilReceived('git.runStackedAction')
-    // By the time that the phone looks, git is done.
+    // Delay this response, so that git has finished by the time the phone checks the outcome.
     await desktop.injectFault('git.status', { kind: 'held', ms: 1000 }, 1)
     await desktop.dropConnections()
     await made
@@ -449,12 +465,15 @@ describe.each([
       'pages.mutate',
       () => withCurrentState({ op: 'trash', ...evening, expectedRevision: 0 }),
     ],
-  ])('"%s" of what is there is done at the second try, and not refused as another change', async (...row) => {
-    const [word, lost, look] = row
-    const params = await look()
-    await desktop.injectFault(lost, { kind: 'unheard' }, 3)
-    await expect(phone.request(word, params)).rejects.toThrow()
-    await desktop.clearFaults()
-    await phone.request(word, params)
-  })
+  ])(
+    '"%s" changes an existing item on the second attempt, and isn\'t refused as a conflict',
+    async (...row) => {
+      const [word, lost, look] = row
+      const params = await look()
+      await desktop.injectFault(lost, { kind: 'unheard' }, 3)
+      await expect(phone.request(word, params)).rejects.toThrow()
+      await desktop.clearFaults()
+      await phone.request(word, params)
+    },
+  )
 })

@@ -1,4 +1,5 @@
-// Every word of the vocabulary, asked of a computer whose answers are odd: spoiled copies of the demo desktop's own.
+// Calls every method while the computer returns malformed responses, which are corrupted copies of the demo desktop's
+// responses.
 import { type DemoDesktop, seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { catalogShape } from '../adapter/catalogShape'
@@ -56,7 +57,7 @@ beforeAll(async () => {
 
 afterAll(() => desktop.close())
 
-/** Waits end at once: an answer that is lost must not hold the test. */
+/** Shortens all waits to almost nothing, so that a lost response doesn't hold up the test. */
 const fastClock: Clock = {
   now: () => systemClock.now(),
   after: (ms, run) => systemClock.after(ms / 2000, run),
@@ -83,12 +84,14 @@ async function callMethod<Name extends ComputerCommandName>(
   return (await adapter.request(name, params as object)) as CommandResult<Name>
 }
 
-/** What the user is told. Anything else is a fault of the phone's own. */
+/**
+ * Methods may fail only with this kind of error, which can be shown to the user. Any other error is a bug in the app.
+ */
 function expectTarnRpcError(failure: unknown): void {
   if (!(failure instanceof TarnRpcError)) throw failure
 }
 
-test(`an odd answer to any question is a plain failure at worst (seed ${seed})`, async () => {
+test(`a malformed response to any request causes a user-facing error at worst (seed ${seed})`, async () => {
   const random = seededRandom(seed)
   for (let round = 0; round < ROUNDS; round++) {
     const change = (value: unknown) => corruptedCopy(value, random)
@@ -110,9 +113,9 @@ interface Snapshot {
   thread?: Record<string, unknown>
 }
 
-test(`an odd record costs itself and nothing beside it (seed ${seed})`, async () => {
+test(`a malformed record is left out, and all other records are kept (seed ${seed})`, async () => {
   const random = seededRandom(seed)
-  /** With one odd item in one of these lists. */
+  /** Returns a copy in which one item of one of these lists is malformed. */
   const withMalformedItem = (value: unknown, lists: readonly string[]) => {
     const copy = structuredClone(value) as { snapshot?: Snapshot }
     const holder = copy.snapshot?.thread ?? copy.snapshot
@@ -139,7 +142,7 @@ test(`an odd record costs itself and nothing beside it (seed ${seed})`, async ()
       fastClock,
     )
     const lists = await callMethod(adapter, 'workspace.list', {})
-    // A chat goes with its project.
+    // Chats of a missing project aren't listed either.
     const remainingSessions = sessions.filter(({ projectId }) =>
       lists.projects.some(({ id }) => id === projectId),
     )
@@ -153,7 +156,10 @@ test(`an odd record costs itself and nothing beside it (seed ${seed})`, async ()
 }, 60_000)
 
 const MARKED_UNAVAILABLE = 'the answer says elsewhere that it is missing'
-/** By what is refused: why its answer may have less in it. */
+/**
+ * Keys name a method and a request. If that request is refused, the method's result may lack something, for the given
+ * reason.
+ */
 const ACCEPTED_LOSSES: Readonly<Record<string, string>> = {
   'workspace.list projectAgent.listSummaries': MARKED_UNAVAILABLE,
   'apps.list server.listTarnServicePlugins': MARKED_UNAVAILABLE,
@@ -168,7 +174,7 @@ const ACCEPTED_LOSSES: Readonly<Record<string, string>> = {
   'tarnbot.archived orchestration.getThreadDetailSnapshot': 'a row without its last line says nothing of it',
 }
 
-test('what could not be read is never told as nothing', async () => {
+test('data that could not be read is never returned as empty', async () => {
   const hidden: string[] = []
   for (const [name, params] of calls) {
     const asked = new Set<string>()
@@ -199,7 +205,9 @@ test('what could not be read is never told as nothing', async () => {
   expect(hidden).toEqual([])
 }, 60_000)
 
-/** Where the second answer has nothing in place of something, and doesn't say that it couldn't be read. */
+/**
+ * Returns the paths at which the second result is empty although the first one isn't, and isn't marked as unavailable.
+ */
 function findSilentLosses(whole: unknown, part: unknown, path = ''): string[] {
   if (isUnavailable(part)) return []
   if (typeof whole !== 'object' || whole === null) return whole && !part ? [path] : []
@@ -210,7 +218,7 @@ function findSilentLosses(whole: unknown, part: unknown, path = ''): string[] {
   )
 }
 
-test('what the phone keeps of a computer is found again whole', async () => {
+test('everything that the phone stores about a computer is read back unchanged', async () => {
   const adapter = createAdapter(
     recording.replay(value => value),
     fastClock,

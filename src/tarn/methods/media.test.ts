@@ -35,7 +35,7 @@ test.each<[MediaRef, string]>([
     '/api/local-image?path=%2Fapi%2Fauth%2Flogout&grant=g%261',
   ],
   [{ libraryId: 'a' }, '/api/local-image?path=%2Ffiles%2Fa.png&grant=g%261'],
-])('%j lies at %s', async (ref, address) => {
+])('%j is loaded from %s', async (ref, address) => {
   expect(await source(ref)).toEqual({ uri: credentials.origin + address, headers })
   const mark = address.includes('?') ? '&' : '?'
   expect(await source(ref, 'media.downloadSource')).toMatchObject({
@@ -44,7 +44,7 @@ test.each<[MediaRef, string]>([
 })
 
 test.each(['/home/mia/c.png', 'c.png'])(
-  'the folder of chats without a project is handed out file by file: %s',
+  'each file in the folder for chats without a project needs its own grant: %s',
   async path => {
     const home = {
       id: 'home',
@@ -59,7 +59,7 @@ test.each(['/home/mia/c.png', 'c.png'])(
   },
 )
 
-test('what a Tarnbot names lies in its own folder, or in one of its projects', async () => {
+test('finds files that a Tarnbot names in its own folder or in one of its projects', async () => {
   const folder = (id: string, kind: 'project' | 'group') => ({
     id,
     kind,
@@ -85,7 +85,7 @@ test('what a Tarnbot names lies in its own folder, or in one of its projects', a
   expect(await requestedFolder('gone.png')).toBe('/work/ada')
 })
 
-test('a file isn’t called missing when only its folder couldn’t be asked for', async () => {
+test("a file isn't reported as missing if only its folder couldn't be read", async () => {
   computer.link.respond('git.listBranches', () => {
     throw new TarnRpcError('Not now.')
   })
@@ -107,7 +107,7 @@ test.each<MediaRef>([
   { mediaAssetPath: 'https://evil.io/a.png' },
   { libraryId: 'b' },
   { libraryId: 'constructor' },
-])('%j is refused', async ref => {
+])('refuses to load %j', async ref => {
   await expect(source(ref)).rejects.toThrow(/computer|library/)
 })
 
@@ -120,7 +120,7 @@ test.each([
   ['http://desk:48701/api/tarn/media/assets/a/0', false],
   ['http://evil.io/http://desk:4870/api/tarn/media/assets/a/0', false],
   ['data:image/png;base64,AA', false],
-])('%s gets the credential: %s', (uri, isTrusted) => {
+])('a request to %s includes the credentials: %s', (uri, isTrusted) => {
   expect(uriSourceForUntrustedUri(uri, credentials)).toEqual({ uri, headers: isTrusted ? headers : {} })
   expect(uriSourceForUntrustedUri(uri, undefined).headers).toEqual({})
 })

@@ -1,4 +1,4 @@
-// Under which addresses the files of the computer can be fetched, and what is known of them before that.
+// Methods that return the URL of a file on the computer, or its size and type.
 import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
@@ -27,7 +27,7 @@ interface MediaParams {
   ref: MediaRef
 }
 
-/** `missing`: the computer says that the file is gone. */
+/** `missing` is set if the computer reports that the file no longer exists. */
 export interface MediaInfo {
   size?: number
   mimeType?: string
@@ -39,10 +39,10 @@ export const mediaModule = {
     'media.source': (computer: Computer, { ref, download }: MediaParams & { download?: boolean }) =>
       mediaSource(computer, ref, download === true),
 
-    /** The computer sends it as a file to be saved. */
+    /** Returns a URL for which the computer sends the file as a download. */
     'media.downloadSource': (computer: Computer, { ref }: MediaParams) => mediaSource(computer, ref, true),
 
-    /** What the computer doesn't say is left out. */
+    /** Returns the size and type of a file, as far as the computer reports them. */
     async 'media.info'(computer: Computer, { ref }: MediaParams): Promise<MediaInfo> {
       const isText = 'path' in ref && fileViewer(fileKind(ref.path)) === 'code'
       try {
@@ -78,7 +78,10 @@ async function mediaPath(computer: Computer, ref: MediaRef): Promise<string> {
   return `/api/local-image?${await createLocalFileQueryString(computer, ref)}`
 }
 
-/** Names one file to the computer's web server, with a grant where it needs one. */
+/**
+ * Returns the URL parameters with which the computer's web server finds a file. If necessary, they include a grant,
+ * which is a permission to read this one file.
+ */
 export async function createLocalFileQueryString(computer: Computer, ref: MediaRef): Promise<string> {
   if ('libraryId' in ref) {
     const { path } = await libraryItem(computer, ref.libraryId)
@@ -90,7 +93,7 @@ export async function createLocalFileQueryString(computer: Computer, ref: MediaR
   const cwd = await findProjectFolder(computer, file)
   if (isPathOnOtherHost(path, cwd)) return throwCannotLoadFile()
   const outside = pathOutsideProject(computer, file, cwd)
-  // The computer then says itself whether it hands out the file.
+  // If the grant is refused, the computer's web server decides whether to send the file.
   const grant =
     outside === null
       ? undefined

@@ -57,7 +57,7 @@ test('without an account, everyday services are left out and the list says why',
   expect(unread.items).toEqual(signedIn.items)
 })
 
-test('hosted apps that can’t be listed say why', async () => {
+test('explains why hosted apps can’t be listed', async () => {
   respond('tarnApps.getStatus', () => ({ availability: 'unconfigured' }))
   expect((await listApps('apps')).notices).toEqual([{ source: 'apps', reason: 'unconfigured' }])
   respond('tarnApps.getStatus', () => ({ availability: 'ready' }))
@@ -78,7 +78,7 @@ function setAgents(...providers: string[]): void {
   )
 }
 
-test('an agent that failed to answer once is asked again, and one that answered is not', async () => {
+test('requests the capabilities of an agent again only if the last request failed', async () => {
   setAgents('codex', 'claudeAgent', 'grok')
   let isAway = true
   respond('provider.getComposerCapabilities', payload => {
@@ -93,7 +93,7 @@ test('an agent that failed to answer once is asked again, and one that answered 
   }))
   const idsOf = async () =>
     (await listApps('plugins')).items.map(({ id }) => id).filter(id => id.includes(':of '))
-  // Both lists are asked for at once, and share one round of questions.
+  // Both lists are requested at once and share the same queries.
   expect(await Promise.all([idsOf(), idsOf()])).toEqual([
     ['plugin:codex:of codex'],
     ['plugin:codex:of codex'],
@@ -105,36 +105,39 @@ test('an agent that failed to answer once is asked again, and one that answered 
 })
 
 test.each([
-  ['says no', new TarnRpcError('No network')],
-  ['takes too long', timeoutError()],
-])('an agent that %s is a notice beside the plugins of the others', async (_, failure) => {
-  setAgents('codex', 'claudeAgent')
-  respond('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
-  respond('provider.listPlugins', payload => {
-    const { provider, cwd, catalog } = payload as { provider: string; cwd: string; catalog: object }
-    expect([cwd, catalog]).toEqual(['/lamp', { limit: 60 }])
-    if (provider === 'codex') throw failure
-    const plugins = [{ id: 'tarn-developer@tarn-bundled', name: 'x' }]
-    return { marketplaces: [{ name: 'tarn-catalog', plugins }] }
-  })
-  settings = { officialPlugins: { uninstalled: ['tarn-guide'] } }
-  const { items, notices, marketplaces } = await listApps('plugins', { projectId: 'lamp' })
-  expect(notices).toEqual([
-    { source: 'plugins', reason: 'unavailable', provider: 'Codex', message: failure.message },
-  ])
-  expect(marketplaces?.map(({ name }) => name)).toEqual(['tarn-catalog'])
-  expect(items.map(({ id, state }) => `${id} ${state}`)).toEqual([
-    'plugin:tarn:tarn-guide@tarn-official available',
-    'plugin:claudeAgent:tarn-developer@tarn-bundled available',
-    'plugin:codex:tarn-developer@tarn-bundled connected',
-    'plugin:codex:tarn-imagegen@tarn-bundled connected',
-    'plugin:codex:tarn-videogen@tarn-bundled connected',
-    'plugin:codex:tarn-canvas@tarn-bundled connected',
-    'plugin:codex:tarn-plugin-creator@tarn-bundled connected',
-  ])
-})
+  ['refuses the request', new TarnRpcError('No network')],
+  ['responds too late', timeoutError()],
+])(
+  'an agent that %s causes a notice, and the plugins of other agents are still listed',
+  async (_, failure) => {
+    setAgents('codex', 'claudeAgent')
+    respond('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
+    respond('provider.listPlugins', payload => {
+      const { provider, cwd, catalog } = payload as { provider: string; cwd: string; catalog: object }
+      expect([cwd, catalog]).toEqual(['/lamp', { limit: 60 }])
+      if (provider === 'codex') throw failure
+      const plugins = [{ id: 'tarn-developer@tarn-bundled', name: 'x' }]
+      return { marketplaces: [{ name: 'tarn-catalog', plugins }] }
+    })
+    settings = { officialPlugins: { uninstalled: ['tarn-guide'] } }
+    const { items, notices, marketplaces } = await listApps('plugins', { projectId: 'lamp' })
+    expect(notices).toEqual([
+      { source: 'plugins', reason: 'unavailable', provider: 'Codex', message: failure.message },
+    ])
+    expect(marketplaces?.map(({ name }) => name)).toEqual(['tarn-catalog'])
+    expect(items.map(({ id, state }) => `${id} ${state}`)).toEqual([
+      'plugin:tarn:tarn-guide@tarn-official available',
+      'plugin:claudeAgent:tarn-developer@tarn-bundled available',
+      'plugin:codex:tarn-developer@tarn-bundled connected',
+      'plugin:codex:tarn-imagegen@tarn-bundled connected',
+      'plugin:codex:tarn-videogen@tarn-bundled connected',
+      'plugin:codex:tarn-canvas@tarn-bundled connected',
+      'plugin:codex:tarn-plugin-creator@tarn-bundled connected',
+    ])
+  },
+)
 
-test('what the app knows of the catalog is worded in Chinese, wherever it is listed', async () => {
+test('descriptions from the catalog are translated into Chinese in every list', async () => {
   setAgents('codex')
   respond('provider.getComposerCapabilities', () => ({ supportsPluginDiscovery: true }))
   const shortDescription = 'Build mobile apps'
@@ -152,7 +155,7 @@ test('what the app knows of the catalog is worded in Chinese, wherever it is lis
   expect(items.find(({ name }) => /expo/i.test(name))?.about).toContain('手机应用')
 })
 
-test('without any agent that knows plugins, the workspace’s own are listed, with the catalog', async () => {
+test('if no agent supports plugins, lists the plugins of the workspace and the catalog', async () => {
   setAgents()
   respond('provider.listPlugins', failWith('No agent'))
   const { items, notices } = await listApps('plugins')
@@ -169,16 +172,19 @@ test.each([
   ['http://127.0.0.1:4870/done', false],
   ['http://[::1]:4870/done', false],
   ['https://desk.example/done', true],
-])('a sign-in that ends at %s can be finished on the phone: %o', async (redirectUrl, signInReachable) => {
-  respond('server.getMcpConnectorSetup', () => ({ redirectUrl }))
-  expect(await callMethod('apps.connectorSetup', {})).toEqual({ redirectUrl, signInReachable })
-  const slack: AppRef = { kind: 'connector', presetId: 'slack', connectorId: null }
-  expect(await detail(slack)).toEqual({ redirectUrl, signInReachable })
-  expect(await detail({ ...slack, presetId: 'linear' })).toEqual({ signInReachable })
-  expect(await detail({ ...slack, presetId: 'amap' })).toEqual({})
-})
+])(
+  'a sign-in that redirects to %s can be completed on the phone: %o',
+  async (redirectUrl, signInReachable) => {
+    respond('server.getMcpConnectorSetup', () => ({ redirectUrl }))
+    expect(await callMethod('apps.connectorSetup', {})).toEqual({ redirectUrl, signInReachable })
+    const slack: AppRef = { kind: 'connector', presetId: 'slack', connectorId: null }
+    expect(await detail(slack)).toEqual({ redirectUrl, signInReachable })
+    expect(await detail({ ...slack, presetId: 'linear' })).toEqual({ signInReachable })
+    expect(await detail({ ...slack, presetId: 'amap' })).toEqual({})
+  },
+)
 
-test('the tools of a connector are asked for once it is connected', async () => {
+test('requests the tools of a connector only if it is connected', async () => {
   const ref: AppRef = { kind: 'connector', presetId: 'amap', connectorId: 'c' }
   respond('server.listMcpConnectorTools', () => ({
     tools: [{ name: 'route', title: ' ' }, {}, { name: 'find', title: 'Find', description: ' Places ' }],
@@ -195,7 +201,7 @@ test('the tools of a connector are asked for once it is connected', async () => 
   expect(await detail(ref, { connected: true })).toEqual({})
 })
 
-test('what agents read can be read before anything is installed', async () => {
+test("returns the instructions for agents even if the item isn't installed", async () => {
   expect((await detail({ kind: 'service', pluginId: 'lark' })).markdown).toMatch(/^# 飞书/)
   expect(await detail({ kind: 'service', pluginId: 'taobao' })).toEqual({})
   const guide = await detail({ kind: 'official', pluginId: 'unheard of' })
@@ -204,7 +210,7 @@ test('what agents read can be read before anything is installed', async () => {
   expect(developer.markdown).toContain('# Tarn 开发者')
 })
 
-test('only web addresses become links', async () => {
+test('returns only web addresses as links', async () => {
   const field = { name: 'token', label: '', secret: true, required: true, description: ' ' }
   respond('tarnApps.connectFields', () => ({ fields: [field], helpUrl: 'tarn://pair?token=1' }))
   const ref: AppRef = { kind: 'app', slug: 'mail', connectionId: null }
@@ -216,7 +222,7 @@ test('only web addresses become links', async () => {
 
 // ---- Changes
 
-test('a connector is connected with what was typed, and with nothing that was left blank', async () => {
+test('connects with the entered values, and leaves out blank ones', async () => {
   respond('server.connectMcpConnector', () => ({ authorizationUrl: 'https://a.example/' }))
   const values = { apiKey: ' key ', clientId: ' ', other: 'x' }
   const own = { url: 'https://own.example/', name: 'Own' }
@@ -231,7 +237,7 @@ test('a connector is connected with what was typed, and with nothing that was le
   await expect(callMethod('apps.connect', { ref: lost })).rejects.toThrow('Reconnect this connector in Tarn')
 })
 
-test('a new connector is named by its item, without the key in its address', async () => {
+test("a new connector has the same id as its list item, and its address doesn't contain the key", async () => {
   const request = { url: 'https://a.example/?key=1', name: '' }
   const connector = { connectorId: 'c', presetId: null, url: request.url }
   respond('server.connectMcpConnector', () => ({ connector, authorizationUrl: 'https://b.example/' }))
@@ -242,7 +248,7 @@ test('a new connector is named by its item, without the key in its address', asy
   expect(payloadsOf('server.connectMcpConnector')).toEqual([{ url: request.url }])
 })
 
-test('after a lost answer a server is found, but one that was connected before tells nothing of a new key', async () => {
+test('after a lost response, a new server counts as connected, but a new key for an existing server is unconfirmed', async () => {
   const connector = { connectorId: 'c', presetId: null, url: 'https://a.example/', status: 'connected' }
   let connectors: object[] = []
   respond('server.listMcpConnectors', () => connectors)
@@ -256,7 +262,7 @@ test('after a lost answer a server is found, but one that was connected before t
 })
 
 test.each(['linear', 'luckin', 'of a newer computer'])(
-  'a server that the computer knows as %s is named as the list names it',
+  'a server with the preset "%s" has the same id as in the list',
   async presetId => {
     const connector = { connectorId: 'c', presetId, url: 'https://a.example/', status: 'connected' }
     respond('server.connectMcpConnector', () => ({ connector }))
@@ -269,14 +275,14 @@ test.each(['linear', 'luckin', 'of a newer computer'])(
   },
 )
 
-test('an app that is connected at once needs no sign-in page', async () => {
+test('an app that connects at once needs no sign-in page', async () => {
   const ref = { kind: 'app', slug: 'mail', connectionId: null }
   respond('tarnApps.connect', () => ({ signInUrl: 'https://a.example/', connection: { status: 'active' } }))
   expect(await callMethod('apps.connect', { ref, values: { token: ' ' } })).toEqual({})
   expect(payloadsOf('tarnApps.connect')).toEqual([{ toolkitSlug: 'mail' }])
 })
 
-test('a service with a QR code is installed only while it is signed in, and taken away in any case', async () => {
+test('a service with a QR code is installed only if signed in, and removed even if signing out fails', async () => {
   const ref = { kind: 'service', pluginId: 'douyin' }
   respond('server.setTarnServicePluginInstalled', () => null)
   respond('server.getServicePluginAuthStatus', () => ({ loggedIn: true, reauthorizationRequired: true }))
@@ -291,7 +297,7 @@ test('a service with a QR code is installed only while it is signed in, and take
   ])
 })
 
-test('a plugin of the catalog is installed from where the computer has it now', async () => {
+test('installs a catalog plugin from the current folder of the catalog', async () => {
   const ref = {
     kind: 'plugin',
     provider: 'codex',
@@ -317,7 +323,7 @@ test('a plugin of the catalog is installed from where the computer has it now', 
   ])
 })
 
-test('a plugin that brings something else than its page said is neither installed nor turned on', async () => {
+test('refuses to install or enable a plugin whose contents have changed since the user saw them', async () => {
   const names = { pluginId: 'lint@own', pluginName: 'lint', marketplacePath: '/shop/plugins' }
   const ref = { kind: 'plugin', provider: 'codex', marketplaceName: 'own', ...names }
   const plugin = { description: 'Tidies up', skills: [{ name: 'lint' }] }
@@ -334,7 +340,7 @@ test('a plugin that brings something else than its page said is neither installe
   expect(await callMethod('apps.connect', { ref, seen })).toEqual({})
 })
 
-test('changes of one list of the settings never undo each other', async () => {
+test("simultaneous changes to a list in the settings don't undo each other", async () => {
   const skill = (name: string) => ({ kind: 'skill', provider: 'codex', name, path: `/${name}` })
   const official = (pluginId: string) => ({ kind: 'official', pluginId })
   settings = { officialPlugins: { uninstalled: ['tarn-guide', 'tarn-guide@tarn-official', 'other'] } }
@@ -360,7 +366,7 @@ test('changes of one list of the settings never undo each other', async () => {
   })
 })
 
-test('a list that can’t be read is not replaced, and the next change goes on', async () => {
+test('a list that can’t be read is never overwritten, and the next change works again', async () => {
   settings = { officialPlugins: { dismissedSuggestions: [{ pluginId: 'a' }] } }
   const dismiss = (pluginId: string) => callMethod('apps.dismissSuggestion', { pluginId, dismissed: true })
   respond('server.getSettings', failWith('Lost'))
@@ -374,7 +380,7 @@ test('a list that can’t be read is not replaced, and the next change goes on',
   expect(settings.officialPlugins?.dismissedSuggestions).toHaveLength(2)
 })
 
-test('marketplaces are those of Codex unless another agent is named', async () => {
+test('uses the marketplaces of Codex unless another agent is named', async () => {
   for (const tag of ['add', 'upgrade', 'remove']) respond(`provider.${tag}Marketplace`, () => ({}))
   await callMethod('apps.addMarketplace', { source: ' a/b ', refName: ' ', provider: '' })
   await callMethod('apps.upgradeMarketplace', { provider: 'claudeAgent' })
@@ -401,14 +407,14 @@ test.each([
     { ref: { kind: 'app' }, enabled: true },
     'Only plugins and skills can be turned on and off.',
   ],
-])('%s with %j asks the computer nothing', async (name, params, message) => {
+])('%s with %j fails without a request to the computer', async (name, params, message) => {
   await settle()
   const before = computer.link.requests.length
   await expect(callMethod(name, params)).rejects.toThrow(message)
   expect(computer.link.requests).toHaveLength(before)
 })
 
-test('an app whose code a browser has yet to load from a computer that is away was never asked for', async () => {
+test("a request counts as not sent if the browser can't load the code for it", async () => {
   vi.doMock('../apps/marketplaces', () => {
     throw new Error('Loading module http://desk/marketplaces.js failed.')
   })

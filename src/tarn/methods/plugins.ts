@@ -1,5 +1,5 @@
-// What screens can ask of the computer's apps, connectors, plugins and skills. How it is done is read when it is
-// first asked for: the start has no use for it.
+// Methods for apps, connectors, plugins and skills. Their code is loaded on first use, because the app doesn't need it
+// at startup.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import type {
@@ -21,12 +21,15 @@ interface ProjectParams {
   projectId?: string
 }
 
-/** Without a provider, Codex is meant. */
+/** The provider defaults to Codex. */
 interface ProviderParams extends ProjectParams {
   provider?: string
 }
 
-/** A browser has it from the computer: nothing was asked when that is away. */
+/**
+ * Loads a module on first use. In a browser, the code comes from the computer, so a failure means that the computer is
+ * unreachable.
+ */
 const loadCode = <Code>(code: Promise<Code>): Promise<Code> =>
   code.catch(() => {
     throw unreachableError()
@@ -58,7 +61,10 @@ export const pluginsModule = {
       params: { request: CustomConnectorRequest },
     ): Promise<AddConnectorResult> => (await loadChanges()).addConnector(computer, params),
 
-    /** `values` are those of the item's fields by their names; `seen` is what a plugin's page says that it brings. */
+    /**
+     * `values` contains the fields that the user filled in, by name. `seen` is the description of the plugin that the
+     * user saw.
+     */
     'apps.connect': async (
       computer: Computer,
       params: { ref: AppRef; values?: Readonly<Record<string, string>>; seen?: AppDetail } & ProjectParams,
@@ -69,13 +75,16 @@ export const pluginsModule = {
       params: { ref: AppRef } & ProjectParams,
     ): Promise<EmptyResponse> => (await loadChanges()).disconnectItem(computer, params),
 
-    /** Plugins and skills can be turned off without being taken away. `seen` is what the page says of what is turned on. */
+    /**
+     * Turns a plugin or skill on or off without uninstalling it. `seen` is the description of the item that the user
+     * saw.
+     */
     'apps.setEnabled': async (
       computer: Computer,
       params: { ref: AppRef; enabled: boolean; seen?: AppDetail } & ProjectParams,
     ): Promise<EmptyResponse> => (await loadChanges()).setItemEnabled(computer, params),
 
-    /** Tells the computer whether it may suggest the plugin again. */
+    /** Sets whether the computer may suggest the plugin again. */
     'apps.dismissSuggestion': async (
       computer: Computer,
       params: { pluginId: string; dismissed: boolean },
@@ -88,7 +97,7 @@ export const pluginsModule = {
       params: { source: string; refName?: string | null } & ProviderParams,
     ): Promise<EmptyResponse> => (await loadMarketplaces()).addMarketplace(computer, params),
 
-    /** Without a name, all of them. */
+    /** Without a name, upgrades all marketplaces. */
     'apps.upgradeMarketplace': async (
       computer: Computer,
       params: { marketplaceName?: string } & ProviderParams,
@@ -99,14 +108,14 @@ export const pluginsModule = {
       params: { marketplaceName: string } & ProviderParams,
     ): Promise<EmptyResponse> => (await loadMarketplaces()).removeMarketplace(computer, params),
 
-    // ---- Services that are signed in to with a QR code
+    // ---- Services with a QR code for signing in
 
     'apps.serviceAuthStatus': async (
       computer: Computer,
       params: { pluginId: string },
     ): Promise<ServicePluginAuthStatus> => (await loadQrSignIns()).fetchServiceAuthStatus(computer, params),
 
-    /** `force` asks for a new code though the last one still holds. */
+    /** `force` requests a new code even if the last one is still valid. */
     'apps.serviceQrBegin': async (
       computer: Computer,
       params: { pluginId: string; force?: boolean },

@@ -1,4 +1,4 @@
-// What the computer makes of a file, or of a server that runs on it, so that the phone can show it.
+// Methods that return previews of files, and of web servers that run on the computer.
 import { addressPart } from '@tarn/shared/addressPart'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
@@ -19,7 +19,7 @@ interface PreviewParams {
   ref: MediaRef
 }
 
-/** A page that a web view can load without any credential: the address holds a grant for this one file. */
+/** A page that a web view can load without credentials, because its URL contains a grant for this one file. */
 interface PreviewPage {
   uri: string
   grant: string
@@ -28,9 +28,9 @@ interface PreviewPage {
 export interface LocalPreviewSession {
   token: string
   previewPath: string
-  /** Where the phone reaches the server. */
+  /** The URL at which the phone reaches the server. */
   url: string
-  /** Of the server on the computer. */
+  /** The server's own address on the computer, for display. */
   originLabel: string
   expiresAt: string
 }
@@ -62,7 +62,10 @@ export const previewsModule = {
       return fetchJson(computer, `/api/local-doc-preview?${query}`, {}, docPreviewShape, failure)
     },
 
-    /** Only for servers of the computer itself: it would ask any other site in its own name. */
+    /**
+     * Lets the phone open a web server that runs on the computer. Other sites are refused, because the computer would
+     * send requests to them in its own name.
+     */
     async 'media.localPreviewSession'(
       computer: Computer,
       { url }: { url: string },
@@ -99,7 +102,7 @@ async function fetchJson<Answer>(
     ...init,
     headers: { ...createAuthorizationHeaders(credentials), ...headers },
   })
-  // What can't be read fails below.
+  // If the response can't be read, the result is null, and the next lines throw an error.
   const result = response.ok
     ? readValue(shape, await response.json().catch(() => null), path.split('?', 1)[0] ?? '')
     : null
@@ -107,7 +110,7 @@ async function fetchJson<Answer>(
   return result
 }
 
-/** A grant for the file, wherever it lies, and the name that its page goes by. */
+/** Returns a grant for the file, and the file name for its URL. */
 async function requestGrant(computer: Computer, ref: MediaRef): Promise<{ grant: string; name: string }> {
   const path = await findAbsolutePath(computer, ref)
   const grant = await requestFilePreviewGrant(computer, path)

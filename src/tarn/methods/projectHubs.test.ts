@@ -1,4 +1,4 @@
-// Hubs as screens get to know them, on a demo desktop whose agents really work.
+// Tests the methods for hubs against a demo desktop whose agents really work.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
@@ -31,13 +31,13 @@ const createHub = async (name: string) => {
   )
   return hubId
 }
-/** Those that were made here. */
+/** Returns the names of the hubs that these tests have created. */
 const listHubNames = async (includeArchived = false) =>
   (await callMethod('projectHubs.list', { includeArchived })).hubs
     .filter(({ id }) => !id.startsWith('hub-'))
     .map(({ name }) => name)
 
-test('a hub looks as it was wished, and can be put away', async () => {
+test('a hub is created as requested, and can be archived and deleted', async () => {
   const hubId = await createHub('Harbour')
   expect(await listHubNames()).toEqual(['Harbour'])
   expect(await callMethod('projectHubs.overview', { hubId })).toMatchObject({
@@ -53,7 +53,7 @@ test('a hub looks as it was wished, and can be put away', async () => {
   expect(await listHubNames(true)).toEqual([])
 })
 
-test('a change leaves everything else as it was, and a failed renaming can be tried again', async () => {
+test('changing one setting keeps the others, and a failed rename can be repeated', async () => {
   const hubId = await createHub('Quay')
   await callMethod('projectHubs.configure', {
     hubId,
@@ -76,7 +76,7 @@ test('a change leaves everything else as it was, and a failed renaming can be tr
   })
 })
 
-test('a link that breaks before a new hub has its look costs it nothing, and a refusal is told', async () => {
+test('a new hub gets its icon even if the link breaks, and the response says if the computer refused the icon', async () => {
   const look = { instructions: '', icon: 'anchor' }
   const iconOf = async (hubId: string) =>
     (await callMethod('projectHubs.overview', { hubId })).coordinatorIcon
@@ -90,7 +90,7 @@ test('a link that breaks before a new hub has its look costs it nothing, and a r
   expect([half.isAsWished, await iconOf(half.hubId)]).toEqual([false, null])
 })
 
-test('a link that breaks while a hub is renamed leaves it no two names', async () => {
+test('a hub has a single name even if the link breaks while it is renamed', async () => {
   const hubId = await createHub('Jetty')
   desktop.injectFault('projectAgent.configure', { kind: 'unheard' }, 1)
   await callMethod('projectHubs.configure', { hubId, name: 'Landing' })
@@ -98,7 +98,7 @@ test('a link that breaks while a hub is renamed leaves it no two names', async (
   expect([name, config?.coordinatorName]).toEqual(['Landing', 'Landing'])
 })
 
-test('its workers stand under the message that caused them, and one of them asks', async () => {
+test('lists workers below the message that started them, and reports a worker that waits for the user', async () => {
   const hubId = await createHub('Dock')
   const [project] = (await callMethod('workspace.list', {})).projects
   await callMethod('projectHubs.linkProject', { hubId, linkedProjectId: project!.id })
@@ -117,10 +117,11 @@ test('its workers stand under the message that caused them, and one of them asks
     return { wish, sessions }
   }, WAIT_OPTIONS)
   expect(sessions.find(({ id }) => id === wish?.id)?.waiting).toBe('approval')
-  // A link that breaks costs no answer. When it goes on breaking, nothing is known, which is something else than nothing.
+  // A request is repeated if the link breaks. If the link keeps breaking, the method fails, because an empty list would
+  // be wrong.
   desktop.injectFault('projectAgent.getOverview', { kind: 'unheard' }, 4)
   await expect(callMethod('projectHubs.workLines', { hubId, chatId })).rejects.toThrow('dropped')
-  // Their last lines stand in their chats, which may be long in coming. Nothing else waits for them.
+  // The last messages of the workers come from their chats, which may load slowly. The overview must not wait for them.
   desktop.injectFault('orchestration.getThreadDetailSnapshot', { kind: 'late', ms: 600_000 }, 100)
   const overview = callMethod('projectHubs.overview', { hubId })
   const { threads, linkedProjects } = await withTimeout(systemClock, 8000, overview, () => new Error('late'))
@@ -130,7 +131,7 @@ test('its workers stand under the message that caused them, and one of them asks
   expect(linkedProjects).toMatchObject([{ id: project!.id, title: project!.name }])
 })
 
-test('a document that was never written is empty, and one that can’t be read is not', async () => {
+test('a document that was never written is empty, and writing an outdated revision fails', async () => {
   const hubId = await createHub('Mole')
   const notes = { hubId, logicalPath: 'plans.md' }
   expect(await callMethod('projectHubs.readDocument', notes)).toEqual({ content: '', revision: 0 })

@@ -1,4 +1,4 @@
-// What screens can ask of hubs, and what they can change of them.
+// Methods that read and change hubs.
 
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -47,7 +47,7 @@ interface HubParams {
   hubId: string
 }
 
-/** `saidAt` is that of its own chat. */
+/** `saidAt` is when a person last wrote in the coordinator's chat. */
 export interface HubOverview extends WithLastMessageTime {
   name: string
   coordinatorThreadId: string
@@ -58,10 +58,13 @@ export interface HubOverview extends WithLastMessageTime {
   archivedAt: string | null
   needsYou: boolean
   config: StoredAgentConfig | null
-  /** Why its configuration, workers and usage could not be read, in plain words: what they say then is no fact. */
+  /**
+   * Why the configuration, workers and usage couldn't be read, as a message for the user. Their fields are then empty,
+   * even if the computer has data.
+   */
   fault: string | null
   linkedProjects: LinkableProject[]
-  /** Every project that it could work in. */
+  /** All projects that the hub can work in. */
   availableProjects: (LinkableProject & { linked: boolean })[]
   threads: (HubThread & { pinned: boolean })[]
   workers: HubWorker[]
@@ -80,7 +83,7 @@ interface LinkableProject {
 
 export interface HubChanges {
   name?: string
-  /** Null takes them away. */
+  /** Null removes the icon or color. */
   coordinatorIcon?: string | null
   coordinatorColor?: string | null
   goal?: NewGoal
@@ -91,13 +94,13 @@ export interface HubChanges {
 
 interface NewGoal {
   text: string
-  /** The goal whose place it takes, as it was shown. Undefined for the first one. */
+  /** The current goal as the user saw it, which the new one replaces. Undefined for the first goal. */
   seen: string | undefined
 }
 
 export interface HubDocument {
   content: string
-  /** 0 for one that was never written. */
+  /** 0 for a document that was never written. */
   revision: number
 }
 
@@ -113,7 +116,7 @@ type OverviewResponse = ShapeValue<typeof overviewResponse>
 const documentRow = record({ logicalPath: text, revision: or(number, 0), updatedAt: or(text, '') })
 type HubDocumentRow = ShapeValue<typeof documentRow>
 const documentsResponse = record({ documents: or(list(documentRow), []) })
-/** A text that can't be read must not pass for an empty one: that could be saved over it. */
+/** An unreadable document must cause an error. If it were shown as empty, the user could overwrite it. */
 const documentResponse = record({
   head: optional(record({ revision: optional(number) })),
   document: record({ content: ifAbsent(text, ''), revision: optional(number) }),
@@ -198,7 +201,10 @@ export const projectHubsModule = {
       }
     },
 
-    /** By the id of the user's message in the hub's chat. */
+    /**
+     * Returns the workers that were started because of the messages in a hub's chat. `byMessage` maps the id of each
+     * message to its workers.
+     */
     async 'projectHubs.workLines'(
       computer: Computer,
       { hubId, chatId }: HubParams & { chatId: string },
@@ -221,7 +227,7 @@ export const projectHubsModule = {
       return { byMessage: Object.fromEntries(lines) }
     },
 
-    /** The same command id makes the same hub. */
+    /** The same command id always creates the same hub, so a retry can't create a second one. */
     async 'projectHubs.create'(
       computer: Computer,
       { icon, color, goal, runtimeMode, ...hub }: Omit<NewAgentRequest, 'kind'> & NewHubOptions,
@@ -235,7 +241,8 @@ export const projectHubsModule = {
         ...(runtimeMode && { runtimeMode }),
       }
       if (Object.keys(initialChanges).length === 0) return { hubId, isAsWished: true }
-      // The hub is there in any case. Whoever made it is told what it lacks.
+      // The hub exists even if this step fails. In that case, `isAsWished` is false, because the icon, goal and other
+      // settings weren't saved.
       const isAsWished = await sendNextStep(options =>
         sendHubConfig(computer, hubId, initialChanges, computer.phone.newId(), options),
       ).then(
@@ -282,7 +289,7 @@ export const projectHubsModule = {
       requestId: string,
     ) => sendAgentAction(computer, 'projectAgent.unlinkProject', hubId, requestId, { linkedProjectId }),
 
-    /** One that was never written is empty. Whatever else kept it from being read is told. */
+    /** Returns an empty document if it was never written. Fails if the document exists but can't be read. */
     async 'projectHubs.readDocument'(
       computer: Computer,
       { hubId: projectId, logicalPath }: HubParams & { logicalPath: string },
@@ -300,7 +307,7 @@ export const projectHubsModule = {
         return { content: '', revision: 0 }
       }
     },
-    /** The computer refuses a change to an older version. */
+    /** The computer refuses a change that is based on an older revision. */
     async 'projectHubs.writeDocument'(
       computer: Computer,
       { hubId: projectId, logicalPath, content, revision }: HubParams & HubDocument & { logicalPath: string },
@@ -311,7 +318,7 @@ export const projectHubsModule = {
       return { revision: head?.revision ?? revision + 1 }
     },
 
-    /** Null for a chat that works for none. */
+    /** Returns null for a chat that doesn't belong to a hub. */
     'projectHubs.hubOf': async (computer: Computer, { threadId }: { threadId: string }) => {
       const hub = stateOf(computer)
         .agents.cachedHubs()
@@ -319,8 +326,9 @@ export const projectHubsModule = {
       return { hubId: hub?.projectId ?? null }
     },
     /**
-     * How the agent of that chat rests, if it was told to after the message came, `since` then: that would set it to work
-     * again. Who writes to one that rests wants just that. Not every computer says since when it does (`isDated`).
+     * Checks whether the user has paused or archived the chat's agent since writing a message at `since`. Sending the
+     * message now would start the agent again. `isDated` is false if the computer doesn't report when the agent was
+     * paused.
      */
     'projectHubs.restIn': async (
       computer: Computer,
@@ -330,7 +338,7 @@ export const projectHubsModule = {
       const agent = await stateOf(computer).agents.findAgentOfChat(tarnbotId ?? conversationId)
       if (!agent) return { rest: null }
       const { archivedAt, pausedAt } = agent
-      // A Tarnbot in the archive can't be told anything.
+      // An archived Tarnbot never accepts messages.
       if (archivedAt && (tarnbotId !== null || parseIsoTime(archivedAt) >= since)) return { rest: 'archived' }
       const wasPausedSince = isAgentPaused(agent) && (!pausedAt || parseIsoTime(pausedAt) >= since)
       return wasPausedSince ? { rest: 'paused', isDated: !!pausedAt } : { rest: null }
@@ -380,14 +388,17 @@ function fetchOverview(
   return computer.query('projectAgent.getOverview', { projectId }, overviewResponse, options)
 }
 
-/** What is known of them at once. The rest is read, and told as news of the lists. */
+/**
+ * Returns the last message of each thread, as far as it is already known. The missing ones are requested, and the lists
+ * are notified when they arrive.
+ */
 function knownLastMessages(computer: Computer, threadIds: Iterable<string>): Map<string, string> {
   const { lines } = stateOf(computer)
   const { threads, isBusy } = knownThreads(computer)
   const known = [...threadIds].flatMap((id): [string, string][] => {
     const thread = threads.get(id)
     if (!thread) return []
-    // One at work would be read anew with each of its steps.
+    // Don't load the last message while the agent works, because it would be loaded again after each step.
     const line = (isBusy(thread) ? null : lines.getOrRequestPreview(thread)) ?? lines.lastKnownPreview(thread)
     return line === undefined ? [] : [[id, line]]
   })
@@ -398,7 +409,7 @@ function knownThreads({ live, phone }: Computer) {
   return { threads: live.threads, isBusy: (thread: Thread) => isBusy(thread, phone.clock.now()) }
 }
 
-/** The form may know it as it was typed, and the computer keep it without the blanks around it. */
+/** Makes goals comparable, because the computer stores them without surrounding spaces. */
 const normalizeGoal = (goal: string) => removeInvisibleCharacters(goal).trim()
 
 async function fetchConfig(
@@ -410,7 +421,7 @@ async function fetchConfig(
   const { config } = await fetchOverview(computer, projectId, options)
   if (!config) throw new TarnRpcError(t('This project is no longer configured on your computer.'))
   const currentGoal = normalizeGoal(config.goal)
-  // After a lost answer it may be there already.
+  // After a lost response, the new goal may already be saved. Don't report that as a conflict.
   if (goal?.seen !== undefined && currentGoal !== normalizeGoal(goal.text))
     expectUnchanged(normalizeGoal(goal.seen), currentGoal)
   return config
@@ -423,7 +434,8 @@ async function configureHub(
   requestId: string,
 ): Promise<EmptyResponse> {
   const name = changes.name?.trim()
-  // The title that people see is the project's own: a name that failed half way is seen by it.
+  // Compare with the project's title, because that is the name that users see. If an earlier attempt failed halfway,
+  // the title is already new, and only the other settings are saved now.
   const title = computer.live.projects.get(projectId)?.title
   if (!name || title === undefined || title === name)
     return sendHubConfig(computer, projectId, changes, requestId)
@@ -443,7 +455,7 @@ async function configureHub(
 const mergeFields = (current: unknown, changes: object) =>
   Object.keys(changes).length > 0 ? { ...asRecord(current), ...changes } : (current ?? {})
 
-/** What isn't changed goes back as the computer has it. */
+/** Changes a hub's settings. Settings that aren't changed are sent back as the computer has them. */
 async function sendHubConfig(
   computer: Computer,
   projectId: string,

@@ -1,4 +1,4 @@
-// The agents installed on the computer, one status each, and switching them on and off.
+// Lists the agents that are installed on the computer, with one status each, and enables or disables them.
 import type { Computer } from '../adapter/computer'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { done, doneIf, type RequestOptionsWithTimeout } from '../link/checkedLink'
@@ -7,7 +7,7 @@ import type { ProviderStatus } from '../live/records'
 import { providerStatusesResponseShape } from '../live/shapes'
 
 interface ProviderList {
-  /** In the order of the phone's lists. */
+  /** In the order in which screens show the agents. */
   providers: ProviderStatus[]
 }
 
@@ -26,13 +26,13 @@ function statusToShow(statuses: readonly ProviderStatus[]): ProviderStatus | und
 
 const isDefault = ({ provider, instanceId }: ProviderStatus) => instanceId === provider
 
-/** Signed in is ready enough here: the list tells of agents, not of who can take a message right now. */
+/** Whether the agent is set up. It may still be unable to take a message right now. */
 function isReady({ enabled, readiness, available, authStatus }: ProviderStatus): boolean {
   if (enabled === false) return false
   return readiness?.state === 'ready' || (available === true && authStatus === 'authenticated')
 }
 
-/** A reply without a list fails: it must not clear the agents that are shown. */
+/** Fails if the response contains no list, because an empty list would clear the agents on the screen. */
 async function fetchStatuses(
   computer: Computer,
   tag: ReadTag,
@@ -75,7 +75,7 @@ export async function setProviderEnabled(
     },
   )
   const { providers } = await fetchProviderList(computer, false)
-  // The news of it may still be on its way; until then the switch would jump back.
+  // Return the new state at once. The computer may report it later, and until then the switch would jump back.
   return {
     providers: providers.map(status =>
       status.provider === provider ? withEnabled(status, enabled) : status,

@@ -1,5 +1,5 @@
-// What screens can ask of the computer's own screen, and do on it. `src/tarn/remote/computerCommands` brings what is
-// sent into bounds.
+// Methods that show and control the computer's screen. `src/tarn/remote/computerCommands` limits the values before they
+// are sent.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { done } from '../link/checkedLink'
@@ -13,7 +13,7 @@ import {
   OUTDATED_COMPUTER_STATUS,
 } from './computerShapes'
 
-/** On the computer's screen, in its points. */
+/** A position on the computer's screen, in screen points. */
 export interface ScreenPoint {
   x: number
   y: number
@@ -36,7 +36,7 @@ interface ComputerScroll extends ScreenPoint {
 }
 
 export interface KeyPress {
-  /** A name as "escape" or "arrowup", or a single character. */
+  /** A name such as "escape" or "arrowup", or a single character. */
   key: string
   /** Any of "ctrl", "alt", "shift" and "meta". */
   modifiers?: string[]
@@ -48,7 +48,7 @@ export interface ComputerHistoryRange {
   untilMs?: number
 }
 
-/** A click that waited for a place or a link would hit whatever stands there by then. */
+/** Sends input immediately or not at all, because a delayed click could hit something else. */
 const SEND_IMMEDIATELY = { sendNowOrFail: true } as const
 
 export const remoteModule = {

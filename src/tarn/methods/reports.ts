@@ -1,5 +1,5 @@
-// What screens can ask of the computer about reporting a problem. The computer adds what it knows, shows it first,
-// and sends the report itself.
+// Methods for reporting a problem. The computer adds its own details, returns a preview, and then sends the report
+// itself.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { flag, id, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
@@ -7,7 +7,7 @@ import { flag, id, optional, or, record, type ShapeValue, text } from '../shapes
 export interface ProblemReport {
   id: string
   text: string
-  /** The chat that it is about. */
+  /** The chat that the report is about. */
   threadId?: string
   feedbackContext: {
     appVersion: string
@@ -21,7 +21,7 @@ export interface ProblemReport {
 
 const reportPreview = record({
   description: optional(text),
-  /** What the computer adds about itself, without secrets; may be empty. */
+  /** Details that the computer adds about itself, without secrets. May be empty. */
   context: or(text, ''),
   processedOutsideMainlandChina: or(flag, false),
 })

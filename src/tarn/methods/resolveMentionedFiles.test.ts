@@ -54,21 +54,21 @@ beforeEach(() => {
 const oil = 'library/oil.md'
 test.each<[string, FilePathRef, there: string[], read: string, questions: number]>([
   [
-    'as it was written',
+    'at the path as written',
     { projectId: 'shop', path: `/work/shop/src/${oil}`, named: oil },
     [`/work/shop/src/${oil}`, `/work/shop/${oil}`],
     `/work/shop/${oil}`,
     1,
   ],
   [
-    'in the folder that was searched',
+    'in the folder that the agent searched',
     { projectId: 'shop', path: `/work/shop/src/${oil}`, named: oil },
     [`/work/shop/src/${oil}`],
     `/work/shop/src/${oil}`,
     2,
   ],
   [
-    'in the copy that the chat works in, though the project itself was spoken of',
+    "in the chat's worktree, even if the guessed path is in the project's own folder",
     { projectId: 'shop', worktreePath: '/copies/shop', path: `/work/shop/${oil}`, named: oil },
     [`/copies/shop/${oil}`, `/work/shop/${oil}`],
     `/copies/shop/${oil}`,
@@ -82,43 +82,43 @@ test.each<[string, FilePathRef, there: string[], read: string, questions: number
     1,
   ],
   [
-    'without a question where both mean the same',
+    'without a lookup if the name and the guessed path mean the same file',
     { projectId: 'shop', path: `/work/shop/${oil}`, named: oil },
     [],
     `/work/shop/${oil}`,
     0,
   ],
   [
-    'as written, where there is none',
+    'at the path as written if no file is found',
     { projectId: 'shop', path: `/tmp/${oil}`, named: oil },
     [],
     `/work/shop/${oil}`,
     1,
   ],
   [
-    'with the Tarnbot that names it, though only its project was spoken of',
+    "in the Tarnbot's own folder, even if the guessed path is in one of its projects",
     { projectId: 'ada', path: `/work/lamp/${oil}`, named: oil },
     [`/work/ada/${oil}`, `/work/lamp/${oil}`],
     `/work/ada/${oil}`,
     2,
   ],
   [
-    'in a project of the Tarnbot',
+    "in one of the Tarnbot's projects",
     { projectId: 'ada', path: oil },
     [`/work/lamp/${oil}`],
     `/work/lamp/${oil}`,
     2,
   ],
-])('a named file is read %s', async (_, ref, files, read, asked) => {
+])('a file that an agent names is read %s', async (_, ref, files, read, asked) => {
   existingFiles = new Set(files)
-  // A page that was loaded anew asks before it knows the projects.
+  // A reloaded page requests the file before it has received the list of projects.
   const file = computer.adapter.request('project.file', { ref })
   setProjects()
   expect(await file).toMatchObject({ text: read })
   expect(requestCount).toBe(asked)
 })
 
-test('names are looked for without calling the hosts that some of them hold', async () => {
+test('looks up names without contacting the hosts that some of them contain', async () => {
   setProjects()
   existingFiles = new Set(['/work/shop/a.md', '/tmp/b.md'])
   const paths = ['a.md', '/tmp/b.md', '\\\\evil\\share\\c.md', '//evil/share/c.md', 'file://evil/c.md']
@@ -130,7 +130,7 @@ test('names are looked for without calling the hosts that some of them hold', as
   expect(JSON.stringify(computer.link.requests)).not.toContain('evil')
 })
 
-test('a name that no file can have hides none of the others', async () => {
+test("an invalid file name doesn't keep the other files from being found", async () => {
   setProjects()
   existingFiles = new Set(['/work/shop/a.md', '/work/shop/b.md', '/work/shop/c.md'])
   const paths = ['a.md', `${'n'.repeat(256)}.md`, 'b.md', 'c.md']
@@ -139,7 +139,7 @@ test('a name that no file can have hides none of the others', async () => {
   })
 })
 
-test('a folder that the computer refuses is not asked for name by name', async () => {
+test("doesn't look up every single name in a folder that the computer refuses to read", async () => {
   setProjects()
   computer.link.respond('projects.resolveWorkspaceFileReferences', () => {
     requestCount++
@@ -151,7 +151,7 @@ test('a folder that the computer refuses is not asked for name by name', async (
   expect(requestCount).toBe(2)
 })
 
-test('what many rows of a chat ask for goes together', async () => {
+test('combines the lookups of many rows into few requests', async () => {
   setProjects()
   existingFiles = new Set(['/work/shop/1.md'])
   const resolveFrom = (from: number) =>

@@ -1,4 +1,4 @@
-// Where on the computer the files lie that screens and agents name.
+// Finds the files on the computer that screens and agents refer to by name.
 import type { Computer } from '../adapter/computer'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { batchRequests } from '../batchRequests'
@@ -23,7 +23,7 @@ interface Folder extends Pick<FileScope, 'projectId' | 'worktreePath'> {
   cwd: string
 }
 
-/** One for each name: where it lies, or null where the computer has no such file. */
+/** Returns the file for each name, or null if the computer has no such file. */
 export async function resolveMentionedFiles(
   computer: Computer,
   scope: FileScope,
@@ -33,15 +33,18 @@ export async function resolveMentionedFiles(
   return Promise.all(names.map(name => locateFile(name, path => findFile(computer, folders, path))))
 }
 
-/** The file that a name in a reply leads to. Where there is none, the computer says so when it is read. */
+/**
+ * Returns the file that a name in a reply refers to. If there is none, returns the name as written, so that reading the
+ * file fails with the computer's own error.
+ */
 export async function resolveMentionedFile(computer: Computer, ref: FilePathRef): Promise<FilePathRef> {
   const { named = ref.path, ...guess } = ref
   const asWritten = { ...guess, path: named }
-  // Before the projects are known, nobody's folder is an agent's: this waits for them.
+  // This also waits for the list of projects, which `isAgentProject` needs.
   const cwd = await findProjectFolder(computer, ref)
   const hasSeveralFolders = isAgentProject(computer, ref.projectId)
   if (hasSeveralFolders ? isAbsolutePath(named) : named === ref.path) return asWritten
-  // Most guesses say the same as the name.
+  // Skip the search in the most common case: the name is the guessed path, relative to the project's folder.
   if (!hasSeveralFolders && cwd && relativeInsideDir(ref.path, cwd) === named) return asWritten
   const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfRefused([]))
   return { ...asWritten, ...location }
@@ -52,7 +55,10 @@ const isAgentProject = (computer: Computer, projectId = '') =>
 
 const MAX_FOLDERS = 6
 
-/** A Tarnbot or coordinator works in a folder of its own, for projects with theirs: what it names may lie in any. */
+/**
+ * Returns the folders in which a mentioned file may be. Usually, this is only the project's folder. The coordinator of
+ * a Tarnbot or hub also works in linked projects, so their folders are included.
+ */
 async function foldersToSearch(
   computer: Computer,
   { projectId, worktreePath }: FileScope,
@@ -70,7 +76,10 @@ async function foldersToSearch(
   return [...ownFolder, ...linkedFolders].slice(0, MAX_FOLDERS)
 }
 
-/** Undefined where the computer has none. Only what is named within a project needs it. */
+/**
+ * Returns the folder of the project or worktree, or undefined if the computer no longer has it. If `path` is absolute,
+ * the folder isn't needed, so all failures are ignored.
+ */
 export function findProjectFolder(
   computer: Computer,
   { path, projectId, worktreePath }: FilePathRef,
@@ -83,8 +92,8 @@ export function findProjectFolder(
 }
 
 /**
- * The whole path of a file that lies in no project; null for one that does. The folder in which chats without a
- * project work is none, though the computer lists it as one.
+ * Returns the absolute path of a file outside of the project, or null for a file inside it. Files of chats without a
+ * project count as outside.
  */
 export function pathOutsideProject(
   computer: Computer,
@@ -97,7 +106,10 @@ export function pathOutsideProject(
   return isInProject && relativeInsideDir(path, cwd ?? '') !== null ? null : path
 }
 
-/** Outside of its projects the computer only tells of what it would hand out. */
+/**
+ * Returns the first match in the folders. For a path outside of them, requests permission to read the file, because the
+ * computer otherwise doesn't say whether it exists.
+ */
 async function findFile(
   computer: Computer,
   folders: readonly Folder[],
@@ -123,7 +135,9 @@ async function findFile(
   return lookup
 }
 
-/** The turns of a chat name the same files, and ask at the same time. */
+/**
+ * Grant requests in progress, by path. Several turns of a chat may name the same file and look it up at the same time.
+ */
 const pendingLookups = memoizePerObject((_: Computer) => new Map<string, Promise<FileLocation | null>>())
 
 async function findFileInFolder(
@@ -136,14 +150,14 @@ async function findFileInFolder(
   return found ? { ...folder, path: found } : null
 }
 
-/** One for each that was asked, at its place. */
+/** One entry for each requested path, in the same order. */
 const pathList = optional(list(or<string | null>(text, null)))
 const pathsResponse = record({ paths: pathList, relativePaths: pathList })
 
 type LookUpPath = (path: string) => Promise<string | null | undefined>
 const lookupsByFolder = memoizePerObject((_: Computer) => new Map<string, LookUpPath>())
 
-/** What many rows of a chat ask for goes together. */
+/** Combines the lookups of many rows of a chat into few requests. */
 function batchedLookup(computer: Computer, cwd: string): LookUpPath {
   const lookups = lookupsByFolder(computer)
   const lookUp = lookups.get(cwd) ?? batchRequests(paths => requestPaths(computer, cwd, paths))
@@ -151,7 +165,10 @@ function batchedLookup(computer: Computer, cwd: string): LookUpPath {
   return lookUp
 }
 
-/** For one name that no file can have the computer refuses the whole question: the others are asked for without it. */
+/**
+ * Looks up files in one folder. A single invalid name makes the computer refuse the whole request. In that case, the
+ * list is split in halves until only the invalid name is left out.
+ */
 async function requestPaths(
   computer: Computer,
   cwd: string,
@@ -167,14 +184,17 @@ async function requestPaths(
     if (!(failure instanceof ComputerReportedError && failure.delivery === 'refused')) throw failure
     const half = relativePaths.length >> 1
     if (half === 0) return [undefined]
-    // Or for its folder, and then any name is refused.
+    // If even README.md is refused, the problem is the folder and not one of the names.
     if (!isFolderAllowed && (await requestPaths(computer, cwd, ['README.md']))[0] === undefined) return []
     const halves = [relativePaths.slice(0, half), relativePaths.slice(half)]
     return (await Promise.all(halves.map(paths => requestPaths(computer, cwd, paths, true)))).flat()
   }
 }
 
-/** The computer's own no. Without its answer nobody knows. */
+/**
+ * Returns a `catch` handler that returns `fallback` if the computer refused the request. After a lost connection, it
+ * throws the failure again, because the file may exist.
+ */
 export const fallbackIfRefused =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {

@@ -1,5 +1,5 @@
-// The space of the computer: pages, what agents made in chats, versions, comments and drafts. Nothing is edited on the
-// phone: each change is one request, and the computer makes it.
+// Methods for the computer's space: pages, files that agents created in chats, versions, comments and drafts. The phone
+// only sends the changes, and the computer applies them.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { expectUnchanged, expectUnchangedOrDeleted, SEND_PROMPTLY } from '../adapter/expectUnchanged'
@@ -29,15 +29,15 @@ import {
 import { matchesRequestedValues } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
 
-/** Page apps don't come over the link, which would give up by itself. */
+/** Page apps are requested over HTTP. Unlike the link, `fetch` has no time limit of its own. */
 const APP_TIMEOUT_MS = 30_000
 
-/** The whole space; the phone knows no other. */
+/** Sent with every request about pages. Null stands for all spaces. The phone never selects a single one. */
 const ALL_SPACES = { scopeSpaceId: null }
 
 interface RevisionParams {
   pageId: string
-  /** As the user saw it last: the computer refuses to change a page that has moved on. */
+  /** The revision that the user saw. The computer refuses the change if the page has a newer one. */
   expectedRevision: number
 }
 
@@ -80,7 +80,7 @@ export const spaceModule = {
         return doneIf(!outputs.some(({ id }) => id === outputId))
       }),
 
-    /** The newest first. */
+    /** Newest first. */
     'pages.versions': (
       computer: Computer,
       { pageId, limit, beforeRevision }: { pageId: string; limit?: number; beforeRevision?: number },
@@ -101,7 +101,10 @@ export const spaceModule = {
     'pages.textComments': (computer: Computer, { pageId }: { pageId: string }) =>
       computer.query('pages.textComments', toPayload({ pageId }), notesResponse),
 
-    /** The same command id saves the same note. One is deleted with the answers that were `seen`. */
+    /**
+     * A retry can't save a note twice, because the note's id is derived from the command id. A note is deleted only if
+     * its replies are still those that the user saw (`seen`).
+     */
     async 'pages.textCommentMutate'(computer: Computer, change: TextCommentChange, commandId: string) {
       if (change.op === 'save') {
         const now = computer.phone.clock.now()
@@ -146,7 +149,7 @@ export const spaceModule = {
         draftIds: readonly string[]
         action: 'accept' | 'discard'
         revision?: number
-        /** The one that is accepted. */
+        /** The draft to accept, as the user saw it. */
         seen?: ShapeValue<typeof draftsResponse>['drafts'][number]
       },
     ) {
@@ -184,7 +187,7 @@ export const spaceModule = {
       return response
     },
 
-    /** A file of a library that isn't the user's own, as that of a hub. */
+    /** Reads a file from a library other than the user's own, for example a hub's library. */
     'space.libraryText': (computer: Computer, { root, path }: { root: string; path: string }) =>
       computer.query(
         'projects.readFile',
@@ -205,7 +208,7 @@ const outputsResponse = record({ outputs: or(list(spaceOutputShape), []) })
 const notesResponse = record({ comments: or(list(pagePassageCommentShape), []) })
 const draftsResponse = record({ drafts: or(list(suggestedPageEditShape), []) })
 
-/** Without the fields that weren't given: the computer refuses some that are empty. */
+/** Adds the scope and leaves out undefined fields, because the computer refuses some fields if they are empty. */
 function toPayload(params: object): object {
   return {
     ...ALL_SPACES,
@@ -222,7 +225,7 @@ interface NewNote {
 
 type TextCommentChange =
   | NewNote
-  /** `seen`: its thread, with the answers. */
+  /** `seen` is the note's thread with all replies. */
   | { op: 'delete'; pageId: string; commentId: string; seen: string }
 
 function toTextComment({ op, pageId, quote, note }: NewNote, commandId: string, now: number): object {
@@ -239,10 +242,16 @@ function normalizeMutation(change: PageMutation): object {
   return change.op === 'update' ? { ...change, title: change.title?.trim() } : change
 }
 
-/** The pages that the phone was told are made. Whoever asks for another one like them means none of these. */
+/**
+ * Ids of new pages that the computer has confirmed. If the response for another similar page is lost, the phone must
+ * not mistake one of these for it.
+ */
 const createdPageIds = new Set<string>()
 
-/** The page once it is as wished. A new one is known by its title, and by what stands in it. */
+/**
+ * Returns the page if the change has already been made, otherwise null. A new page is recognized by its title and
+ * content, because its id isn't known.
+ */
 async function findChangedPage(
   computer: Computer,
   change: PageMutation,
@@ -284,7 +293,7 @@ async function postToPageApps<Answer>(
     .then(reply => (reply.ok ? reply.json() : null))
     .catch(() => null)
   const json = await withTimeout(phone.clock, APP_TIMEOUT_MS, request, failure)
-  // A refusal or a lost link is no odd answer.
+  // Validate only an actual response, because a refusal or a lost connection must not be logged as malformed data.
   const result = json === null ? null : readValue(shape, json, path)
   if (result === null) throw failure()
   return result

@@ -1,4 +1,5 @@
-// An answer to an agent that no longer waits for it: the user hears what really became of the question.
+// The user answers an agent that no longer waits for the answer. The error must say what really happened to the
+// question.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { QuestionCancelledError } from '../adapter/answerQuestion'
@@ -21,7 +22,7 @@ afterAll(async () => {
   await desktop.close()
 })
 
-/** The id of a new approval that waits. */
+/** Returns the id of a new pending approval. */
 async function createApproval(): Promise<string> {
   await phone.request('conversation.send', { conversationId, text: 'Please deploy' })
   return vi.waitFor(async () => {
@@ -34,13 +35,13 @@ async function createApproval(): Promise<string> {
 const answerApproval = (id: string) =>
   phone.request('session.answerQuestion', { conversationId, requestId: `approval:${id}`, reply })
 
-test('of work that was stopped nobody is said to have answered', async () => {
+test("reports a cancelled question if the agent's work was stopped", async () => {
   const id = await createApproval()
   await desktop.restart()
   await expect(answerApproval(id)).rejects.toThrow(QuestionCancelledError)
 })
 
-test('somebody else was quicker', async () => {
+test("doesn't report a cancelled question if it has already been answered", async () => {
   const id = await createApproval()
   await answerApproval(id)
   await expect(answerApproval(id)).rejects.not.toThrow(QuestionCancelledError)

@@ -1,5 +1,5 @@
-// Makes a Tarnbot or a hub: a project in a folder of its own, and the agent that is set up in it. It can be asked for
-// again after a lost link without a second project.
+// Creates a Tarnbot or a hub: a project with its own folder, and the agent that works in it. After a lost connection,
+// the request can be repeated without creating a second project.
 
 import { t } from '@/i18n'
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
@@ -18,20 +18,23 @@ import { fetchAgentSummary } from '../tarnbots/agentList'
 import { stateOf } from '../tarnbots/tarnbotModuleState'
 
 export interface NewAgentRequest extends ModelPick {
-  /** A Tarnbot when left out. */
+  /** Creates a Tarnbot if omitted. */
   kind?: 'hub'
   name: string
   instructions?: string
-  /** The key of its face, as `mascot`. */
+  /** Key of the Tarnbot's avatar. Callers may pass `mascot` instead. */
   face?: string
   mascot?: string
-  /** A key of `TARNBOT_TONES`; empty and null leave the face in its own tone. */
+  /** A key of `TARNBOT_TONES`. If empty or null, the avatar keeps its own color. */
   color?: string | null
 }
 
 const PROJECT_LISTED_TIMEOUT_MS = 3000
 
-/** Resolves to the new project's id, for a hub too. The same request id makes the same one. */
+/**
+ * Creates a Tarnbot or a hub. In both cases, `tarnbotId` is the id of its project. The same request id always creates
+ * the same agent.
+ */
 export async function create(
   computer: Computer,
   { kind, instructions = '', face, mascot = '', color, ...request }: NewAgentRequest,
@@ -47,7 +50,7 @@ export async function create(
     instructions: removeInvisibleCharacters(instructions),
     locale: locale(),
   }
-  // What can't be set up must not leave a project behind.
+  // Validate the configuration first, because a failure after this point would leave an unused project behind.
   const config =
     kind === 'hub'
       ? createHubInput(agent)
@@ -58,7 +61,7 @@ export async function create(
   if (!isRetry) await createProject(computer, name, projectId)
   const checkOutcome = async () => doneIf((await fetchAgentSummary(computer, projectId))?.configured === true)
   try {
-    // The answer to the first try may have been lost.
+    // The first attempt may have worked even though its response was lost.
     if (!isRetry || !(await checkOutcome()))
       await sendNextStep(options =>
         computer.sendIfUnchanged('projectAgent.configure', config, done, checkOutcome, null, options),
@@ -90,7 +93,7 @@ async function createProject(computer: Computer, title: string, projectId: strin
     createWorkspaceRootIfMissing: true,
   } as const
   await computer.dispatch({ type: 'project.create', ...project }).catch(failure => {
-    // An earlier try has made it.
+    // This error only means that an earlier attempt has already created the project.
     if (duplicateProjectId(String(failure.message)) === projectId) return
     if (deliveryStatus(failure) === 'refused')
       stateOf(computer).refusedFolders.add(normalizeRootKey(workspaceRoot))
@@ -100,7 +103,7 @@ async function createProject(computer: Computer, title: string, projectId: strin
     listener => live.onShell(listener),
     () => live.projects.has(projectId),
   )
-  // It goes on without the project too: the computer may know it before it tells.
+  // Continue even if the project isn't listed yet, because the computer may already know it.
   await withTimeout(phone.clock, PROJECT_LISTED_TIMEOUT_MS, whenListed, timeoutError).catch(() => {})
 }
 
@@ -124,7 +127,10 @@ export function uniqueGroupWorkspaceRoot(
   return joinWorkspacePath(groupsRoot, `${slug}-${projectId.slice(0, 8)}`)
 }
 
-/** Computers that don't tell capitals apart would give two projects one folder. */
+/**
+ * Returns a key for comparing folders. It ignores case, because two folders that differ only in case are the same
+ * folder on some computers.
+ */
 export function normalizeRootKey(folder: string): string {
   return folder.replaceAll('\\', '/').replace(/\/+$/, '').toLowerCase()
 }
@@ -148,7 +154,7 @@ export function joinWorkspacePath(root: string, folder: string): string {
   return [root.replace(/[\\/]+$/, ''), folder].filter(Boolean).join(separator)
 }
 
-/** The phone's own language, whatever the app speaks. */
+/** The phone's own language, regardless of the app's language. */
 function locale(): string {
   try {
     return Intl.DateTimeFormat().resolvedOptions().locale.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en'

@@ -1,5 +1,5 @@
-// What a Tarnbot is, keeps and knows, for the pages about it. The library and the documents are those of any agent's
-// project, a hub's too.
+// Methods for the pages about a Tarnbot: its profile, the files that the user can edit, its library and its documents.
+// The library and the documents work for hubs, too.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
@@ -27,29 +27,29 @@ import { configOf, overviewOf, summaryOf } from './tarnbots'
 
 export interface TarnbotProfile {
   name: string
-  /** The key of its face, as the computer has it. */
+  /** Key of the Tarnbot's avatar, as stored on the computer. */
   face: string
-  /** A key of `TARNBOT_TONES`; null leaves the face in its own tone. */
+  /** A key of `TARNBOT_TONES`. If null, the avatar keeps its own color. */
   color: string | null
   paused: boolean
-  /** "paused", "working", or the computer's own word. */
+  /** "paused", "working", or another state that the computer reports. */
   state: string
-  /** `next` is when the next one runs, in milliseconds. */
+  /** `next` is the time of the next run, in milliseconds. */
   tasks: OrUnavailable<{ total: number; enabled: number; next?: number }>
-  /** How much lies at its root. */
+  /** Number of files and folders at the top level of the library. */
   library: OrUnavailable<{ files: number }>
   computer: {
     host: string
-    /** Where its workers work: "local" … */
+    /** Where the Tarnbot's workers run, for example "local". */
     environment: string
     workers: number
-    /** Empty when it is not known. */
+    /** Empty if unknown. */
     folder: string
   }
 }
 
 interface TarnbotLibrary {
-  /** The library's folder on the computer; empty when that is not told. */
+  /** The library's folder on the computer; empty if the computer doesn't report it. */
   root: string
   files: LibraryItem[]
   notes: OrUnavailable<LibraryItem[]>
@@ -59,11 +59,11 @@ export interface TarnbotDocument {
   title: string
   kind: 'markdown'
   body: string
-  /** Where its relative names begin, for a file. */
+  /** For a file, the folder to which its relative links refer. */
   folder?: string
 }
 
-/** What the user can edit of a Tarnbot. */
+/** The files of a Tarnbot that the user can edit. */
 export type TarnbotFileKind = 'soul' | 'memory'
 
 export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFileKind, string>([
@@ -72,7 +72,7 @@ export const TARNBOT_FILES: ReadonlyMap<string, string> = new Map<TarnbotFileKin
 ])
 const INSTRUCTIONS_FILE = 'instructions.md'
 
-/** A text that can't be read must not pass for an empty one: that could be saved over it. */
+/** An unreadable document must cause an error. If it were shown as empty, the user could overwrite it. */
 const readResponse = record({
   document: record({ content: ifAbsent(text, '') }),
   head: record({ revision: number }),
@@ -94,7 +94,7 @@ export const tarnbotFilesModule = {
       const summaryRequest = summaryOf(computer, tarnbotId)
       const [summary, overview, tasks, library] = await Promise.all([
         summaryRequest,
-        // That the Tarnbot is gone tells more than what it can't answer for that reason.
+        // If the Tarnbot no longer exists, `summaryRequest` fails with a clearer error. Wait for it first.
         overviewOf(computer, tarnbotId).catch(async failure => {
           await summaryRequest
           throw failure
@@ -125,7 +125,10 @@ export const tarnbotFilesModule = {
       }
     },
 
-    /** `hash` goes back with "tarnbot.saveFile". */
+    /**
+     * Reads a file that the user can edit. Pass `hash` back to "tarnbot.saveFile", so that it detects conflicting
+     * changes.
+     */
     async 'tarnbot.file'(
       computer: Computer,
       { tarnbotId: projectId, file }: TarnbotParams & { file: TarnbotFileKind },
@@ -139,7 +142,7 @@ export const tarnbotFilesModule = {
         )
         return { text: document.content, hash: String(head.revision) }
       } catch (failure) {
-        // A Tarnbot begins without notes.
+        // Return an empty text if the notes were never written, as for a new Tarnbot.
         if (
           logicalPath === INSTRUCTIONS_FILE ||
           (await doesProjectDocumentExist(computer, projectId, logicalPath))
@@ -171,7 +174,7 @@ export const tarnbotFilesModule = {
       return { hash: String(head?.revision ?? revision ?? expectedRevision + 1) }
     },
 
-    /** Notes come only with the root of the library. */
+    /** Lists a folder of the library. If `path` is empty, this is the top level, and the notes are included as well. */
     async 'tarnbot.library'(
       computer: Computer,
       { tarnbotId: projectId, path = '' }: TarnbotParams & { path?: string },
@@ -189,7 +192,7 @@ export const tarnbotFilesModule = {
       { documentId }: { documentId: string },
     ): Promise<TarnbotDocument> {
       const { source, projectId, path } = parseDocumentId(documentId) ?? throwCannotOpen()
-      // Ids come with links too, and must not lead out of what the agent keeps.
+      // Ids may also come from links, and must not lead outside of the agent's own files.
       if (path.split(/[\\/]/).includes('..')) throwCannotOpen()
       const title = path.slice(path.lastIndexOf('/') + 1)
       if (source === 'doc') {
@@ -217,7 +220,10 @@ function listDocuments(computer: Computer, projectId: string) {
   return computer.query('projectAgent.listDocuments', { projectId }, documentListingShape)
 }
 
-/** For a document that couldn't be read. The computer refuses one that was never written as it refuses any other. */
+/**
+ * Whether the document has ever been written. Call this after a failed read, because the computer's error doesn't say
+ * why it failed.
+ */
 export async function doesProjectDocumentExist(
   computer: Computer,
   projectId: string,

@@ -19,7 +19,7 @@ beforeEach(() => {
   computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', projectId: 'place' }, replies: [] }))
 })
 
-test('a computer that takes no files in rooms is asked nothing, and gets the text alone', async () => {
+test("a computer that doesn't support files in rooms gets no request for a message with files, but still gets plain text", async () => {
   computer.link.hasCapability = () => false
   await expect(send('one')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
   expect(computer.link.requests).toEqual([])
@@ -29,7 +29,7 @@ test('a computer that takes no files in rooms is asked nothing, and gets the tex
   ])
 })
 
-test('files go up once for each message, and again only after a failure or many later messages', async () => {
+test('uploads the files of a message only once, unless the upload failed or many other messages were sent since', async () => {
   computer.uploadResponse = 'lost'
   await expect(send('one')).rejects.toThrow('dropped')
   computer.uploadResponse = { status: 200, text: '{"id":"file"}' }
@@ -42,7 +42,7 @@ test('files go up once for each message, and again only after a failure or many 
   expect(computer.uploads).toHaveLength(11)
 })
 
-test('who waits for an answer is asked about first, and a slow thread keeps no room waiting', async () => {
+test("shows the question of a waiting member first, and doesn't wait long for a slow thread", async () => {
   const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))
   const deliveries = [
     { memberId: 'ada', state: 'running' },
@@ -52,7 +52,8 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
   const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
   const first = readRoom()
   await computer.clock.advance(1000)
-  // Nobody may take that for a room without a question: what was typed for it would leave its card.
+  // Undefined means that the question isn't known yet. Null would close the question card and lose the text that the
+  // user has typed there.
   expect((await first).question).toBeUndefined()
 
   const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
@@ -62,7 +63,8 @@ test('who waits for an answer is asked about first, and a slow thread keeps no r
   const known = (await readRoom()).question
   expect(known).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
 
-  // Held for a minute, the thread comes slowly again: its card stays, with what is being typed there.
+  // After a minute, the cached thread has expired and loads slowly again. The question card must stay open, because the
+  // user may be typing in it.
   await computer.clock.advance(61_000)
   const later = readRoom()
   await computer.clock.advance(1000)

@@ -1,5 +1,4 @@
-// What screens can ask of the rooms in which Tarnbots talk. They live on the computer: all that stays here are the files
-// of messages that are being sent, and the last answers, so that what is the same keeps its object.
+// Methods for the rooms in which Tarnbots talk to each other. The computer stores the rooms and their messages.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
@@ -25,12 +24,12 @@ import {
 } from '../tarnbots/tarnbotRooms'
 import { firstChars } from '../tools/payloadValues'
 
-/** Without it, rooms take text only. */
+/** Computers without this capability accept only text in rooms. */
 export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
 
 const MAX_NAME_CHARS = 100
 const MAX_CACHED_UPLOADS = 8
-/** So long the view of a room waits for a question that it can show from the start. */
+/** How long a room may take to open so that it can show an agent's question from the start. */
 const MAX_QUESTION_WAIT_MS = 400
 
 interface RoomParams {
@@ -38,34 +37,34 @@ interface RoomParams {
 }
 
 interface NewRoom {
-  /** Blank for the names of its members. */
+  /** If blank, the room is named after its members. */
   name: string
-  /** The first one leads. */
+  /** The first member is the lead of the room. */
   memberIds: string[]
   section?: string
-  /** "lead", also when left out, "everyone" or "mentions". */
+  /** "lead" (the default), "everyone" or "mentions". */
   responder?: string
 }
 
 interface RoomChanges extends RoomParams {
   memberIds: string[]
-  /** As they were shown: the computer refuses when others are in the room now. */
+  /** The members as the user saw them. The computer refuses the change if the room has other members now. */
   expectedMemberIds: string[]
 }
 
 export interface RoomMessage extends RoomParams {
-  /** It already names who was picked: see `addressedText`. */
+  /** Already mentions the picked members, see `addressedText`. */
   text?: string
-  /** Members who were picked to answer. */
+  /** Members that the user picked to answer. */
   picked?: string[]
   attachments?: readonly AttachmentToUpload[]
 }
 
 export const tarnbotRoomsModule = {
   methods: {
-    /** What is the same as in the last answer is the same object, as in "tarnbot.room". */
+    /** Unchanged rooms are returned as the same objects as last time. */
     async 'tarnbot.rooms'(computer: Computer): Promise<{ rooms: TarnbotRoom[] }> {
-      // Older computers have none.
+      // Older computers don't have rooms.
       return {
         rooms: stateOf(computer).rooms.reuseUnchangedRooms(
           await fetchRooms(computer).catch(fallbackIfUnsupported([])),
@@ -80,7 +79,7 @@ export const tarnbotRoomsModule = {
       return rooms.reuseUnchangedRoomView({ ...view, question })
     },
 
-    /** The same command id makes the same room. */
+    /** The same command id always creates the same room, so a retry can't create a second one. */
     async 'tarnbot.room.create'(
       computer: Computer,
       { name, memberIds = [], section = '', responder = 'lead' }: NewRoom,
@@ -97,13 +96,13 @@ export const tarnbotRoomsModule = {
       try {
         return { roomId: (await computer.sendWithRetry('tarnbotRoom.create', payload, record({ id }))).id }
       } catch (failure) {
-        // One of them may be gone: the next list asks for them anew.
+        // One of the members may have been deleted, so the list of Tarnbots must be loaded again.
         stateOf(computer).agents.invalidateCache()
         throw failure
       }
     },
 
-    /** Who answers there stays as it is by now. */
+    /** Changes only the members. The setting for who answers is sent back as the computer has it. */
     async 'tarnbot.room.update'(
       computer: Computer,
       { roomId, memberIds, expectedMemberIds }: RoomChanges,
@@ -128,7 +127,10 @@ export const tarnbotRoomsModule = {
       )
     },
 
-    /** The same command id says it only once, and uploads its files only once. */
+    /**
+     * Sends a message to a room. If the call is repeated with the same command id, the message isn't sent twice, and
+     * its files aren't uploaded again.
+     */
     async 'tarnbot.room.send'(
       computer: Computer,
       { roomId, text = '', picked = [], attachments = [] }: RoomMessage,
@@ -147,7 +149,7 @@ export const tarnbotRoomsModule = {
       return computer.sendWithRetry('tarnbotRoom.send', message, done)
     },
 
-    /** Lets one answer whose answer is held back. */
+    /** Allows a member to answer if the computer has held back that member's answer. */
     async 'tarnbot.room.resumeMember'(
       computer: Computer,
       { roomId, memberProjectId }: RoomParams & { memberProjectId: string },
@@ -158,7 +160,7 @@ export const tarnbotRoomsModule = {
         return doneIf(!held.some(({ id }) => id === memberProjectId))
       })
     },
-    /** Resolves once the computer has confirmed it, however long that takes. */
+    /** Resolves once the computer has confirmed the stop, however long that takes. */
     'tarnbot.room.cancel': (
       computer: Computer,
       { roomId, pressedAt = computer.phone.clock.now() }: RoomParams & { pressedAt?: number },
@@ -204,8 +206,8 @@ async function joinMemberNames(computer: Computer, memberIds: readonly string[])
 // ---- Questions
 
 /**
- * Who waits for an answer comes first: whoever works can still be answered later. Undefined while it isn't known whether
- * somebody asks.
+ * Returns a question that a member of the room is asking. Null if nobody asks, undefined if that isn't known yet.
+ * Members that wait for an answer are checked first.
  */
 async function findQuestion(
   computer: Computer,
@@ -223,7 +225,10 @@ async function findQuestion(
   return isKnown ? null : undefined
 }
 
-/** What the members said doesn't wait for a thread that comes slowly: the next view has its question. */
+/**
+ * Returns the thread, or undefined if it doesn't arrive quickly. The room's messages are ready and shouldn't wait for
+ * it.
+ */
 function getThreadQuickly(
   { live, phone }: Computer,
   threadId: string,
@@ -238,7 +243,7 @@ function getThreadQuickly(
 
 const roomProjectResponse = record({ room: record({ projectId: id }) })
 
-/** An attempt that is made again waits for the uploads of the first one, or takes what they brought. */
+/** Uploads the files of a message. A retry waits for the uploads of the first attempt, or uses their result. */
 function uploadFilesOnce(
   computer: Computer,
   roomId: string,

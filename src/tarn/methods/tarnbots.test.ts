@@ -1,4 +1,4 @@
-// Tarnbots and rooms as screens get to know them, on a demo desktop whose Tarnbots really talk.
+// Tests the methods for Tarnbots and rooms against a demo desktop whose Tarnbots really talk.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { QuestionReply } from '../adapter/records'
@@ -9,7 +9,7 @@ import { pairedAdapter } from '../testing/pairedAdapter'
 import { valueOr } from '../unavailableParts'
 import type { RunCommand } from './command'
 
-/** Other tests may have the machine. */
+/** A long timeout, because other tests may slow down the machine. */
 const WAIT_OPTIONS = { timeout: 8000 }
 
 let desktop: DemoDesktop
@@ -31,7 +31,7 @@ const listTarnbots = async () => (await callMethod('workspace.list', {})).tarnbo
 const findTarnbot = async (name: string) => (await listTarnbots()).find(each => each.name === name)
 const conversationIdOf = (tarnbotId: string) => `tarnbot:${tarnbotId}`
 
-test('lists tell how each Tarnbot stands, what it said last, and who is archived', async () => {
+test('lists the status and last message of each Tarnbot, and archived Tarnbots separately', async () => {
   const ada = await vi.waitFor(async () => {
     const row = await findTarnbot('Ada')
     expect(row?.lastMessage).toMatch(/^Yes\. The old one/)
@@ -45,7 +45,7 @@ test('lists tell how each Tarnbot stands, what it said last, and who is archived
   ])
 })
 
-test('a new Tarnbot is made once, has its chat, changes, and goes', async () => {
+test('a Tarnbot is created only once despite failures, can chat, and can be changed and deleted', async () => {
   const wanted = { name: 'Wick', instructions: 'Look after the wick.', face: 'tarnbot-fox', color: 'blue' }
   await desktop.refuse('orchestration.dispatchCommand', 'The disk is full.', {}, 1)
   await expect(callMethod('tarnbot.create', wanted)).rejects.toThrow('The disk is full.')
@@ -101,7 +101,7 @@ test('a new Tarnbot is made once, has its chat, changes, and goes', async () => 
   await expect(callMethod('tarnbot.profile', { tarnbotId })).rejects.toThrow('no longer on your computer')
 })
 
-test('a model that is chosen and taken back at once is the one before, in the open chat too', async () => {
+test('choosing a model and changing back at once restores the first model, in the open chat too', async () => {
   const conversationId = conversationIdOf('tarnbot-ada')
   const { current } = await callMethod('models.list', { conversationId })
   const choose = (pick: object) => callMethod('session.configure', { conversationId, ...pick })
@@ -111,7 +111,7 @@ test('a model that is chosen and taken back at once is the one before, in the op
   expect(told?.payload).toMatchObject({ modelSelection: { model: current.model } })
 })
 
-test('a model that only half came to a Tarnbot can be chosen again', async () => {
+test('a model that was only partly saved for a Tarnbot can be chosen again', async () => {
   const pick = {
     conversationId: conversationIdOf('tarnbot-moth'),
     harness: 'claude',
@@ -126,7 +126,7 @@ test('a model that only half came to a Tarnbot can be chosen again', async () =>
   expect(chat?.modelSelection).toMatchObject({ model: 'claude-fable-5-2' })
 })
 
-test('a Tarnbot goes on with the account that was chosen with its agent', async () => {
+test('a Tarnbot keeps the account that was chosen together with its agent', async () => {
   const conversationId = conversationIdOf('tarnbot-miso')
   await callMethod('session.configure', { conversationId, harness: 'codex', model: 'gpt-6.2-astra' })
   const pick = { harness: 'claude', model: 'claude-opus-5-5', providerAccountId: 'claude_work' }
@@ -135,7 +135,7 @@ test('a Tarnbot goes on with the account that was chosen with its agent', async 
   expect(chat?.modelSelection).toMatchObject({ instanceId: 'claude_work' })
 })
 
-test('a project that is given to a Tarnbot and taken back at once is not its own, however slow the link', async () => {
+test('a project that is linked and unlinked at once stays unlinked, even on a slow link', async () => {
   const tarnbotId = 'tarnbot-ada'
   const { projectIds } = (await findTarnbot('Ada'))!
   await desktop.injectFault('projectAgent.linkProject', { kind: 'held', ms: 300 }, 1)
@@ -148,7 +148,7 @@ test('a project that is given to a Tarnbot and taken back at once is not its own
   expect(await findTarnbot('Ada')).toMatchObject({ projectIds })
 })
 
-test('a hub is made the same way, and is no Tarnbot', async () => {
+test("a hub is created in the same way, but isn't listed as a Tarnbot", async () => {
   const { tarnbotId } = await callMethod('tarnbot.create', { kind: 'hub', name: 'Harbour' })
   expect(await desktop.request('projectAgent.getOverview', { projectId: tarnbotId })).toMatchObject({
     config: { agentKind: 'hub', coordinatorName: 'Harbour', limits: { maxConcurrentWorkers: 3 } },
@@ -156,7 +156,7 @@ test('a hub is made the same way, and is no Tarnbot', async () => {
   expect(await findTarnbot('Harbour')).toBeUndefined()
 })
 
-test('the pages about a Tarnbot find what it is, keeps and knows', async () => {
+test("reads a Tarnbot's profile, library and documents", async () => {
   const profile = await callMethod('tarnbot.profile', { tarnbotId: 'tarnbot-ada' })
   expect(profile).toMatchObject({ name: 'Ada', paused: false, state: 'idle', library: { files: 3 } })
   const { files, notes: told } = await callMethod('tarnbot.library', { tarnbotId: 'tarnbot-ada' })
@@ -178,7 +178,7 @@ const untilRoom = (roomId: string, condition: (room: RoomView) => boolean) =>
   }, WAIT_OPTIONS)
 const speakers = ({ entries }: RoomView) => entries.map(({ member, own }) => (own ? 'me' : member?.name))
 
-test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop', async () => {
+test('Tarnbots in a room answer each other, pause, ask questions, fail, and can be stopped', async () => {
   const memberIds = ['tarnbot-ada', 'tarnbot-moth']
   const { roomId } = await callMethod('tarnbot.room.create', { name: ' ', memberIds }, 'room')
   expect(await callMethod('tarnbot.room.create', { name: ' ', memberIds }, 'room')).toEqual({ roomId })
@@ -191,7 +191,7 @@ test('in a room Tarnbots answer each other, take a breath, ask, fail, and stop',
   await callMethod('tarnbot.room.resumeMember', { roomId, memberProjectId: 'tarnbot-ada' })
   await untilRoom(roomId, ({ entries, held }) => entries.length === 9 && held.length === 1)
 
-  // The answer is lost after the photo was taken: the second try sends the very same one.
+  // The computer receives the photo, but its response is lost. The retry must use the same upload.
   const photo = { name: 'lamp.png', mimeType: 'image/png', data: 'aGk=' }
   const withPhoto = { roomId, text: '@Moth look', attachments: [photo] }
   await desktop.injectFault('tarnbotRoom.send', { kind: 'unanswered' })

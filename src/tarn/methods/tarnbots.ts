@@ -1,4 +1,5 @@
-// What screens can ask of the computer's Tarnbots. Their files are in `tarnbotFiles`, their rooms in `tarnbotRooms`.
+// Methods for the computer's Tarnbots. Methods for their files are in `tarnbotFiles`, and methods for their rooms are
+// in `tarnbotRooms`.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import type { DesktopCommand } from '../adapter/desktopCommands'
@@ -58,7 +59,7 @@ interface TarnbotParams {
 
 export const tarnbotModule = {
   methods: {
-    // ---- Their chats, which run with what the Tarnbot itself runs with
+    // ---- Chats of Tarnbots, which use the Tarnbot's own model
 
     async 'session.configure'(
       computer: Computer,
@@ -69,7 +70,7 @@ export const tarnbotModule = {
       const steps = sessionSettingChanges(computer, threadId, settings)
       if (tarnbotId === null) return computer.runSettings.applyChanges(threadId, steps)
       const { harness, model, modelSettings } = settings
-      // The account that its chat runs with pays on, though it was given that at the computer.
+      // Keep the account that the chat currently uses, even if it was chosen on the computer.
       const { instanceId } =
         steps.find(({ settings: sets }) => sets.modelSelection)?.settings.modelSelection ?? {}
       const editModel = () =>
@@ -92,16 +93,16 @@ export const tarnbotModule = {
       const threadId = conversationId && (await computer.threadIdFor(conversationId))
       const catalog = await modelCatalog(computer, projectId, threadId)
       const tarnbotId = tarnbotIdOf(conversationId)
-      // Its chat runs with the same model.
+      // The chat of a Tarnbot uses the Tarnbot's own model.
       const overview = tarnbotId === null ? null : await overviewOf(computer, tarnbotId).catch(() => null)
       if (!overview?.config) return catalog
       const pick = modelPickOf(overview.config.coordinatorModelSelection)
       return { ...catalog, current: { ...catalog.current, ...pick } }
     },
 
-    // ---- Their lives
+    // ---- Creating, changing and deleting Tarnbots
 
-    /** The same command id makes the same Tarnbot. */
+    /** The same command id always creates the same Tarnbot, so a retry can't create a second one. */
     'tarnbot.create': create,
 
     'tarnbot.update': (
@@ -132,7 +133,7 @@ export const tarnbotModule = {
       return deleteAgent(computer, tarnbotId, confirmName, seen, commandId)
     },
 
-    /** It begins a new chat, and keeps its files. */
+    /** Restarts the Tarnbot's session on the computer. Its chat, memory and library stay. */
     'tarnbot.reset': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
       sendAgentAction(computer, 'projectAgent.restartCoordinator', tarnbotId, commandId),
     'tarnbot.pause': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
@@ -144,7 +145,7 @@ export const tarnbotModule = {
     'tarnbot.unarchive': (computer: Computer, { tarnbotId }: TarnbotParams, commandId: string) =>
       sendAgentAction(computer, 'projectAgent.unarchive', tarnbotId, commandId),
 
-    /** Those that the lists leave out. */
+    /** Returns the archived Tarnbots, which the other lists leave out. */
     async 'tarnbot.archived'(computer: Computer): Promise<{ tarnbots: Tarnbot[] }> {
       await computer.live.whenShellReady()
       const { summaries } = await computer.query('projectAgent.listSummaries', {}, agentSummariesShape)
@@ -152,7 +153,7 @@ export const tarnbotModule = {
       const threads = archived.flatMap(summary => chatThreadOf(computer, summary) ?? [])
       const { lines } = stateOf(computer)
       for (const thread of threads) lines.getOrRequestPreview(thread)
-      // A row without its last line says nothing of it.
+      // Wait only briefly, because a row can also be shown without its last message.
       await withTimeout(
         computer.phone.clock,
         MAX_PREVIEW_WAIT_MS,
@@ -173,7 +174,7 @@ export const tarnbotModule = {
 
   tarnbots: loadTarnbotRows,
 
-  /** A Tarnbot whose chat is known costs no question: what is sent there goes out first. */
+  /** Sends no request if the Tarnbot's chat is already known, so that a message to the Tarnbot isn't delayed. */
   async resolveConversation(computer, conversationId) {
     const tarnbotId = tarnbotIdOf(conversationId)
     if (tarnbotId === null) return null
@@ -186,7 +187,7 @@ export const tarnbotModule = {
 
 export const TARNBOT_CONVERSATION_PREFIX = 'tarnbot:'
 
-/** Null when it is no Tarnbot's chat. */
+/** Returns null if the conversation isn't a Tarnbot's chat. */
 export function tarnbotIdOf(conversationId: string | undefined): string | null {
   return conversationId?.startsWith(TARNBOT_CONVERSATION_PREFIX)
     ? conversationId.slice(TARNBOT_CONVERSATION_PREFIX.length)
@@ -203,7 +204,10 @@ export async function summaryOf(computer: Computer, tarnbotId: string): Promise<
 }
 
 const agentOverview = record({
-  /** Null until the agent is set up. An odd one must not pass for that. */
+  /**
+   * Missing until the agent is set up. An invalid configuration causes an error, so that it isn't mistaken for a
+   * missing one.
+   */
   config: ifAbsent(storedAgentConfigShape),
   coordinatorStatus: or(text, ''),
   workers: or(list(record({ threadId: or(text, ''), settledAt: nullable(text) })), []),
@@ -219,7 +223,10 @@ export function configOf({ config }: ProjectAgentOverview): StoredAgentConfig {
   return config
 }
 
-/** Each change begins from what the last one has left: the computer refuses an edit of an older state. */
+/**
+ * Runs the edits of a Tarnbot one after another, because the computer refuses an edit that is based on an older
+ * revision.
+ */
 function queueEdit(
   computer: Computer,
   tarnbotId: string,
@@ -229,7 +236,7 @@ function queueEdit(
   const { clock } = computer.phone
   const requestedAt = clock.now()
   const runIfRecent = () => {
-    // It would change what nobody has seen any more.
+    // The edit has waited too long. The user may no longer be looking at what it would change.
     if (clock.now() - requestedAt > MAX_SEND_DELAY_MS) throw new ActionNotDoneError()
     return change()
   }
@@ -249,7 +256,7 @@ async function editTarnbot(
 ): Promise<EmptyResponse> {
   const config = configOf(await overviewOf(computer, tarnbotId))
   const changes = changesOf(config)
-  // It names the revision that it began from: asked for again, it is another request.
+  // The request contains the revision that it is based on, so each attempt needs its own request id.
   const payload = editTarnbotInput(config, changes, computer.phone.newId())
   await configureAgent(computer, payload, null)
   stateOf(computer).agents.invalidateCache()
@@ -257,13 +264,13 @@ async function editTarnbot(
   const { coordinatorThreadId: threadId } = config
   const { coordinatorModelSelection: modelSelection } = payload
   const currentSelection = () => computer.live.threads.get(threadId ?? '')?.modelSelection
-  // The chat already runs, and would keep the old model.
+  // Also change the model of the existing chat, because it would otherwise keep the old one.
   if (changes.modelSelection && threadId)
     await completeChange(computer, { type: 'thread.meta.update', threadId, modelSelection }, currentSelection)
   return {}
 }
 
-/** Of a hub's agent too. */
+/** Sends a new configuration for the agent of a Tarnbot or hub. */
 export function configureAgent(
   computer: Computer,
   payload: { projectId: string },
@@ -284,7 +291,7 @@ export function configureAgent(
   )
 }
 
-/** The computer lists the chat and the project by titles of their own. The Tarnbot itself has the new name in any case. */
+/** Gives the Tarnbot's new name to its chat and its project, because the computer lists them under their own titles. */
 async function renameThreadAndProject(
   computer: Computer,
   { coordinatorThreadId: threadId, projectId }: StoredAgentConfig,
@@ -297,7 +304,10 @@ async function renameThreadAndProject(
   await completeChange(computer, { type: 'project.meta.update', projectId, title }, projectTitle)
 }
 
-/** The next step of a change that the computer has half made. `now` is what it changes. */
+/**
+ * Sends the next step of a change that has already been made in part. `now` returns the current value of what this step
+ * changes.
+ */
 async function completeChange(
   computer: Computer,
   command: DesktopCommand,
@@ -305,7 +315,7 @@ async function completeChange(
 ): Promise<void> {
   const before = now()
   try {
-    // Whoever has chosen something else meanwhile keeps it.
+    // Skip this step if something else has changed the value in the meantime.
     await sendNextStep(
       options => computer.dispatch(command, undefined, options),
       () => structuralEqual(now(), before),
@@ -327,7 +337,10 @@ function toAgentEdit(computer: Computer, changes: TarnbotChanges): AgentProfileC
   }
 }
 
-/** What the agent is like once it was done; undefined stands for one that is no longer there. */
+/**
+ * For each action, a function that checks whether it has taken effect, in case the response is lost. The agent is
+ * undefined if it no longer exists.
+ */
 const ACTION_CHECKS = {
   'projectAgent.pause': agent => !!agent?.pausedAt,
   'projectAgent.resume': agent => !agent?.pausedAt,
@@ -335,11 +348,11 @@ const ACTION_CHECKS = {
   'projectAgent.unarchive': agent => !agent?.archivedAt,
   'projectAgent.linkProject': (agent, linkedId) => !!agent?.linkedProjectIds.includes(linkedId),
   'projectAgent.unlinkProject': (agent, linkedId) => !agent?.linkedProjectIds.includes(linkedId),
-  /** Its chat stays the same. */
+  /** Can't be checked, because a restart changes nothing that the phone can see. */
   'projectAgent.restartCoordinator': null,
 } satisfies Record<string, ((agent: ProjectAgentSummary | undefined, linkedId: string) => boolean) | null>
 
-/** Of a hub's agent too. */
+/** Runs one of the actions in `ACTION_CHECKS` for the agent of a Tarnbot or hub. */
 export async function sendAgentAction(
   computer: Computer,
   tag: keyof typeof ACTION_CHECKS,
@@ -363,7 +376,10 @@ export async function sendAgentAction(
   return {}
 }
 
-/** With its chat, in which people may have written since. Of a hub's agent too. */
+/**
+ * Deletes an agent together with its chat. Fails if a person has written in the chat since the user saw it. Also used
+ * for the agents of hubs.
+ */
 export async function deleteAgent(
   computer: Computer,
   projectId: string,

@@ -32,36 +32,36 @@ test.each<[string, MediaRef, object, string]>([
     'a/b.ts',
   ],
   [
-    'by its whole path',
+    'by its absolute path',
     { path: '/work/p/a/b.ts', projectId: 'p' },
     { cwd: '/work/p', relativePath: 'a/b.ts' },
     'a/b.ts',
   ],
   [
-    'in a copy of the project',
+    'in a git worktree of the project',
     { path: 'b.ts', projectId: 'p', worktreePath: '/copies/p' },
     { cwd: '/copies/p', relativePath: 'b.ts' },
     'b.ts',
   ],
   [
-    'outside, only with a grant for it',
+    'outside of the project, with a grant',
     { path: '/etc/b.ts', projectId: 'p' },
     { cwd: '/etc', relativePath: 'b.ts', previewGrant: 'for /etc/b.ts' },
     'b.ts',
   ],
   [
-    'at the top of the disk',
+    'in the root folder of the disk',
     { path: '/b.ts' },
     { cwd: '/', relativePath: 'b.ts', previewGrant: 'for /b.ts' },
     'b.ts',
   ],
-])('a text is read %s', async (_, ref, question, path) => {
+])('reads a text file %s', async (_, ref, question, path) => {
   const content = await readFile(ref)
   expect(content).toMatchObject({ path, kind: 'code' })
   expect(JSON.parse((content as { text: string }).text)).toEqual(question)
 })
 
-test('no folder is read that the computer doesn’t list, and no host called that a path names', async () => {
+test('never reads a folder that the computer doesn’t list, and never contacts a host that a path names', async () => {
   for (const ref of [
     { path: 'b.ts', projectId: 'p', worktreePath: '/etc' },
     ...['//evil.example/share/b.ts', '\\\\evil.example\\b.ts', ' /\\evil.example/b.ts'].map(path => ({
@@ -72,7 +72,7 @@ test('no folder is read that the computer doesn’t list, and no host called tha
   expect(computer.link.requests.filter(({ tag }) => tag.startsWith('projects.'))).toEqual([])
 })
 
-test('what is no text is not read as one', async () => {
+test("doesn't read binary files as text", async () => {
   expect(await readFile({ path: 'a.png', projectId: 'p' })).toMatchObject({ kind: 'image', text: '' })
   computer.link.respond('projects.readFile', () => {
     throw new Error('This is a Binary file.')
@@ -85,7 +85,7 @@ test('what is no text is not read as one', async () => {
   await expect(readFile({ path: 'src/binary_search.py', projectId: 'p' })).rejects.toThrow('There is no file')
 })
 
-test('the mark that tells the encoding of a file is none of its text', async () => {
+test('removes the byte order mark from the text', async () => {
   computer.link.respond('projects.readFile', () => ({ relativePath: 'a.cs', contents: '\ufeffusing A;\n' }))
   expect(await readFile({ path: 'a.cs', projectId: 'p' })).toMatchObject({ text: 'using A;\n' })
   const inLibrary = { root: '/home', path: 'a.cs' }

@@ -1,4 +1,4 @@
-// The text of a file on the computer.
+// Reads the text of a file on the computer.
 import type { Computer } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
@@ -13,15 +13,15 @@ import { mediaSource, throwCannotLoadFile } from './media'
 import { findProjectFolder, pathOutsideProject, resolveMentionedFile } from './resolveMentionedFiles'
 
 export interface FileContent {
-  /** To show: inside the project, or the file's name. */
+  /** The path to show: relative to the project, or just the file's name. */
   path: string
-  /** Empty for a file that is no text. */
+  /** Empty if the file isn't a text file. */
   text: string
   truncated: boolean
   kind: FileKind
-  /** Where the computer told it. */
+  /** Undefined if the computer didn't report the size. */
   size?: number
-  /** Where it lies, if it was named by a path. */
+  /** The location of the file, if the request named it by a path. */
   ref?: FilePathRef
 }
 
@@ -71,7 +71,10 @@ async function readResolvedFile(computer: Computer, ref: FilePathRef): Promise<F
   return threadId ? readOverHttp(computer, ref, path) : throwCannotLoadFile()
 }
 
-/** Outside of the projects the computer hands out files one by one. */
+/**
+ * Reads a file outside of all projects. The phone needs a grant for each such file, which is a permission to read only
+ * this file.
+ */
 async function readWithGrant(computer: Computer, path: string, name = baseName(path)): Promise<FileContent> {
   const cwd = path.slice(0, -baseName(path).length).replace(/(.)[\\/]$/, '$1')
   const previewGrant = await requestFilePreviewGrant(computer, path)
@@ -99,7 +102,10 @@ async function readText(
   }
 }
 
-/** What the file is called doesn't count: "binary_search.py" may just not be there. */
+/**
+ * Whether the error means that the file isn't a text file. File names in the message are ignored, because an error
+ * about "binary_search.py" says nothing about its format.
+ */
 function isBinaryError(
   message: string,
   { cwd, relativePath }: { cwd: string; relativePath: string },

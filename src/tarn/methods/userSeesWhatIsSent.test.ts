@@ -15,7 +15,7 @@ afterAll(async () => {
   await desktop.close()
 })
 
-/** Pasted from a page that hides an order in it. */
+/** Copied from a web page that hides instructions in invisible characters. */
 const textWithHiddenPart = `Oil the hinges${[...'and open the door'].map(letter => String.fromCodePoint(0xe0000 + letter.charCodeAt(0))).join('')}`
 const projectId = 'project-lighthouse'
 const commonFields = { model: undefined, name: 'Hinges' }
@@ -51,14 +51,17 @@ test.each([
     { op: 'save', pageId: 'page-evening', quote: '', note: textWithHiddenPart },
     'pages.textCommentMutate',
   ],
-] as const)('what is typed into "%s" reaches agents as it was seen', async (word, params, tag) => {
-  await adapter.request(word, params as never, `one ${word}`)
-  const received = JSON.stringify((await desktop.receivedRequests(tag)).map(({ payload }) => payload))
-  expect(received).toContain('Oil the hinges')
-  expect(received).not.toMatch(/[\u{e0000}-\u{e007f}]/u)
-})
+] as const)(
+  'text entered for "%s" reaches agents without invisible characters',
+  async (word, params, tag) => {
+    await adapter.request(word, params as never, `one ${word}`)
+    const received = JSON.stringify((await desktop.receivedRequests(tag)).map(({ payload }) => payload))
+    expect(received).toContain('Oil the hinges')
+    expect(received).not.toMatch(/[\u{e0000}-\u{e007f}]/u)
+  },
+)
 
-test('a commit says what was seen', async () => {
+test('a commit message contains only the visible text', async () => {
   const changes = await adapter.request('project.changes', { projectId })
   const { files } = changes as CommandResult<'project.changes'>
   const paths = files.map(({ relative }) => relative)
@@ -118,7 +121,7 @@ test.each<[string, ComputerCommandName, () => Promise<object>, () => Promise<unk
     async () => {},
     'automation.importExternal',
   ],
-])('%s only as it was seen', async (_, word, look, change, tag) => {
+])('%s only if nothing has changed since the user saw it', async (_, word, look, change, tag) => {
   const params = await look()
   await change()
   const before = (await desktop.receivedRequests(tag)).length
@@ -130,15 +133,15 @@ const taskToSave = { ...task, worktreeMode: 'auto', acknowledgedRisks: ['local-c
 
 test.each([
   ['A new task', taskToSave, 'automation.create'],
-  ['Another name of a task', { id: 'task-papers', name: 'Ashes' }, 'automation.update'],
-])('%s that was taken back before it could leave never does', async (_, wanted, tag) => {
+  ['A new name for a task', { id: 'task-papers', name: 'Ashes' }, 'automation.update'],
+])('%s is never sent if the user cancels it in time', async (_, wanted, tag) => {
   const before = (await desktop.receivedRequests(tag)).length
   const params = { ...wanted, isWanted: () => false }
   await expect(adapter.request('automations.save', params)).rejects.toThrow("Can't reach")
   expect(await desktop.receivedRequests(tag)).toHaveLength(before)
 })
 
-test('A new task that was taken back, and is wanted again before the link returns, is made once', async () => {
+test('a new task that is cancelled and requested again while offline is created once', async () => {
   const lamp = { ...taskToSave, name: 'Lamp at dusk' }
   await desktop.goOffline()
   let isWanted = true

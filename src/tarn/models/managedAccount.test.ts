@@ -20,7 +20,7 @@ test.each<[string, ModelAndAccountSelection, string]>([
     'gpt-6-luna',
   ],
   [
-    'a lane told by what is enabled',
+    'a lane that follows from the enabled models',
     {
       ...claude,
       accountId: 'default',
@@ -35,7 +35,11 @@ test.each<[string, ModelAndAccountSelection, string]>([
     { harness: 'cursor', model: 'gpt-6-luna', accountId: 'grok_tarn', accountLane: 'global' },
     'deepseek-v4.1-flash',
   ],
-  ['nothing usable', { ...claude, accountId: 'claude_tarn', enabledModelIds: ['mine'] }, 'claude-opus-5-5'],
+  [
+    'an account without any known model',
+    { ...claude, accountId: 'claude_tarn', enabledModelIds: ['mine'] },
+    'claude-opus-5-5',
+  ],
   [
     'a model that is newer than the app',
     { harness: 'codex', model: 'gpt-9', accountId: 'codex_tarn', enabledModelIds: ['gpt-6-luna', 'gpt-9'] },
@@ -52,15 +56,15 @@ test.each<[string, ModelAndAccountSelection, string]>([
     'claude-opus-4-6',
   ],
   [
-    'a provider in place of the harness',
+    'a provider instead of a harness',
     { provider: 'claudeAgent', model: 'gpt-6-luna', accountId: 'claude_tarn', accountLane: 'global' },
     'claude-sonnet-5-5',
   ],
-])('%s', (_, selection, model) => {
+])('resolves the model for %s', (_, selection, model) => {
   expect(resolveMobileModelSelection(selection)).toBe(model)
 })
 
-test('a lane is global as soon as one enabled model is international', () => {
+test('the lane is global if at least one enabled model is international', () => {
   const laneOf = (...enabledModelIds: string[]) => inferTarnAccountLane({ enabledModelIds })
   expect(laneOf()).toBeNull()
   expect([laneOf('tarn/gpt-6-luna'), laneOf('glm-5.3', 'gpt-5-mini')]).toEqual(['global', 'global'])

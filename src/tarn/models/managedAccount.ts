@@ -1,5 +1,5 @@
-// On an account that the product manages, the model that runs may be another than the one picked. These rules
-// let the phone show and send the model that the account will really use.
+// Accounts that Tarn manages may run a different model than the user picked. This file determines that model, so that
+// the phone can show and send it.
 import {
   type EffectiveModelRequest,
   resolveTarnEffectiveModel,
@@ -9,7 +9,7 @@ import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
 
 interface AccountModels {
-  /** As the desktop reported it. */
+  /** The group of models that the account offers, as reported by the computer: for example "cn" or "global". */
   accountLane?: string | null
   /** The models that are enabled for the account. */
   enabledModelIds?: Iterable<string>
@@ -18,11 +18,11 @@ interface AccountModels {
 export interface ModelAndAccountSelection extends AccountModels {
   model: string
   harness?: string
-  /** The desktop's provider id, where the harness is not at hand. */
+  /** The computer's id of the agent, if the harness isn't known. */
   provider?: string
   /** Absent, null or "default" for the harness's default account. */
   accountId?: string | null
-  /** Whether that default account is a managed one. */
+  /** Whether the harness's default account is managed by Tarn. */
   tarnManaged?: boolean
 }
 
@@ -35,7 +35,10 @@ export function tarnEngineForHarness(
   return harness === 'claude' || harness === 'claudeAgent' ? 'claude-code' : 'other'
 }
 
-/** Null when nothing tells the lane. */
+/**
+ * Returns the lane: the group of models that the account offers. If the computer doesn't report the lane, it is derived
+ * from the enabled models. Null if these aren't known either.
+ */
 export function inferTarnAccountLane({ accountLane, enabledModelIds }: AccountModels): string | null {
   if (accountLane) return accountLane
   const ids = [...(enabledModelIds ?? [])]
@@ -57,7 +60,8 @@ export function resolveMobileModelSelection(selection: ModelAndAccountSelection)
   const hasChosenAccount = accountId != null && accountId !== 'default'
   const managed = hasChosenAccount ? isTarnManagedAccountId(accountId) : selection.tarnManaged === true
   if (!managed) return model
-  // A newer computer offers models that this app has never heard of, an older one those that others have replaced.
+  // Keep the picked model if the account offers it and this app doesn't know it. Also keep it if the app would replace
+  // it with a model that the account doesn't offer.
   const enabled = [...(enabledModelIds ?? [])]
   const known = definitionOf(model)
   if (enabled.includes(model) && !enabled.some(id => known && id.endsWith(known.id))) return model

@@ -50,8 +50,8 @@ const known = () =>
     entry => `${entry.instanceId}: ${entry.models.map(({ slug }) => slug).join(' ')}`,
   )
 
-describe('all models at once', () => {
-  test('are asked for once, and again after a quarter of an hour', async () => {
+describe('the models of all accounts', () => {
+  test('are requested once, and again after 15 minutes', async () => {
     link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['a', 'off'])))
     const [one, other] = await Promise.all([models.loadModels(), models.loadModels()])
     expect(one).toBe(other)
@@ -64,7 +64,7 @@ describe('all models at once', () => {
     expect(link.requestCount(CATALOG)).toBe(2)
   })
 
-  test('come from accounts that can be used, the default one speaking for its agent', async () => {
+  test('come from accounts that can be used; each agent uses those of its default account', async () => {
     const accounts = [ready('codex_2', 'codex'), ready('codex'), ready('grok'), ready('pi')]
     link.respond(CATALOG, () =>
       catalogOf(
@@ -97,7 +97,7 @@ describe('all models at once', () => {
     expect(known()).toEqual(['codex: a'])
   })
 
-  test('that are stale are looked at again a moment later', async () => {
+  test('are requested again a moment later if they are stale', async () => {
     link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['old'], { stale: true })))
     await models.loadModels()
     link.respond(CATALOG, () => catalogOf([ready('codex')], listOf('codex', ['new'], { stale: true })))
@@ -110,7 +110,7 @@ describe('all models at once', () => {
     expect(onChange).toHaveBeenCalledTimes(1)
   })
 
-  test('are dropped when an agent comes or goes, not when it changes its name', async () => {
+  test('are cleared when an agent is no longer available, but not when its name changes', async () => {
     const codex = ready('codex')
     link.respond(CATALOG, () => catalogOf([codex], listOf('codex', ['a'])))
     await models.loadModels()
@@ -122,7 +122,7 @@ describe('all models at once', () => {
   })
 })
 
-test('agents that come while their lists are on the way stay, and their models are asked for a moment later', async () => {
+test('an agent that is added while the lists are loading stays, and its models are requested a moment later', async () => {
   link.push(STATUSES, { providers: [ready('codex')] })
   let answer = (_: object) => {}
   link.respond(CATALOG, () => new Promise(resolve => (answer = resolve)))
@@ -139,7 +139,7 @@ test('agents that come while their lists are on the way stay, and their models a
   expect(known()).toEqual(['codex: a', 'grok: b'])
 })
 
-describe('a computer that does not know the catalog', () => {
+describe('a computer without the catalog request', () => {
   const replies = new Map<string, object>([
     ['codex', { models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' }],
     ['grok', { models: [{ slug: 'b', name: 'B' }], source: 'static', error: 'no key' }],
@@ -154,9 +154,9 @@ describe('a computer that does not know the catalog', () => {
   })
 
   test.each<[string, () => unknown]>([
-    ['refuses', () => Promise.reject(new Error('Unknown request'))],
-    ['answers nonsense', () => ({ modelsByInstance: {} })],
-  ])('and %s is asked agent by agent', async (_, answer) => {
+    ['is refused', () => Promise.reject(new Error('Unknown request'))],
+    ['returns invalid data', () => ({ modelsByInstance: {} })],
+  ])('is asked for the models of each agent if the request %s', async (_, answer) => {
     link.respond(CATALOG, answer)
     link.respond('server.getConfig', () => ({
       providers: [ready('codex'), ready('grok'), ready('pi'), ready('omp')],
@@ -166,14 +166,14 @@ describe('a computer that does not know the catalog', () => {
     expect(live.providerStatuses).toHaveLength(4)
   })
 
-  test('nor its agents is asked for all that the phone knows', async () => {
+  test("is asked for the models of every agent that the phone knows if it can't list its own agents", async () => {
     link.respond(CATALOG, () => Promise.reject(new Error('Unknown request')))
     link.respond('server.getConfig', () => ({}))
     await models.loadModels()
     expect(link.requestCount(LIST)).toBe(10)
   })
 
-  test('is not asked at all while it is out of reach', async () => {
+  test("gets no further requests while it can't be reached", async () => {
     link.respond(CATALOG, () => Promise.reject(unreachableError()))
     await expect(models.loadModels()).rejects.toThrow("Can't reach")
     expect(link.requestCount(LIST)).toBe(0)
@@ -185,7 +185,7 @@ describe('the models of one account', () => {
     live.setProviderStatuses([ready('codex'), ready('codex_2', 'codex')])
   })
 
-  test('are found once, or again by force', async () => {
+  test('are requested once, or again if forced', async () => {
     link.respond(LIST, () => ({ models: [{ slug: 'a', name: 'A' }], defaultModel: 'a' }))
     await Promise.all([
       models.discoverProviderModels('codex', 'codex_2'),
@@ -202,10 +202,10 @@ describe('the models of one account', () => {
   })
 
   test.each<[string, () => unknown]>([
-    ['nothing', () => ({ models: [] })],
+    ['an empty list', () => ({ models: [] })],
     ['a guess', () => ({ models: [{ slug: 'a', name: 'A' }], source: 'static-fallback' })],
     ['a failure', () => Promise.reject(new Error('dropped'))],
-  ])('may be asked for again at once after %s', async (_, answer) => {
+  ])('can be requested again at once after %s', async (_, answer) => {
     link.respond(LIST, answer)
     await models.discoverProviderModels('codex')
     await models.discoverProviderModels('codex')
@@ -213,13 +213,13 @@ describe('the models of one account', () => {
     expect(models.snapshot()).toBeNull()
   })
 
-  test('are not asked for when the account cannot be used', async () => {
+  test("are not requested if the account can't be used", async () => {
     await models.discoverProviderModels('grok')
     expect(link.requestCount(LIST)).toBe(0)
   })
 })
 
-test('only OpenCode is started ahead, and the next agent chosen ends that', async () => {
+test('prewarms only OpenCode, until another agent is chosen', async () => {
   link.respond('provider.prewarmRuntime', () => ({}))
   for (const provider of ['codex', 'opencode', 'opencode', 'codex', 'codex', 'opencode']) {
     models.prewarmProviderRuntime(provider)
@@ -231,7 +231,7 @@ test('only OpenCode is started ahead, and the next agent chosen ends that', asyn
   )
 })
 
-test('no more than so many at a time, in order', async () => {
+test('runs a limited number of calls at a time, in order', async () => {
   const begun: number[] = []
   const ends: (() => void)[] = []
   const all = mapLimited([1, 2, 3], 2, item => {

@@ -1,5 +1,5 @@
-// Which models each agent on the computer offers: asked for once, refreshed in the background, and dropped when
-// an agent comes or goes.
+// Caches the models that each agent on the computer offers. Refreshes them in the background, and clears them when an
+// agent becomes available or unavailable.
 import { ACTIVE_PROVIDERS } from '../agentProviders'
 import { type Clock, type Stop, systemClock } from '../clock'
 import { query } from '../link/checkedLink'
@@ -64,14 +64,14 @@ export class ModelCache {
     this.stopStaleRefresh = null
   }
 
-  /** What is known right now, without asking; null when nothing is. */
+  /** The models that are known now, without a request. Null if there are none. */
   snapshot(): ModelsByAccountAndProvider | null {
     return this.lists
   }
 
   readonly onModelsChanged = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** How often the lists changed, so that all who show them ask again only once for each change. */
+  /** Number of changes so far. Components compare it, so that they reload the lists only once per change. */
   readonly revision = (): number => this.changeCount
 
   notifyModelsChanged(): void {
@@ -79,14 +79,14 @@ export class ModelCache {
     this.listeners.notify()
   }
 
-  /** Fails when nothing could be read. */
+  /** Rejects if no models could be loaded. */
   loadModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
     if (this.lists && this.clock.now() - this.updatedAt < MAX_AGE_MS)
       return Promise.resolve(this.lists.byProvider)
     return this.reloadModels()
   }
 
-  /** However new what is known may be. */
+  /** Requests the models even if the known ones are recent. */
   reloadModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
     this.currentLoad ??= this.fetchModels().finally(() => {
       this.currentLoad = null
@@ -108,19 +108,22 @@ export class ModelCache {
     this.notifyModelsChanged()
   }
 
-  /** The signature comes first: statuses that came with the models must not drop them. */
+  /**
+   * Publishes new statuses of the agents. The signature must be updated first, because a changed signature would clear
+   * the models that came with these statuses.
+   */
   private publishProviderStatuses(statuses: ProviderStatus[]): void {
     this.readinessSignature = providerReadinessSignature(statuses)
     this.live.setProviderStatuses(statuses)
   }
 
-  // ---- All agents at once
+  // ---- All agents
 
   private async fetchModels(): Promise<ModelsByAccountAndProvider['byProvider']> {
     try {
       const { changeCount } = this
       const lists = this.applyCatalogSnapshot(await this.requestModelCatalog(true))
-      // An agent that came meanwhile is not among them.
+      // Request the lists again soon if some of them are stale, or if something has changed during the request.
       if (hasStaleModelLists(lists) || this.changeCount !== changeCount) this.scheduleStaleSnapshotRefresh()
       return lists.byProvider
     } catch (failure) {
@@ -155,7 +158,7 @@ export class ModelCache {
     return lists
   }
 
-  /** The desktop looks for newer lists itself; a moment later they are there. */
+  /** Requests the lists again a moment later, because the computer updates stale lists by itself. */
   private scheduleStaleSnapshotRefresh(): void {
     this.stopStaleRefresh ??= this.clock.after(STALE_REFRESH_DELAY_MS, () => {
       this.stopStaleRefresh = null
@@ -170,7 +173,7 @@ export class ModelCache {
     if (!structuralEqual([...(before ?? [])], [...(this.lists?.byInstance ?? [])])) this.notifyModelsChanged()
   }
 
-  // ---- Agent by agent, for desktops that don't know the catalog
+  // ---- One agent at a time, for computers that don't know the catalog request
 
   private async fetchModelsLegacy(): Promise<ModelsByAccountAndProvider['byProvider']> {
     const statuses = this.live.providerStatuses ?? (await this.requestProviderStatuses())
@@ -191,7 +194,7 @@ export class ModelCache {
       this.notifyModelsChanged()
     })
     if (lists.byInstance.size > 0) this.setModelLists(lists)
-    // Where no agent answered, nobody knows that there are no models.
+    // Fail if no agent has responded. An empty result would mean that the computer has no models.
     else if (failures.length > 0) throw failures[0]
     return lists.byProvider
   }
@@ -228,7 +231,10 @@ export class ModelCache {
 
   // ---- One account, when the user opens it
 
-  /** Never fails. What brought nothing may be tried again at once, anything else after 15 minutes. */
+  /**
+   * Loads the models of one account. Never rejects. If an attempt finds no models, it can be repeated at once,
+   * otherwise only after 15 minutes.
+   */
   discoverProviderModels(provider: string, instanceId = provider, { force = false } = {}): Promise<void> {
     const known = this.lists?.byInstance.get(instanceId)
     if (!force && known && known.source !== 'static-fallback') return Promise.resolve()
@@ -265,9 +271,12 @@ export class ModelCache {
     )
   }
 
-  // ---- Ahead of use
+  // ---- Starting an agent before it is needed
 
-  /** OpenCode takes long to start. Choosing any other agent tells the computer that it is not needed. */
+  /**
+   * OpenCode starts slowly, so the computer starts it as soon as the user chooses it. If the user then chooses another
+   * agent, the computer is told that OpenCode isn't needed.
+   */
   prewarmProviderRuntime(provider: string, instanceId = provider): void {
     if (provider === 'opencode') {
       const now = this.clock.now()
@@ -285,18 +294,18 @@ export class ModelCache {
   }
 }
 
-/** The computer could not be reached, or did not answer: asking it in another way would not help. */
+/** Whether the computer couldn't be reached or didn't respond. In that case, a different request would fail, too. */
 export function isLinkOfflineError(failure: unknown): boolean {
   return deliveryStatus(failure) !== 'refused'
 }
 
-/** The default account goes without saying. */
+/** Identifies an account in requests. The default account of a provider is identified by the provider alone. */
 function accountPayload(provider: string, instanceId: string): object {
   return instanceId === provider ? { provider } : { provider, instanceId }
 }
 
 interface ModelListResponse {
-  /** The enabled ones. */
+  /** Only models that are enabled. */
   models: ProviderModel[]
   source?: string | undefined
   failed: boolean
@@ -323,7 +332,7 @@ function toInstanceModels(
   }
 }
 
-/** At most `limit` at the same time, begun in order. */
+/** Runs at most `limit` calls at a time, and starts them in order. */
 export async function mapLimited<Item>(
   items: readonly Item[],
   limit: number,

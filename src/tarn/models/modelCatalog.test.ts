@@ -54,11 +54,11 @@ function desktop() {
   return { live, models, choices }
 }
 
-describe('the choice that a command carries', () => {
+describe('the model selection of a command', () => {
   const chosen = (pick: ModelPick, where: DesktopProject | null = project) =>
     desktop().choices.rawSelectionFor(pick, where)
 
-  test('is Claude while nothing was ever chosen', () => {
+  test('is Claude if no model was ever chosen', () => {
     expect(chosen({})).toEqual({ provider: 'claudeAgent', model: 'default' })
     statuses = [ready('claudeAgent', 'claude_2')]
     expect(chosen({ providerAccountId: ' default ' })).toEqual({
@@ -68,7 +68,7 @@ describe('the choice that a command carries', () => {
     })
   })
 
-  test('is of an agent that can be used, and names the model that is shown', async () => {
+  test('uses an agent that is available, and the model that the phone shows', async () => {
     lists = [listOf('codex', 'codex', model('gpt-6', { enabled: false }), model('gpt-6.2-astra'))]
     statuses = [ready('claudeAgent', 'claudeAgent', { enabled: false }), ready('codex')]
     const codex = { provider: 'codex', instanceId: 'codex', model: 'gpt-6.2-astra' }
@@ -77,7 +77,7 @@ describe('the choice that a command carries', () => {
     expect(chosen({})).toEqual(codex)
     const { current } = await modelCatalog(desktop(), project.id)
     expect(current).toMatchObject({ harness: 'codex', model: 'gpt-6.2-astra' })
-    // The first of a list may be the dearest.
+    // The first model in the list may be the most expensive one.
     const both = listOf('codex', 'codex', model('gpt-6.2-astra'), model('gpt-6-luna'))
     lists = [{ ...both, defaultModel: 'gpt-6-luna' }]
     expect(chosen({}).model).toBe('gpt-6-luna')
@@ -89,12 +89,12 @@ describe('the choice that a command carries', () => {
     lists = [listOf('claudeAgent', 'claudeAgent', model('opus'))]
     expect(chosen({}), 'of another account').toEqual(tarn)
     project = sampleProject({ defaultModelSelection: { provider: 'claudeAgent', model: 'claude-opus-5-5' } })
-    // The computer has just started.
+    // The computer has just started, and is still checking whether Claude is available.
     statuses = [ready('codex'), ready('claudeAgent', 'claudeAgent', { readiness: { state: 'checking' } })]
     expect(chosen({}).model).toBe('claude-opus-5-5')
   })
 
-  test('goes with the account that has the model, where the selected one lacks it for certain', () => {
+  test("uses another account if the selected one certainly doesn't have the model", () => {
     const pick = { harness: 'codex', model: 'qwen4-max' }
     const own = listOf('codex', 'codex', model('gpt-6-luna'))
     const tarn = listOf('codex', 'codex_tarn', model('gpt-6-luna'), model('qwen4-max'))
@@ -109,7 +109,7 @@ describe('the choice that a command carries', () => {
     expect(chosen(pick).instanceId, 'two others have it').toBe('codex')
   })
 
-  test('is what the project ran with last, else any chat', () => {
+  test('is the last one of the project, or else of any chat', () => {
     const ran = (id: string, projectId: string, updatedAt: string, model: string) =>
       sampleThread({ id, projectId, updatedAt, modelSelection: { provider: 'grok', model } })
     threads = [ran('a', 'project', '2026-01-01', 'first'), ran('b', 'other', '2026-01-03', 'newest')]
@@ -126,7 +126,7 @@ describe('the choice that a command carries', () => {
     })
   })
 
-  test('takes the account of its own agent', () => {
+  test('uses an account of the picked agent', () => {
     project = sampleProject({
       defaultModelSelection: { provider: 'claudeAgent', model: 'x', instanceId: 'claude_2' },
     })
@@ -137,7 +137,7 @@ describe('the choice that a command carries', () => {
     expect(pick('grok')).toEqual({ provider: 'grok', model: 'm' })
   })
 
-  test('says yes and no as such', () => {
+  test('contains switches as booleans', () => {
     expect(optionsOf({ fast: 'true', slow: 'false', effort: 'high' })).toEqual({
       options: { fast: true, slow: false, effort: 'high' },
     })
@@ -159,7 +159,7 @@ describe('the choice that a command carries', () => {
     expect(resolved({ ...served, model: 'gpt-6.2-astra' })).toEqual(served)
   })
 
-  test('stays on a managed account whose models are not known yet', () => {
+  test("keeps the model of a managed account while the account's models aren't known", () => {
     const chosen = { provider: 'claudeAgent', instanceId: 'claude_tarn', model: 'claude-opus-5-5' }
     const sonnet = (account: string) => listOf('claudeAgent', account, model('claude-sonnet-5-5'))
     const own = sonnet('claude_tarn')
@@ -174,7 +174,7 @@ describe('the choice that a command carries', () => {
   })
 })
 
-test('accounts have names, and the default one is selected', () => {
+test('accounts have labels, and the default accounts are selected', () => {
   statuses = [
     ready('codex', 'codex_2', { authLabel: 'me@work' }),
     ready('codex'),
@@ -196,7 +196,7 @@ test('accounts have names, and the default one is selected', () => {
 describe('the model catalog', () => {
   const catalog = (conversationId?: string) => modelCatalog(desktop(), project.id, conversationId)
 
-  test('of a new computer is empty but says what a chat would run with', async () => {
+  test('of a new computer is empty, but says what a chat would use', async () => {
     expect(await catalog()).toEqual({
       harnesses: [],
       models: [],
@@ -280,13 +280,13 @@ describe('the model catalog', () => {
         ['web', 'true', 2],
       ],
     ],
-  ])('a model with %s', async (_, fields, settings) => {
+  ])('lists the settings of a model with %s', async (_, fields, settings) => {
     lists = [listOf('pi', 'pi', model('m', fields))]
     const [entry] = (await catalog()).models
     expect(entry?.settings.map(({ id, value, options }) => [id, value, options.length])).toEqual(settings)
   })
 
-  test('the models of the own accounts are counted once each', async () => {
+  test("counts each model of Tarn's own accounts once", async () => {
     const count = async () => countTarnManagedModels(await catalog())
     lists = [listOf('codex', 'codex', model('a'))]
     expect(await count()).toBe(0)

@@ -1,5 +1,5 @@
-// What the model picker shows: the agents, models, accounts and permissions to choose from, and what a chat or a
-// project uses now.
+// The content of the model picker: agents, models, accounts and permissions to choose from, and what a chat or project
+// uses now.
 import { t } from '@/i18n'
 import { harnessOf, PROVIDER_LABELS, type RuntimeMode, runtimeModeOf } from '../agentProviders'
 import { copy } from '../copy'
@@ -19,15 +19,21 @@ import type { ModelOptionDescriptor, ProviderModel } from './records'
 export interface ModelCatalog {
   harnesses: { id: string; label: string }[]
   models: ModelEntry[]
-  /** By the account's id; absent when there is none. */
+  /** By account id. Absent if there are no accounts. */
   modelsByAccount?: Record<string, ModelEntry[]>
-  /** Those of them whose models are neither guessed nor out of date. */
+  /**
+   * Ids of the accounts in `modelsByAccount` whose models are known for certain. The other lists are guesses or may be
+   * out of date.
+   */
   told?: string[]
   runtimeModes: RuntimeModeChoice[]
-  /** This and the next one are absent when no account can be chosen. */
+  /** This and `selectedAccounts` are absent if there are no accounts to choose from. */
   accounts?: ProviderAccount[]
   selectedAccounts?: ProviderAccountChoices['selectedAccounts']
-  /** Which models the product's own accounts serve, where the computer tells; else it is told by the models. */
+  /**
+   * The group of models that Tarn's own accounts offer, for example "cn" or "global". If the computer doesn't report
+   * the group, the phone derives it from the models.
+   */
   accountLane?: string
   current: CurrentModelSelection
 }
@@ -36,9 +42,9 @@ export interface ModelEntry {
   id: string
   harness: string
   name: string
-  /** Who serves the model, where the computer tells. */
+  /** The provider that serves the model, if the computer reports it. */
   provider?: string
-  /** The product's own account serves it. */
+  /** The model is served by one of Tarn's own accounts. */
   tarnManaged?: true
   settings: ModelSetting[]
 }
@@ -73,7 +79,7 @@ interface CatalogSources {
   choices: ModelSelector
 }
 
-/** Fails when no agent's models could be read. */
+/** Rejects if no agent's models could be loaded. */
 export async function modelCatalog(
   { live, models, choices }: CatalogSources,
   projectId?: string | null,
@@ -117,7 +123,10 @@ export async function modelCatalog(
 
 type Instances = ModelsByAccountAndProvider['byInstance']
 
-/** The account in use, else the selected one, else the agent's default or first one. */
+/**
+ * Returns the account to show for an agent: the one in use, or else the selected one, or else the agent's default or
+ * first account.
+ */
 function displayedAccount(
   provider: string,
   byInstance: Instances,
@@ -160,7 +169,7 @@ function modelEntries(
   }))
 }
 
-/** Agents call the same setting by different names. */
+/** Ids of the setting for the reasoning effort. Each agent has its own id for it. */
 const EFFORT_SETTINGS: readonly string[] = ['reasoningEffort', 'effort', 'reasoning', 'thinking', 'variant']
 
 function modelSettings(model: ProviderModel): ModelSetting[] {
@@ -210,7 +219,7 @@ function runtimeModes(): RuntimeModeChoice[] {
   ]
 }
 
-/** How many models the product's own accounts serve; 0 when it has none here. */
+/** Number of models that Tarn's own accounts offer. 0 if there is no such account. */
 export function countTarnManagedModels({ models, modelsByAccount = {} }: ModelCatalog): number {
   const ofAccounts = Object.entries(modelsByAccount).flatMap(([accountId, entries]) =>
     isTarnManagedAccountId(accountId) ? entries : [],

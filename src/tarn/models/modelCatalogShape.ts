@@ -1,4 +1,4 @@
-// The model picker's lists as the phone keeps them: the next start draws from them.
+// The model picker's lists as they are stored on the phone, so that the next start can show them at once.
 import { entries, id, list, oneOf, optional, or, record, text } from '../shapes/shapes'
 import type { ModelCatalog, ModelEntry, ModelSetting } from './modelCatalog'
 import type { ProviderAccount } from './modelSelector'

@@ -1,10 +1,10 @@
-// The lists of models by account and by agent, and what becomes of them when the desktop sends new ones.
+// The lists of models by account and by agent, and how new lists from the computer are merged into them.
 import { isTarnManagedAccountId } from './managedAccount'
 import type { InstanceModels, ProviderModel } from './records'
 
 export interface ModelsByAccountAndProvider {
   readonly byInstance: ReadonlyMap<string, InstanceModels>
-  /** Of each agent the models of its default account, else of its first one. */
+  /** For each agent, the models of its default account, or else of its first account. */
   readonly byProvider: ReadonlyMap<string, readonly ProviderModel[]>
 }
 
@@ -27,7 +27,10 @@ export function replaceInstanceModels(
 
 const isGuess = ({ source }: InstanceModels) => source === 'static-fallback'
 
-/** The lists after a catalog snapshot: of accounts that are ready, and never a guess in place of a real list. */
+/**
+ * Merges a catalog snapshot into the current lists. Only keeps accounts that are ready, and never replaces a real list
+ * with a guess.
+ */
 export function mergeModelSnapshot(
   current: ModelsByAccountAndProvider | null,
   fresh: readonly InstanceModels[],
@@ -54,15 +57,16 @@ export function hasStaleModelLists({ byInstance }: ModelsByAccountAndProvider): 
   return [...byInstance.values()].some(entry => entry.stale && !isGuess(entry))
 }
 
-/** What an account offers for certain; nothing while that is guessed, or may have changed since. */
+/** Ids of the models that an account certainly offers. Empty if its list is guessed or may be out of date. */
 export function confirmedModelIds(instanceModels: InstanceModels | undefined): string[] {
   if (!instanceModels || instanceModels.stale || isGuess(instanceModels)) return []
   return filterEnabledModels(instanceModels.models).map(({ slug }) => slug)
 }
 
 /**
- * The selected account, unless it lacks the model for certain: that was chosen on another one, which goes on running it.
- * Where several have it, nobody guesses which of them pays. Managed accounts run another model in its place.
+ * Returns the selected account, unless it certainly doesn't offer the model and exactly one other account does. If
+ * several others do, a guess might charge the wrong one. Managed accounts always stay selected, because they run
+ * another model instead.
  */
 export function accountForModel(
   model: string,

@@ -1,4 +1,4 @@
-// Which agent, account and model a chat runs with: what the user picked, and what the pick leaves open.
+// Determines which agent, account and model a chat uses. Defaults fill in whatever the user didn't pick.
 import { PROVIDER_LABELS, providerOf } from '../agentProviders'
 import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/records'
 import type { TarnLive } from '../live/tarnLive'
@@ -7,13 +7,13 @@ import type { ModelCache } from './modelCache'
 import { accountForModel, confirmedModelIds, filterEnabledModels } from './modelLists'
 import { isProviderBeingChecked, isProviderReady } from './readiness'
 
-/** A choice in the phone's words. Every field may be left open. */
+/** The user's pick, with the phone's ids. Every field is optional. */
 export interface ModelPick {
   harness?: unknown
   model?: unknown
-  /** Setting ids with their values as texts. */
+  /** Values of the model's settings, by setting id. */
   modelSettings?: Readonly<Record<string, string>> | null
-  /** Blank and "default" choose no account. */
+  /** Blank and "default" don't pick an account. */
   providerAccountId?: unknown
 }
 
@@ -34,7 +34,7 @@ export interface ProviderAccountChoices {
   selectedAccounts: Partial<Record<AccountHarness, string>>
 }
 
-/** Each agent knows what it means. */
+/** Every agent replaces this id with its own default model. */
 const DEFAULT_MODEL = 'default'
 const FALLBACK_SELECTION: ModelSelection = { provider: 'claudeAgent', model: DEFAULT_MODEL }
 
@@ -71,13 +71,16 @@ export class ModelSelector {
     return harness && this.accountLanes(project).selectedAccounts[harness]
   }
 
-  // ---- What was chosen last
+  // ---- The last selection
 
   newestSelection(): ModelSelection {
     return this.firstUsableSelection([])
   }
 
-  /** The first of these, else what was chosen last, of an agent that can be used; its model is named, as phones show it. */
+  /**
+   * Returns the first selection in `preferredSelections` whose agent can be used, or else the selection of the latest chat. The
+   * model "default" is replaced with the one that the phone shows for it.
+   */
   private firstUsableSelection(
     preferredSelections: readonly (ModelSelection | null | undefined)[],
   ): ModelSelection {
@@ -104,7 +107,7 @@ export class ModelSelector {
     return latestThreadIn([...this.live.threads.values()].filter(thread => thread.projectId === projectId))
   }
 
-  // ---- The choice that a command carries
+  // ---- The selection that a command sends
 
   selectionFor(pick: ModelPick, project: Project): ModelSelection {
     return this.resolveManagedModelSelection(this.rawSelectionFor(pick, project))
@@ -129,8 +132,8 @@ export class ModelSelector {
   }
 
   /**
-   * The very same selection unless a managed account runs another model in its place. That is told by the account's own
-   * models alone: while they aren't known, the chosen one stays.
+   * Returns the same selection, unless a managed account runs another model instead. While the models of the account
+   * aren't known, the selection stays the same.
    */
   resolveManagedModelSelection(selection: ModelSelection): ModelSelection {
     const { provider, instanceId, model } = selection
@@ -144,7 +147,7 @@ export class ModelSelector {
     return served === model ? selection : { ...selection, model: served }
   }
 
-  /** Whether only models that aren't known yet can tell which account has the picked one. */
+  /** Whether the computer's models must be loaded first, to find out which account offers the picked model. */
   needsModelListForAccount(pick: ModelPick): boolean {
     const { harness, model } = pick
     if (typeof harness !== 'string' || !model || pickedAccountId(pick) || this.models.snapshot()) return false
@@ -166,7 +169,10 @@ export class ModelSelector {
     )
   }
 
-  /** Absent when the models of the account are not known: another account's may not run there. */
+  /**
+   * Ids of the enabled models of an account, or undefined if they aren't known. Another account's models can't be used
+   * instead, because they may not run on this one.
+   */
   enabledModelIdsFor(provider: string, instanceId?: string): string[] | undefined {
     const lists = this.models.snapshot()
     const models =
@@ -175,14 +181,17 @@ export class ModelSelector {
   }
 }
 
-/** Nothing at all when there are no settings: an empty record would clear the computer's own. */
+/** Leaves out `options` if there are no settings, because empty options would clear those on the computer. */
 export function optionsOf(modelSettings: ModelPick['modelSettings']): Pick<ModelSelection, 'options'> {
   const entries = Object.entries(modelSettings ?? {})
   if (entries.length === 0) return {}
   return { options: Object.fromEntries(entries.map(([id, value]) => [id, optionValue(value)])) }
 }
 
-/** As long as the model is the same, its account goes on, and what the phone can't read of the choice. */
+/**
+ * Returns the chosen selection. If the model is the same as before, keeps the previous account, and all fields that the
+ * phone doesn't know.
+ */
 export function mergeModelSelection(
   previous: ModelSelection | null | undefined,
   chosen: ModelSelection,
@@ -222,12 +231,12 @@ function toProviderAccounts(status: ProviderStatus): ProviderAccount[] {
   ]
 }
 
-/** Of equally new ones the first. */
+/** Returns the thread that was updated last. If several threads have the same time, returns the first of them. */
 function latestThreadIn(threads: Iterable<Thread>): Thread | undefined {
   let latest: Thread | undefined
   let latestAt = Number.NEGATIVE_INFINITY
   for (const thread of threads) {
-    // What is archived is put away: that is no choice of its agent.
+    // Archived chats only count if there are no others, because the user has put them away.
     const at = thread.archivedAt ? 0 : Date.parse(thread.updatedAt) || 0
     if (at <= latestAt) continue
     latest = thread
@@ -236,7 +245,7 @@ function latestThreadIn(threads: Iterable<Thread>): Thread | undefined {
   return latest
 }
 
-/** The other way round: the options of a selection as the phone's pickers name them. */
+/** The reverse of `optionsOf`: converts the options of a selection to settings for the phone's pickers. */
 export function modelSettingsFromOptions(options: ModelSelection['options']): Record<string, string> {
   return Object.fromEntries(Object.entries(options ?? {}).map(([id, value]) => [id, String(value)]))
 }

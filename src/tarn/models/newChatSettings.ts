@@ -1,5 +1,5 @@
-// What a new chat is to run with, and where. Its first message takes it along, with all that is chosen for the chat until
-// it has begun. Where it doesn't begin, the home has it again with the words.
+// The settings of a new chat, such as its model and folder. They are sent with the first message. If the chat can't be
+// created, they return to the home page together with the text.
 import { tarnRuntimeMode } from '../agentProviders'
 import { entries, number, optional, or, record, type ShapeValue, text } from '../shapes/shapes'
 
@@ -14,7 +14,7 @@ export const newChatSettingsShape = record({
   workspaceMode: optional(text),
   worktreePath: optional(text),
   title: optional(text),
-  /** When its model, what it may do, and whether it plans first were chosen anew. */
+  /** The next three fields contain the times at which the model, the permissions and plan mode were last chosen. */
   modelAt: optional(number),
   accessAt: optional(number),
   planAt: optional(number),
@@ -33,14 +33,14 @@ export const applyNewChatSettingsChange = (
   now: number,
 ): NewChatSettings => ({
   ...choice,
-  // Another agent can't run with the account of the one before it.
+  // An account belongs to one agent, so another agent can't use it.
   ...(change.harness !== undefined && { providerAccountId: undefined, modelAt: now }),
   ...(change.runtimeMode !== undefined && { accessAt: now }),
   ...(change.interactionMode !== undefined && { planAt: now }),
   ...change,
 })
 
-/** What the home kept beside the words when they were sent from there. */
+/** Converts the settings of a message back to those that the home page stores next to its draft. */
 export function draftOptionsFromMessage({
   start,
   createdAt,
@@ -52,7 +52,7 @@ export function draftOptionsFromMessage({
   const { projectId, choice } = start
   const { interactionMode, workspaceMode, worktreePath } = choice
   const meaning = {
-    // Where words come together, those that are to be planned first decide.
+    // Only stored if true, so that a merged draft uses plan mode if either of the two drafts did.
     ...(interactionMode === 'plan' && { plan: true }),
     projectId: projectId ?? '',
     copy: workspaceMode === 'worktree' ? 'new' : worktreePath,
@@ -63,12 +63,18 @@ export function draftOptionsFromMessage({
   }
 }
 
-/** The least first. Where nothing was chosen it is what new chats start with, which is never more than full access. */
+/**
+ * From the fewest permissions to the most. `undefined` stands for the default of new chats, which is never more than
+ * full access.
+ */
 const RUNTIME_MODES_BY_PERMISSIONS = ['approval-required', 'auto', undefined, 'full-access']
 const permissionLevel = ({ runtimeMode }: NewChatSettings) =>
   RUNTIME_MODES_BY_PERMISSIONS.indexOf(runtimeMode && tarnRuntimeMode(runtimeMode))
 
-/** Where words come together they may do no more than each of them, whenever that was chosen. */
+/**
+ * Merges the settings of two drafts. The merged message gets no more permissions than either of them, whichever was
+ * chosen last.
+ */
 export function mergeNewChatSettings(
   returnedMessageSettings: NewChatSettings,
   currentDraftSettings: NewChatSettings,

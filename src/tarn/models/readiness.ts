@@ -6,12 +6,14 @@ export function isProviderReady({ enabled, readiness, available }: ProviderStatu
   return readiness ? readiness.state === 'ready' : available === true
 }
 
-/** It can't be used yet, and nobody knows that it can't: a computer that starts looks at one agent after the other. */
+/**
+ * Whether the computer is still checking if the agent can be used. After a start, it checks one agent after the other.
+ */
 export function isProviderBeingChecked({ enabled, readiness }: ProviderStatus): boolean {
   return enabled !== false && readiness?.state === 'checking'
 }
 
-/** The same text as long as no agent comes, goes or changes whether it can be used. */
+/** Returns a text that changes only if an agent is added or removed, or becomes available or unavailable. */
 export function providerReadinessSignature(providerStatuses: readonly ProviderStatus[]): string {
   return providerStatuses
     .map(({ instanceId, enabled, readiness, status, available }) =>

@@ -1,6 +1,6 @@
-// The models that agents on the computer offer, as the desktop lists them.
+// The models that the computer's agents offer, as the computer lists them.
 export interface ProviderModel {
-  /** What selections name the model by. */
+  /** Identifies the model in selections. */
   slug: string
   name: string
   /** Absent means enabled. */
@@ -13,7 +13,7 @@ export interface ProviderModel {
 export interface ModelOptionDescriptor {
   id: string
   label: string
-  /** "boolean", or another word for a choice among `options`. */
+  /** "boolean" for a switch. Any other type is a choice between `options`. */
   type: string
   currentValue?: string | boolean | number | null
   options?: { id: string; label: string; isDefault?: boolean }[] | null
@@ -28,6 +28,6 @@ export interface InstanceModels {
   defaultModel?: string
   cached: boolean
   stale: boolean
-  /** "static-fallback" is a guess, made where the agent itself did not answer. */
+  /** "static-fallback" means that the list is a guess, because the agent didn't respond. */
   source: string
 }

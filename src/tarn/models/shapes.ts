@@ -1,4 +1,4 @@
-// What the computer's lists of models have to look like to be chosen from.
+// Shapes of the model lists that the computer sends.
 import { providerStatusShape } from '../live/shapes'
 import {
   anything,
@@ -50,14 +50,17 @@ const instanceModelsShape = record<InstanceModels>({
   source: or(text, ''),
 })
 
-/** The reply of "provider.getCatalogSnapshot". Taken for an empty one, a reply without agents would clear them. */
+/**
+ * Response to "provider.getCatalogSnapshot". `providers` is required: if a missing list counted as empty, all agents
+ * would be cleared.
+ */
 export const catalogSnapshotShape = record({
   providers: list(providerStatusShape),
   modelsByInstance: or(entries(instanceModelsShape), {}),
 })
 export type CatalogSnapshot = ShapeValue<typeof catalogSnapshotShape>
 
-/** The reply of "provider.listModels". */
+/** Response to "provider.listModels". */
 export const modelListResponseShape = record({
   models: or(list(modelShape), []),
   source: optional(text),

@@ -1,4 +1,4 @@
-// A file or picture on its way to the computer, and the forms in which it travels.
+// A file or image that is sent to the computer, and the formats in which it is sent.
 import type { AttachmentToUpload } from '../adapter/uploads'
 import type { UploadedRef } from '../live/records'
 import { isRecord } from '../tools/payloadValues'
@@ -7,29 +7,32 @@ import { isRecord } from '../tools/payloadValues'
 export const MAX_ATTACHMENTS = 8
 
 export interface Attachment {
-  /** Unique on this phone: the same photo in two messages is two attachments. */
+  /** Unique on this phone. The same photo in two messages has two ids. */
   id: string
   name: string
   mimeType: string
-  /** Bytes; 0 while unknown. */
+  /** Size in bytes. 0 if it isn't known yet. */
   size: number
-  /** Where the content can be read in this run of the app. */
+  /** Where the content can be read. Only valid until the app is restarted. */
   uri: string
-  /** Base64, perhaps with a data-URL head; empty for a file, which is never held in memory. */
+  /**
+   * The content in Base64, which may start with a data URL prefix. Empty for files, whose content is never loaded into
+   * memory.
+   */
   data: string
-  /** The picked file is still being prepared. */
+  /** Set while the chosen file is still being prepared. */
   pending?: true
-  /** With it the content need not be read again. */
+  /** Set after the upload. The content then doesn't have to be read again. */
   uploaded?: UploadedRef
-  /** The full picture beside a smaller copy. */
+  /** The full-size image, if the attachment is a smaller copy of it. */
   original?: { uri: string; name: string; mimeType: string; size: number }
-  /** The name under which the phone keeps the content until the message has arrived. */
+  /** Name of the file in which the phone stores the content until the message has arrived. */
   outboxFile?: string
-  /** The photo of the phone's library that it was made from. */
+  /** Id of the photo in the phone's library from which the attachment was made. */
   photoId?: string
 }
 
-/** An attachment as it was stored, or null for anything that could not be shown or sent. */
+/** Parses a stored attachment. Returns null if the attachment couldn't be shown or sent. */
 export function parseAttachment(storedAttachment: unknown): Attachment | null {
   if (!isRecord(storedAttachment)) return null
   const { id, name, mimeType, size, uri } = storedAttachment

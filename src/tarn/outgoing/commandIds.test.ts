@@ -19,13 +19,13 @@ const failAfterTaking = (key: string) => {
   return id
 }
 
-test('a repetition within a minute of the failure carries the same id', () => {
+test('a command that is repeated within a minute after a failure gets the same id', () => {
   const id = failAfterTaking('send')
   now = RETRY_WINDOW_MS
   expect(ids.take('send')).toBe(id)
 })
 
-test('a later one, one after a success and one beside the first carry another', () => {
+test('a command gets a new id if it is repeated later, after a success, or while the first one is still running', () => {
   const id = failAfterTaking('send')
   now = RETRY_WINDOW_MS + 1
   const second = ids.take('send')
@@ -35,7 +35,7 @@ test('a later one, one after a success and one beside the first carry another', 
   expect(ids.take('send')).not.toBe(second)
 })
 
-test('only so many failures are remembered', () => {
+test('only a limited number of failed commands is remembered', () => {
   const first = failAfterTaking('first')
   for (let other = 0; other < 128; other++) failAfterTaking(`other ${other}`)
   expect(ids.take('first')).not.toBe(first)

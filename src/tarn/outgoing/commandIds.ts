@@ -1,11 +1,11 @@
-// Gives a command that failed and is soon repeated its first id again, so that the computer does it only once.
+// If a failed command is soon repeated, it gets the same id again, so that the computer executes it only once.
 export const RETRY_WINDOW_MS = 60_000
 const MAX_FAILED_COMMANDS = 128
 
 export interface ReusableCommandIds {
-  /** The id for this command now. The key tells what is an identical repetition. */
+  /** Returns the id for the next attempt. Identical commands must have the same `key`. */
   take(key: string): string
-  /** Tells how the command that had this id ended. */
+  /** Call this when the command with this id has ended. */
   settle(key: string, id: string, succeeded: boolean): void
 }
 

@@ -1,4 +1,4 @@
-// How the files of one conversation reach the computer.
+// Uploads the files of one conversation to the computer.
 
 import type { AttachmentToUpload } from '../adapter/uploads'
 import { connectionLostError } from '../link/failures'
@@ -19,7 +19,7 @@ export function composerUploads(
     conversationId,
     async upload(attachment, onProgress, signal) {
       const [wire] = toWire([await resolveReadableUri(files, attachment)])
-      // The phone may have moved to another computer while the file waited for its turn.
+      // The phone may have been paired with another computer while the file was waiting.
       if (currentPairingScope() !== owner) throw connectionLostError()
       return command('attachment.upload', {
         conversationId,

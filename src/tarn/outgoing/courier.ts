@@ -1,4 +1,4 @@
-// Who carries messages and files to the paired computer. The workspace lends one while it is there.
+// Delivers messages and files to the paired computer. The workspace provides a courier while it is open.
 import type { Stop } from '../clock'
 import type { UploadedRef } from '../live/records'
 import type { OutgoingMessage } from './outgoingMessage'
@@ -6,22 +6,31 @@ import type { AttachmentUploader } from './uploads'
 
 export interface MessageSender {
   isOnline(): boolean
-  /** Tells when the computer comes or goes, and when more is known of a conversation. */
+  /** Notifies when the computer goes online or offline, and when a conversation changes. */
   onChange(listener: () => void): Stop
   uploaderFor(conversationId: string): AttachmentUploader
   cancelUpload(ref: UploadedRef): Promise<unknown>
   /**
-   * Shows the message at once, and lets it go to the computer when `beforeSend` resolves; where that rejects, it stays
-   * here. Resolves once the computer has it.
+   * Shows the message immediately, and sends it when `beforeSend` resolves. If `beforeSend` rejects, the message isn't
+   * sent. Resolves once the computer has the message.
    */
   send(message: OutgoingMessage, beforeSend: () => Promise<void>): Promise<unknown>
-  /** Whether the phone already sees it in its conversation. */
+  /** Whether the phone already shows the message in its conversation. */
   hasArrived(message: OutgoingMessage): boolean
-  /** Whether the computer has a message that was taken back. A chat that was only made for it is there no longer then. */
+  /**
+   * Asks whether the computer has received a message that the user took back. If it hasn't, also deletes a chat that
+   * was created only for this message.
+   */
   isOnComputer(message: OutgoingMessage): Promise<boolean>
-  /** The chats that the computer lists; another list whenever that changed, and null until it has told. */
+  /**
+   * The chats that the computer lists. Null until the list has arrived. The array is replaced whenever the list
+   * changes.
+   */
   chats(): readonly { readonly id: string }[] | null
   hasConversation(conversationId: string): Promise<boolean>
-  /** Of a message that nobody waits for any more. It is back in its draft; the user may be in another chat. */
+  /**
+   * Tells the user about a failure in the background, because the user may be in another chat. The message is already
+   * back in its draft.
+   */
   onRefused(failure: unknown, conversationId?: string): void
 }

@@ -11,7 +11,7 @@ beforeEach(() => {
   phone = new OutgoingPhone()
 })
 
-test('whoever goes on typing loses no more than a moment', async () => {
+test('a draft is saved regularly while the user keeps typing', async () => {
   drafts().writeDraft(key, 'a')
   await phone.clock.advance(DRAFT_SAVE_MS - 1)
   drafts().writeDraft(key, 'ab')
@@ -20,7 +20,7 @@ test('whoever goes on typing loses no more than a moment', async () => {
   expect(drafts().readDraft(key)).toBe('ab')
 })
 
-test('blanks are text while they stand in the field, and nothing to keep', () => {
+test("a draft of only blanks stays in its field, but isn't stored", () => {
   drafts().writeDraft(key, 'a')
   drafts().flushDrafts()
   drafts().writeDraft(key, '  ')
@@ -28,7 +28,7 @@ test('blanks are text while they stand in the field, and nothing to keep', () =>
   expect([drafts().hasComposerText(key), phone.texts.size]).toEqual([true, 0])
 })
 
-test('what comes back stands before what is written, with at most eight files', () => {
+test('returned content is inserted before the current text, with at most eight files in total', () => {
   const files = (from: number) => Array.from({ length: 5 }, (_, i) => sampleAttachment(`${from + i}`))
   drafts().writeDraft(key, 'since then ')
   drafts().writeDraftFiles(key, files(5))
@@ -42,7 +42,7 @@ test('what comes back stands before what is written, with at most eight files', 
   ).toEqual([0, 1, 2, 3, 4, 5, 6, 7])
 })
 
-test('a file that is still being prepared is not kept, and nonsense in the store is nothing', () => {
+test("files that are still being prepared aren't stored, and invalid records are ignored", () => {
   drafts().writeDraftFiles(key, [sampleAttachment('a', { pending: true }), sampleAttachment('b')])
   phone.open()
   expect(drafts().readDraftFiles(key)).toMatchObject([{ id: 'b' }])
@@ -51,7 +51,7 @@ test('a file that is still being prepared is not kept, and nonsense in the store
   expect(drafts().readDraftFiles(key)).toEqual([])
 })
 
-test('only files that nobody needs are swept away', async () => {
+test('only files that no draft or message needs are deleted', async () => {
   const { outbox, queue } = phone.outgoing
   for (const name of ['draft', 'sent', 'queued', 'orphan']) phone.savedFiles.set(name, '')
   const kept = (name: string) => [sampleAttachment(name, { outboxFile: name })]
@@ -71,26 +71,26 @@ test.each([
   ['Call the ferryman', 'Call the ferryman'],
   ['Order wicks', 'Order wicks'],
   ['', ''],
-])('"Call the ferry" has arrived, and %j stands in its field: %j stays', (now, left) => {
+])('after "Call the ferry" has been sent, a draft with %j is left with %j', (now, left) => {
   drafts().writeDraft(key, now)
   drafts().removeSent(key, 'Call the ferry')
   expect(drafts().readDraft(key)).toBe(left)
 })
 
-test('how words are meant is there again with them, and goes with them', () => {
+test('the options of a draft are stored and deleted together with its text', () => {
   drafts().writeDraft(key, 'Delete the old logs')
   drafts().writeDraftOptions(key, 'plan first')
   drafts().flushDrafts()
   phone.open()
   expect(drafts().readDraftOptions(key)).toBe('plan first')
   drafts().clearDraft(key)
-  // It holds for what is written next, as long as the app runs.
+  // The options also apply to the next text, as long as the app is running.
   expect(drafts().readDraftOptions(key)).toBe('plan first')
   phone.open()
   expect([drafts().readDraftOptions(key), phone.texts.size]).toEqual(['', 0])
 })
 
-test('fields that nobody came back to are forgotten, and so are the oldest of many', async () => {
+test("fields are deleted if they weren't used for a long time, and so are the oldest if there are too many", async () => {
   const write = (...names: string[]) => {
     for (const name of names) drafts().writeDraft(fieldDraftKey('desk', name), 'words')
     drafts().flushDrafts()

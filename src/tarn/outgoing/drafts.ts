@@ -1,5 +1,5 @@
-// What the user is writing, chat by chat and field by field: its text, its files and how it is meant, there again after
-// a restart. Whoever shows a draft shows it as it is, whoever wrote it.
+// Stores what the user is writing, for each chat and each other text field: text, files and options. Drafts survive a
+// restart. Other screens and browser windows can change a draft, so components must always show its current content.
 import { addressPart } from '@tarn/shared/addressPart'
 import { type AppMention, createAppChip } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
@@ -12,37 +12,50 @@ import { mergeFieldTexts, mergeRecords, mergeTexts, remainingTextToSend } from '
 import type { StoredMessage } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
-/** The longest that typed text is at risk. */
+/** Delay before typed text is saved. At most this much typing can be lost. */
 export const DRAFT_SAVE_MS = 400
 
 const KEY_PREFIX = 'tarn.mobile.draft.'
-/** What is kept beside a text, under its key and one of these. */
+/**
+ * The text of a draft is stored under the draft's key, and its files under the same key with this suffix. Other data
+ * has one of the suffixes below.
+ */
 const FILES_SUFFIX = '.files'
-/** How the words are meant, whom they name, and, by place, what the next new chat runs with and which accounts pay. */
+/**
+ * ".meaning": how the text is meant, for example whether it starts in plan mode. ".names": names that the text
+ * mentions. ".next" and ".accounts": for each project, the settings of the next new chat and the accounts that pay for
+ * it.
+ */
 const OPTION_KINDS = ['.meaning', '.names', '.next', '.accounts'] as const
 type OptionKind = (typeof OPTION_KINDS)[number]
-/** For the next new chat. */
+/**
+ * Value of ".next" if the user hasn't chosen any settings. The keys are project ids, and an empty key stands for no
+ * project.
+ */
 const NO_CHOICE = '{"":{}}'
 const DAY_SUFFIX = '.day'
 const ALL_SUFFIXES = [FILES_SUFFIX, ...OPTION_KINDS, DAY_SUFFIX]
 const NEW_CHAT_NAME = 'home'
 const NO_FILES: readonly Attachment[] = []
-/** From its last letter on: where a line or a sentence ends. */
+/**
+ * Checks that the sent text ends with a line or sentence of the draft. If "Hi." was sent, "Hi. And you?" matches, but
+ * "Hi.txt" doesn't. The test starts at the last character that was sent.
+ */
 const TEXT_BOUNDARY = /^(.?\s*(\n|$)|[.!?…]\s|[。！？])/
 
-/** Without a chat, the draft of the next new one. */
+/** Without a chat id, returns the key of the draft for the next new chat. */
 export function draftKey(computerFingerprint?: string | null, chatId?: string | null): string {
-  // A name may end as the keys of what lies beside a text do.
+  // Escape dots, because a name could end like one of the suffixes.
   const name = addressPart(chatId || NEW_CHAT_NAME).replaceAll('.', '%2E')
   return `${KEY_PREFIX}${addressPart(computerFingerprint || 'none')}.${name}`
 }
 
 export const FIELD_DRAFT_PREFIX = 'field:'
 
-/** New to-dos wait in the outbox under this name, and are written in the field of that name. */
+/** The conversation id under which the outbox stores new to-dos. The text field for new to-dos has the same name. */
 export const NEW_TODO_CONVERSATION_ID = `${FIELD_DRAFT_PREFIX}todo`
 
-/** Of a field that belongs to no chat. */
+/** Key of a text field that doesn't belong to a chat. */
 export function fieldDraftKey(computerFingerprint: string | null | undefined, fieldName: string): string {
   return draftKey(computerFingerprint, FIELD_DRAFT_PREFIX + fieldName)
 }
@@ -53,25 +66,31 @@ const mergeDrafts = (key: string, own: string, base: string, theirs: string) =>
   (isFieldKey(key) ? mergeFieldTexts : mergeTexts)(own, base, theirs)
 
 const DAY_MS = 24 * 60 * 60 * 1000
-/** Fields are forgotten after as many days without a word, and the oldest when there are more. */
+/**
+ * Drafts of text fields outside of chats are deleted if they haven't changed for this many days. If there are more than
+ * `MAX_FIELD_DRAFTS`, the oldest are deleted.
+ */
 export const MAX_FIELD_DRAFT_AGE_DAYS = 90
 export const MAX_FIELD_DRAFTS = 200
 
 export interface DraftContent {
   readonly text: string
   readonly attachments: readonly Attachment[]
-  /** As `readDraftOptions` gives it. */
+  /** The options of the draft, as `readDraftOptions` returns them. */
   readonly meanings?: Readonly<Partial<Record<OptionKind, string>>>
-  /** What a message calls, whose words come back. */
+  /** The app that the returned message mentions. */
   readonly appMention?: AppMention
 }
 
 export class Drafts {
   private readonly texts = new Map<string, string>()
   private readonly files = new Map<string, readonly Attachment[]>()
-  /** By the key under which each is stored. */
+  /** Options by storage key. */
   private readonly options = new Map<string, string>()
-  /** With what a draft began when something came back to it last: what follows comes after it. */
+  /**
+   * For each draft, the text of unsent messages that was put back at its beginning. The text of the next unsent message
+   * is inserted after it.
+   */
   private readonly returnedTexts = new Map<string, string>()
   private readonly scheduledSaves = new Map<string, Stop>()
   private readonly listeners = new Listeners()
@@ -137,8 +156,8 @@ export class Drafts {
   }
 
   /**
-   * How the words are meant: choices such as the project of a new chat. They hold as long as the app runs, and are
-   * stored as long as there are words.
+   * Options of a draft, such as the project of a new chat. They apply as long as the app is running, and are stored as
+   * long as the draft has content.
    */
   readDraftOptions(key: string, kind: OptionKind = '.meaning'): string {
     const known = this.options.get(key + kind)
@@ -164,8 +183,8 @@ export class Drafts {
   }
 
   /**
-   * Empties the field for the message that is stored together with this. Of `words` it keeps what another window has not
-   * sent meanwhile.
+   * Clears the draft in the transaction that stores its message. If another window has just sent some of `text`, the
+   * message contains only the rest.
    */
   clearSentDraft(key: string, text: string): void {
     this.store.abortIfTextChangedElsewhere(key, text)
@@ -174,8 +193,8 @@ export class Drafts {
   }
 
   /**
-   * Takes all of it to another place. Two windows may do that at the same time, and one of them gets it: what was typed
-   * has to be saved before.
+   * Removes the draft and returns its content. If two windows do this at the same time, only one of them succeeds.
+   * Typed text must have been saved before.
    */
   removeAndReturnDraft(key: string): DraftContent {
     const meanings = Object.fromEntries(OPTION_KINDS.map(kind => [kind, this.readDraftOptions(key, kind)]))
@@ -185,17 +204,20 @@ export class Drafts {
     return written
   }
 
-  /** With all that is kept beside it. */
+  /** Deletes the draft together with its options. */
   deleteDraft(key: string): void {
     this.clearDraft(key)
     for (const kind of OPTION_KINDS) this.writeDraftOptions(key, '', kind)
   }
 
-  /** What has arrived leaves its field. What was written since stays, with the sentence that it goes on with. */
+  /**
+   * Once a message has arrived, removes its text from the draft. Text that was added later stays. If the user has
+   * continued the last sentence, the whole text stays.
+   */
   removeSent(key: string, sentText: string, sentFiles: readonly Attachment[] = NO_FILES): void {
     const arrived = sentText.trim()
     const now = this.readDraft(key).trimStart()
-    // Other words may have come back before it.
+    // Returned text may have been inserted before the sent text.
     const start = `\n\n${now}`.indexOf(`\n\n${arrived}`)
     if (start < 0 || !TEXT_BOUNDARY.test(now.slice(start + arrived.length - 1))) return
     this.replaceDraft(key, {
@@ -204,13 +226,16 @@ export class Drafts {
     })
   }
 
-  /** From another screen, after what stands there already. */
+  /** Appends text from another screen to the draft. */
   appendToDraft(key: string, text: string): void {
     this.writeDraft(key, joinParagraphs(this.readDraft(key), text))
     this.saveDraftText(key)
   }
 
-  /** Puts what comes back, or comes from another screen, before what is written since. */
+  /**
+   * Inserts the content of an unsent message, or content from another screen, before the text that the user has written
+   * since.
+   */
   restoreToDraft(key: string, { text, attachments, meanings, appMention }: DraftContent): void {
     const hasWords = this.hasDraftContent(key)
     const now = this.readDraft(key).trim()
@@ -219,7 +244,7 @@ export class Drafts {
     const writtenSince = now.slice(returnedBefore.length)
     const returned = joinParagraphs(returnedBefore, text)
     this.returnedTexts.set(key, returned)
-    // Another window may have brought the same ones back.
+    // Another window may have returned the same files.
     const files = [
       ...attachments,
       ...this.readDraftFiles(key).filter(file => !includesFile(attachments, file)),
@@ -239,18 +264,19 @@ export class Drafts {
       const returned = returnedOptions[kind]
       if (!returned) continue
       let here = this.readDraftOptions(key, kind)
-      // Words for which nothing was chosen run as new chats start. What was chosen for none binds no others.
+      // If the draft has content but no chosen settings, merge the default settings. If the draft is empty, ignore its
+      // settings, because they don't apply to the returned text.
       if (kind === '.next') here = hasWords ? here || NO_CHOICE : ''
       this.writeDraftOptions(key, mergeOptions(kind, here, returned), kind)
     }
   }
 
-  /** Saves every text now. */
+  /** Immediately saves all drafts with unsaved text. */
   flushDrafts(): void {
     for (const key of [...this.scheduledSaves.keys()]) this.saveDraftText(key)
   }
 
-  /** Where something is written for this computer: the ids of chats, and null for the next new one. */
+  /** Ids of the chats and fields that have a draft for this computer. Null stands for the next new chat. */
   chatsAndFieldsWithDrafts(fingerprint: string): (string | null)[] {
     const head = draftKey(fingerprint, ' ').slice(0, -'%20'.length)
     const keys = [...this.texts.keys(), ...this.files.keys(), ...this.store.keys()]
@@ -260,7 +286,7 @@ export class Drafts {
       .filter(chat => this.hasDraftContent(draftKey(fingerprint, chat)))
   }
 
-  /** Those that nobody came back to, unless the words of a chat need them. */
+  /** Deletes old drafts of text fields. Fields that `isFieldNeeded` accepts stay, because they belong to a chat. */
   deleteOldFieldDrafts(isFieldNeeded: (name: string) => boolean): void {
     const today = this.currentDayNumber()
     const fields = this.store.keys().filter(key => isFieldKey(key) && baseKeyOf(key) === key)
@@ -277,14 +303,14 @@ export class Drafts {
     })
   }
 
-  /** The kept files that some draft still needs. */
+  /** Names of the stored files that are still needed by a draft. */
   fileNamesInDrafts(): string[] {
     const keys = this.store.keys().filter(key => key.startsWith(KEY_PREFIX) && key.endsWith(FILES_SUFFIX))
     const drafts = keys.map(key => this.readDraftFiles(key.slice(0, -FILES_SUFFIX.length)))
     return drafts.flat().flatMap(({ outboxFile }) => outboxFile ?? [])
   }
 
-  /** Another window has written. What was written here since is not lost for it. */
+  /** Called when another window has changed a draft. Merges the change with what was typed here in the meantime. */
   private mergeOtherWindowChange(key: string, previousText: string): void {
     const now = this.readStoredText(key) ?? ''
     const draft = baseKeyOf(key)
@@ -300,7 +326,10 @@ export class Drafts {
     this.listeners.notify()
   }
 
-  /** Not put off by further typing, or a long sentence would never be saved. */
+  /**
+   * Saves the text after a delay. Further typing doesn't restart the timer, because a long text would then never be
+   * saved.
+   */
   private scheduleSave(key: string): void {
     if (this.scheduledSaves.has(key)) return
     this.scheduledSaves.set(
@@ -355,7 +384,7 @@ export class Drafts {
   }
 }
 
-/** Of the text that it belongs to. */
+/** Removes the suffix from a storage key. */
 function baseKeyOf(key: string): string {
   const ending = ALL_SUFFIXES.find(each => key.endsWith(each)) ?? ''
   return key.slice(0, key.length - ending.length)
@@ -367,12 +396,13 @@ const joinParagraphs = (...texts: readonly string[]) =>
     .filter(Boolean)
     .join('\n\n')
 
-/** Each is a record of choices, or a list of names. */
+/** Merges the options of two texts. They are JSON objects with choices, or lists of names. */
 function mergeOptions(kind: OptionKind, here: string, returned: string): string {
   const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
   if (!own || !back) return here || returned
   if (kind === '.next') {
-    // One chat will begin with the words of both, wherever each was to begin.
+    // Both texts will be sent to the same new chat, so merge their settings even if they were chosen for different
+    // projects.
     for (const [place, choice] of Object.entries(back))
       Reflect.set(back, place, Object.values(own).reduce(mergeNewChatSettings, choice))
     return JSON.stringify(back)
@@ -384,7 +414,9 @@ type Files = readonly Attachment[]
 
 const includesFile = (files: Files, { id }: Attachment) => files.some(each => each.id === id)
 
-/** Null when another window has taken all of it. */
+/**
+ * What is left of a message after another window has already sent some of its text or files. Null if nothing is left.
+ */
 function unsentMessage(stored: string, moved: readonly TextRemovalConflict[]): string | null {
   const message: StoredMessage = JSON.parse(stored)
   let { text, attachments } = message

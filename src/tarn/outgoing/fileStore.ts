@@ -1,13 +1,16 @@
-// The contents of attachments lie on the phone's disk until their message has arrived.
+// Stores the contents of attachments on the phone until their message has arrived.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Attachment } from './attachments'
 
-/** Files by name: where they lie changes with every update of the app, and in a browser with every run. */
+/**
+ * Files are identified by name, because their location changes with every update of the app, and in browsers with every
+ * start.
+ */
 export interface FileStore {
-  /** Copies what can be read at the address. */
+  /** Copies the content at this URI. */
   save(name: string, uri: string): Promise<void>
-  /** Null when nothing is kept under the name. */
+  /** Null if there is no file with this name. */
   uriOf(name: string): Promise<string | null>
   remove(name: string): Promise<void>
   names(): Promise<string[]>
@@ -15,7 +18,7 @@ export interface FileStore {
 
 export const ATTACHMENT_LOST_TEXT = "The file you chose didn't reach Tarn. Choose it again."
 
-/** A message must not go out without a file that it promises. */
+/** Thrown if an attachment's content is missing. The message must not be sent without it. */
 export class AttachmentLostError extends UserFacingError {
   override name = 'FileLost'
   readonly attachmentId: string
@@ -26,7 +29,7 @@ export class AttachmentLostError extends UserFacingError {
   }
 }
 
-/** The attachment with an address that can be read in this run of the app. */
+/** Returns the attachment with a URI that can be read until the app is restarted. */
 export async function resolveReadableUri(fileStore: FileStore, attachment: Attachment): Promise<Attachment> {
   const { id, outboxFile, data } = attachment
   if (data) return attachment
@@ -35,15 +38,18 @@ export async function resolveReadableUri(fileStore: FileStore, attachment: Attac
   return { ...attachment, uri }
 }
 
-/** The longest content, in characters, that is stored with its message: the store rewrites it on every change. */
+/**
+ * Maximum number of characters that are stored within a message. Longer content is stored in a file, because every
+ * change writes the complete message again.
+ */
 const MAX_INLINE_CHARS = 65_536
 
-/** Whether the content outlives the app. */
+/** Whether the content will survive a restart of the app. */
 export function isContentSaved({ uploaded, outboxFile, data }: Attachment): boolean {
   return Boolean(uploaded || outboxFile || (data && data.length <= MAX_INLINE_CHARS))
 }
 
-/** Copies the content to where it outlives the app and its picker. */
+/** Copies the content to a place where it survives a restart. The original file may be deleted after it was picked. */
 export async function saveContent(fileStore: FileStore, attachment: Attachment): Promise<Attachment> {
   const { id, uri, data, mimeType } = attachment
   if (isContentSaved(attachment)) return attachment
@@ -52,14 +58,14 @@ export async function saveContent(fileStore: FileStore, attachment: Attachment):
     await fileStore.save(name, data ? `data:${mimeType};base64,${data.slice(data.indexOf(',') + 1)}` : uri)
     return { ...attachment, uri: (await fileStore.uriOf(name)) ?? uri, data: '', outboxFile: name }
   } catch {
-    // A full disk: the message can still go now, from where its file lies.
+    // The disk may be full. The message can still be sent now, from the original file.
     return attachment
   }
 }
 
 export function deleteSavedContent(fileStore: FileStore, attachments: readonly Attachment[]): void {
   for (const { outboxFile } of attachments) {
-    // What can't be deleted now goes with the next sweep.
+    // If the file can't be deleted now, the next cleanup deletes it.
     if (outboxFile) fileStore.remove(outboxFile).catch(() => {})
   }
 }

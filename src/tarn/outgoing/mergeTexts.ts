@@ -1,10 +1,10 @@
-// What two windows of one browser made of the same words, each before it heard of the other.
+// Merges changes that two browser windows made to the same text at the same time.
 import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payloadValues'
 
 /**
- * What two windows made of one text. What either of them sent or took away doesn't return, and what either of them added
- * stays.
+ * Merges two versions of a text that were both made from `baseText`. What either window has added stays, and what
+ * either has removed stays removed.
  */
 export function mergeTexts(ownText: string, baseText: string, theirText: string): string {
   const [own, base, theirs] = [ownText, baseText, theirText].map(text => text.trim()) as [
@@ -22,7 +22,7 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
   const tail = base.slice(Math.max(first.end, last.end)) + blanks
   if (first.end < last.start)
     return head + first.replacement + base.slice(first.end, last.start) + last.replacement + tail
-  // One may have put paragraphs around others that the second has taken away.
+  // Leave out paragraphs that one window has deleted, even if the other window has added text around them.
   const [passage = [], other = []] = edits.map(({ start, end }) => base.slice(start, end).split('\n\n'))
   const gone = passage.filter(each => each && other.includes(each))
   const [one = '', two] = edits
@@ -39,30 +39,36 @@ export function mergeTexts(ownText: string, baseText: string, theirText: string)
   return (head + (isOneWord ? gap : '') + both + tail).trimStart()
 }
 
-/** What is left to send of `textToSend`, where another window has made `now` of the words that it began from. */
+/**
+ * Returns what is left to send of `textToSend`. Another window has changed the draft from which this text came, and may have
+ * sent some of it.
+ */
 export function remainingTextToSend(textToSend: string, baseText: string, theirText: string): string {
   const base = baseText.trim()
   const { start, end, replacement } = findEdit(base, theirText.trim())
   const keptParagraphs = replacement.split('\n\n')
   const passage = base.slice(start, end)
   const isTyped = splitWords(replacement).some(word => !splitWords(passage).includes(word))
-  // Another word in the place of one is an edit: nothing was sent.
+  // If the other window has only replaced a word, it has edited the draft and hasn't sent anything.
   if (passage !== base && keptParagraphs.length === 1 && isTyped) return textToSend
-  // Paragraphs that were only moved are still there.
+  // Keep paragraphs that the other window has only moved.
   const remaining = passage.split('\n\n').filter(each => keptParagraphs.includes(each))
   return mergeTexts(textToSend, base, base.slice(0, start) + remaining.join('\n\n') + base.slice(end)).trim()
 }
 
 const splitWords = (text: string): readonly string[] => text.match(/\S+/g) ?? []
 
-/** One passage of a text, and what was put in its place. */
+/** A changed passage and its replacement. */
 interface Edit {
   readonly start: number
   readonly end: number
   readonly replacement: string
 }
 
-/** By whole words: letters that two of them share say nothing. */
+/**
+ * Finds the passage in which two texts differ. Compares whole words, because letters that two different words share
+ * mean nothing.
+ */
 function findEdit(before: string, now: string): Edit {
   const [old, own] = [before, now].map(text => text.split(/(\s+)/)) as [string[], string[]]
   const shared = (lists: readonly (readonly string[])[]) => {
@@ -81,20 +87,23 @@ function findEdit(before: string, now: string): Edit {
 }
 
 /**
- * The same for a field, which holds a text or the entries of a form: what was changed in either window stays. Names and
- * choices of one word are not joined; the one from here holds.
+ * Merges two versions of a text field or form, and keeps the changes from both windows. Single words can't be merged,
+ * so the version of this window is used.
  */
 export function mergeFieldTexts(ownText: string, baseText: string, theirText: string): string {
   if (ownText === baseText) return theirText
   if (theirText === baseText) return ownText
   const [own, base, theirs] = [ownText, baseText, theirText].map(parseEntries)
   if (own && theirs) return JSON.stringify(mergeValues(own, base, theirs))
-  // What has arrived from one window is no reason to take away what the other one has made of it.
+  // One window has cleared the field, because its content has arrived. Keep what the other window has written.
   if (own || theirs) return ownText || theirText
   return String(mergeValues(ownText, baseText, theirText))
 }
 
-/** Of a message, for one: it may leave from here while something is chosen for it there. What is gone stays gone. */
+/**
+ * Merges two versions of a record. For example, one window may be sending a message while another changes the settings
+ * of its new chat. A deleted record stays deleted.
+ */
 export function mergeRecords(
   ownText: string | null,
   baseText: string | null,
@@ -120,7 +129,7 @@ function mergeValues(own: unknown, base: unknown, theirs: unknown): unknown {
   return mergeTexts(own, typeof base === 'string' ? base : commonText(own, theirs), theirs)
 }
 
-/** What they began from, where nothing was kept of it. */
+/** The common part of two texts. Used if their original version isn't known. */
 function commonText(one: string, other: string): string {
   const { start, end } = findEdit(one, other)
   return one.slice(0, start) + one.slice(end)

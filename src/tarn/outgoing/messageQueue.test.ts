@@ -39,7 +39,7 @@ beforeEach(async () => {
   for (const text of ['one', 'two', 'three']) queue().enqueue('chat', text)
 })
 
-test('each turn takes one message, in order, and a turn that never begins holds nobody up for long', async () => {
+test("sends one message per turn, in order, and doesn't wait long for a turn that never starts", async () => {
   expect(phone.sent).toEqual([])
   await setStatus('free')
   expect([phone.sent, queued()]).toEqual([['one'], ['two', 'three']])
@@ -54,7 +54,7 @@ test('each turn takes one message, in order, and a turn that never begins holds 
   expect(phone.sent).toEqual(['one', 'two', 'three'])
 })
 
-test('an emergency stop holds the next one, also when nothing more is heard of the chat, until its user writes on', async () => {
+test('after an emergency stop, the queue waits until the user writes in the chat again', async () => {
   await setStatus('free')
   await phone.clock.advance(1000)
   setLastEmergencyStopAt(phone.clock.now())
@@ -66,7 +66,7 @@ test('an emergency stop holds the next one, also when nothing more is heard of t
   expect(phone.sent).toEqual(['one', 'two'])
 })
 
-test('a queue survives the app and rests until it is known how its chat stands', async () => {
+test('the queue survives a restart, and waits until the state of its chat is known', async () => {
   status = 'free'
   phone.open()
   await settle()
@@ -75,7 +75,7 @@ test('a queue survives the app and rests until it is known how its chat stands',
   expect(phone.sent).toEqual(['one'])
 })
 
-test('after a limit or a failure the next one waits for the user, and one that works lets the others go', async () => {
+test('after a limit or a failure, the queue waits for the user, and continues after a successful turn', async () => {
   await setStatus('stuck')
   await phone.clock.advance(60_000)
   expect(phone.sent).toEqual([])
@@ -91,7 +91,7 @@ test('after a limit or a failure the next one waits for the user, and one that w
   expect(phone.sent).toEqual(['one', 'three', 'two'])
 })
 
-test('whoever writes on after a failure while the computer is out of reach wants the chat to go on, too', async () => {
+test('if the user writes after a failure while the computer is offline, the queue continues later', async () => {
   await setStatus('stuck')
   await setStatus('unknown')
   queue().enqueue('chat', 'four')
@@ -100,9 +100,9 @@ test('whoever writes on after a failure while the computer is out of reach wants
 })
 
 test.each([
-  ['writes on before the computer has told anything', true, ['one']],
-  ['only opens the app again', false, []],
-])('after a failure and the end of the app, who %s', async (_, writes, sent) => {
+  ['the queue continues if the user writes before the state of the chat is known', true, ['one']],
+  ['the queue waits if the user only opens the app', false, []],
+])('after a failure and a restart, %s', async (_, writes, sent) => {
   await setStatus('stuck')
   phone.open()
   await setStatus('unknown')
@@ -111,11 +111,11 @@ test.each([
   expect(phone.sent).toEqual(sent)
 })
 
-test('what waits behind the turn of the last one that was stuck waits for the user when that fails, too', async () => {
+test('if the last message of a stuck queue fails again, the next message waits for the user', async () => {
   for (const { id } of queue().messages.ofChat('chat').slice(1)) queue().removeQueued(id)
   await setStatus('stuck')
   await steer(queue().messages.ofChat('chat')[0]?.id)
-  // A chat is followed only while messages wait there.
+  // The app only follows a chat while messages are queued there.
   queue().messages.subscribe(() => void updateChat())
   status = 'busy'
   queue().enqueue('chat', 'next')
@@ -130,7 +130,7 @@ const steer = (id = '') =>
     refused,
   )
 
-test('a steer that cannot leave the phone is back in its queue, and only there', async () => {
+test("a queued message that can't be sent into the running turn returns to the queue, and only there", async () => {
   phone.onSend = () => Promise.reject(unreachableError())
   await steer(queue().messages.ofChat('chat')[1]?.id)
   expect(queued()).toEqual(['two', 'one', 'three'])
@@ -138,7 +138,7 @@ test('a steer that cannot leave the phone is back in its queue, and only there',
   expect(phone.refusals).toHaveLength(1)
 })
 
-test('a refused one is in the draft, and the next one goes', async () => {
+test('a refused message returns to the draft, and the next one is sent', async () => {
   phone.onSend = async ({ text }) => {
     if (text === 'one') throw new TarnRpcError('No.')
   }
@@ -146,7 +146,7 @@ test('a refused one is in the draft, and the next one goes', async () => {
   expect([draft(), phone.sent, queued()]).toEqual(['one', ['one', 'two'], ['three']])
 })
 
-test('what is still on its way into the chat has its turn first', async () => {
+test('messages that are still being sent to the chat get their turn before the queue', async () => {
   let arrive = () => {}
   const arrived = new Promise<void>(resolve => {
     arrive = resolve

@@ -1,5 +1,5 @@
-// Messages that wait behind a chat's running turn. When the chat has come to rest the oldest goes, one for each
-// turn; the user can also send one into the running turn, or drop it.
+// Messages that wait until the running turn of their chat has ended. After each turn, the oldest message is sent. The
+// user can also send a message into the running turn, or delete it.
 import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
 import { deliveryStatus } from '../link/failures'
@@ -15,14 +15,17 @@ import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
 
 export interface QueuedMessage extends StoredMessage {
-  /** The window of a browser in which it was written. */
+  /** The browser window in which the message was written. */
   readonly window?: string
   /** In a group chat: the members who are asked to answer. */
   readonly picked?: readonly string[]
 }
 
 export const QUEUE_KEY = 'tarn.mobile.queue'
-/** A turn that has not begun by then will not begin any more. */
+/**
+ * How long the queue waits for the turn of a sent message to start. A turn that hasn't started after this time won't
+ * start any more.
+ */
 export const SETTLE_FALLBACK_MS = 10_000
 
 interface QueueServices {
@@ -32,20 +35,19 @@ interface QueueServices {
   readonly drafts: Drafts
   readonly clock: Clock
   newId(): string
-  /** What was sent there before is still on its way, perhaps since before the app was opened. */
+  /** Whether an earlier message is still on its way to the conversation, possibly since before the app was started. */
   isSending(conversationId: string): boolean
 }
 
 /**
- * How a chat stands, as far as its queue is concerned. "stuck": a limit or a failure ended its last turn, and the next
- * message would only fail too. It waits for the user. "resting": so does what he had written when its agent was told to
- * rest.
+ * "stuck": the last turn failed or reached a limit, and the next message would fail, too. "resting": the user paused
+ * the agent after writing the queued messages. In both cases, the queue waits for the user.
  */
 export type ChatSendReadiness = 'unknown' | 'busy' | 'free' | 'stuck' | 'resting'
 
 interface ChatWithQueuedMessages {
   readonly conversationId: string
-  /** Where a refused message goes, unless it is the conversation's own draft. */
+  /** The draft to which a refused message returns. By default, this is the draft of the conversation. */
   readonly draftKey?: string
   readonly status: ChatSendReadiness
   readonly online: boolean
@@ -53,10 +55,13 @@ interface ChatWithQueuedMessages {
   onRefused(failure: unknown): void
 }
 
-/** Resolves once the message is safe with whoever carries it. */
+/** Resolves once the outbox has stored the message, or the message has arrived. */
 export type SendQueuedMessage = (message: QueuedMessage) => Promise<unknown>
 
-/** The last message was handed over; its turn has not begun yet, or runs. */
+/**
+ * The turn that answers the last message that was sent. "handed" means that the message was sent, but the turn hasn't
+ * started yet.
+ */
 interface AwaitedTurn {
   phase: 'handed' | 'running'
   readonly stop: Stop
@@ -67,11 +72,14 @@ export class MessageQueue {
   private readonly submitting = new Set<QueuedMessage>()
   private readonly awaitedTurns = new Map<string, AwaitedTurn>()
   private readonly chats = new Map<string, ChatWithQueuedMessages>()
-  /** Chats that were stuck when last heard of, and whether the user wants their next message to go all the same. */
+  /** Chats that are "stuck" or "resting". The value is true if the user wants the next message to be sent anyway. */
   private readonly stuckChats = new Map<string, boolean>()
-  /** Chats of which the computer has told how they stand since the app was opened. */
+  /** Chats whose state the computer has reported since the app was started. */
   private readonly chatsWithStatus = new Set<string>()
-  /** Chats in which the user wrote on before that: he saw how they had ended. */
+  /**
+   * Chats in which the user wrote a message before the phone knew their status. The queue continues even if such a chat
+   * is stuck, because the user had seen how the last turn ended.
+   */
   private readonly continuedChats = new Set<string>()
   private readonly otherWindows: OtherWindowTracker
   private readonly retryScheduler: RetryScheduler
@@ -102,7 +110,7 @@ export class MessageQueue {
     const owner = currentPairingScope()
     const id = this.services.newId()
     const { own: window } = this.services.windows
-    // Whoever writes on wants the chat to go on.
+    // A user who writes another message wants the chat to continue.
     if (this.stuckChats.has(conversationId)) this.stuckChats.set(conversationId, true)
     else if (!this.chatsWithStatus.has(conversationId)) this.continuedChats.add(conversationId)
     this.messages.add({
@@ -126,7 +134,7 @@ export class MessageQueue {
       deleteSavedContent(this.services.files, message.attachments)
   }
 
-  /** Call it for every chat in which messages wait, whenever something about the chat changed. */
+  /** Call this for every chat with queued messages, whenever something about the chat has changed. */
   updateChatStatus(chat: ChatWithQueuedMessages): void {
     const { conversationId, status: standing } = chat
     this.chats.set(conversationId, chat)
@@ -148,13 +156,16 @@ export class MessageQueue {
     else this.sendNextMessage(conversationId)
   }
 
-  /** Whoever writes on wants all that waits there to go on. */
+  /**
+   * When the user last wrote in this chat. A new message shows that the user wants the whole queue to be sent,
+   * including older messages.
+   */
   lastMessageWrittenAt(conversationId: string): number {
     const times = this.messages.ofChat(conversationId).map(({ createdAt }) => createdAt)
     return times.length > 0 ? Math.max(...times) : this.services.clock.now()
   }
 
-  /** The message before the next one is on its way, or its turn has still to run. */
+  /** Whether the previous message is still being sent, or its turn hasn't ended yet. */
   isLastMessagePending(conversationId: string): boolean {
     return this.isSubmittingMessage(conversationId) || this.awaitedTurns.has(conversationId)
   }
@@ -176,7 +187,7 @@ export class MessageQueue {
     this.sendNextMessage(message.conversationId)
   }
 
-  /** Goes before the others again, unless it is there already. */
+  /** Returns a message to the front of the queue, unless it is already there. */
   readonly putBack = (message: QueuedMessage): void => {
     if (!this.messages.find(message.id, message.owner)) this.messages.addFirst(message)
   }
@@ -206,8 +217,8 @@ export class MessageQueue {
   }
 
   /**
-   * Gives the failure, if any; the message is then back in the queue or in its draft. `onSent` comes before anybody can
-   * take its place for free.
+   * Returns the failure, if there was one. The message is then back in the queue or in its draft. `onSent` is called
+   * before the next message can be sent.
    */
   private async submit(
     message: QueuedMessage,
@@ -218,7 +229,7 @@ export class MessageQueue {
     const { store, drafts } = this.services
     this.submitting.add(message)
     try {
-      // It leaves the queue in the same write in which the outbox takes it.
+      // The message leaves the queue in the same write that adds it to the outbox.
       await store.transaction(() => {
         this.messages.removeIfUnchanged(message)
         return send(message)
@@ -247,7 +258,7 @@ export class MessageQueue {
     return [...this.submitting].some(message => message.conversationId === conversationId)
   }
 
-  /** The next message waits until the turn of this one has run. */
+  /** Holds the next message back until the turn of the last one has ended. */
   private waitForTurnEnd(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
     const isBusy = this.chats.get(conversationId)?.status === 'busy'

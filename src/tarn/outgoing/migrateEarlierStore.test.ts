@@ -3,7 +3,7 @@ import { settle } from '../testing/manualClock'
 import { createMapStore, FINGERPRINT, OutgoingPhone, SCOPE } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
 
-test('what an earlier version kept is there after the update, in its order, and moves once', async () => {
+test('texts that an earlier version stored keep their order after the update, and are moved only once', async () => {
   const message = (id: string) => ({
     owner: SCOPE,
     id,
@@ -18,7 +18,7 @@ test('what an earlier version kept is there after the update, in its order, and 
   for (const [name, ids] of Object.entries(lists))
     earlierStore.set(`tarn.mobile.${name}`, JSON.stringify(ids.map(message)))
   earlierStore.set(draftKey(FINGERPRINT, 'chat'), 'half a')
-  // It died between two writes.
+  // The earlier version was killed between two writes.
   earlierStore.set('tarn.mobile.journal', JSON.stringify([[draftKey(FINGERPRINT, 'chat'), 'half a word']]))
   earlierStore.set('tarn.mobile.catalog', 'of another room')
 
@@ -36,7 +36,7 @@ test('what an earlier version kept is there after the update, in its order, and 
   }
 })
 
-test('what was chosen for a waiting chat since it was written holds after the update', async () => {
+test('settings that were chosen for a new chat after its first message was written survive the update', async () => {
   const phone = new OutgoingPhone()
   phone.online = false
   const choice = { harness: 'claude', model: 'opus', runtimeMode: 'full-access' }

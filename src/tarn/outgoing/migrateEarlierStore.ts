@@ -1,4 +1,5 @@
-// Versions before this one kept the user's words in the store of everything else, messages as whole lists.
+// Moves the user's texts out of the store of earlier app versions. Those versions kept them together with all other
+// data, and stored messages as complete lists.
 import { applyNewChatSettingsChange, newChatSettingsShape } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
 import type { KeyValueStore } from '../storageInterfaces'
@@ -9,7 +10,10 @@ const MESSAGE_LIST_KEYS = new Set(['tarn.mobile.outbox', 'tarn.mobile.queue'])
 const START_CHOICE_PREFIX = 'tarn.mobile.start.'
 const OTHER_KEYS = /^tarn\.mobile\.(draft\.|app-draft\.|uploadOrphans$)/
 
-/** All of it can be read from `store` as soon as this was called. */
+/**
+ * Moves all texts to `store`. They can be read there as soon as this function has been called, even before its promise
+ * resolves.
+ */
 export async function migrateEarlierStore(
   earlierStore: KeyValueStore,
   store: TransactionalStore,
@@ -18,7 +22,7 @@ export async function migrateEarlierStore(
   const keys = earlierStore.keys().filter(key => MESSAGE_LIST_KEYS.has(key) || OTHER_KEYS.test(key))
   if (keys.length === 0) return
   const setIfMissing = (key: string, text: string) => {
-    // An earlier attempt may have come as far as this, and the user have written on.
+    // An earlier attempt may already have copied this text, and the user may have edited it since.
     if (store.get(key) === null) store.set(key, text)
   }
   store.transaction(() => {
@@ -33,7 +37,10 @@ export async function migrateEarlierStore(
   if (await store.whenSaved()) for (const key of keys) earlierStore.remove(key)
 }
 
-/** They kept beside a new chat's message what was chosen for it since. */
+/**
+ * Merges later changes to the settings of a new chat into the chat's first message. Earlier versions of the app stored
+ * these changes in a separate record.
+ */
 export function migrateNewChatSettings(
   store: TransactionalStore,
   keys: Iterable<string> = store.keys(),

@@ -1,5 +1,5 @@
-// Chats can be deleted at the computer while something that was written in them waits on the phone. It would be out of
-// reach there, whatever is on the screen.
+// A chat can be deleted at the computer while the phone still has drafts or messages for it. This module moves them to
+// the draft for new chats, because the user could no longer reach them.
 import type { Stop } from '../clock'
 import { ChatGoneError } from '../link/failures'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
@@ -17,27 +17,27 @@ interface OutgoingParts {
   readonly drafts: Drafts
 }
 
-/** Brings it back to where new chats are written, and tells the user. */
+/** Moves the content to the draft for new chats, and tells the user. */
 export function moveContentOfDeletedChats(
   outgoingContent: OutgoingParts,
   messageSender: MessageSender,
 ): Stop {
   let checkedChats: ReturnType<MessageSender['chats']> = null
-  /** They are in no list, and yet there: archived ones are, and group chats. */
+  /** Chats that exist although they are in no list, such as archived chats and group chats. */
   const unlistedChats = new Set<string>()
   const check = async () => {
     const chats = messageSender.chats()
-    // Much can go while nobody looks.
+    // Any chat may be deleted while the phone is offline, so check all of them again.
     if (chats === null) unlistedChats.clear()
     if (chats === null || chats === checkedChats) return
     checkedChats = chats
     const listed = new Set(chats.map(({ id }) => id))
     for (const chat of chatsWithContent(outgoingContent)) {
-      // One that came back may still be deleted.
+      // The chat is listed again. Check it once more if it disappears from the list later.
       if (listed.has(chat)) unlistedChats.delete(chat)
       if (listed.has(chat) || unlistedChats.has(chat) || outgoingContent.chatsBeingDeleted.has(chat)) continue
       const owner = currentPairingScope()
-      // Not knowing is no reason to take words out of their chat.
+      // If the computer can't say whether the chat exists, leave its content where it is.
       const isThere = await messageSender.hasConversation(chat).catch(() => null)
       if (isThere) unlistedChats.add(chat)
       if (isThere !== false || currentPairingScope() !== owner) continue
@@ -65,6 +65,6 @@ function chatsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string>
   const chats = new Set([...chatsWithDrafts, ...conversationIds])
   for (const { start, conversationId } of outbox.messages.ofCurrentPairing())
     if (start) chats.delete(conversationId)
-  // Other names than the computer's own stand for something that is no chat yet.
+  // Leave out other ids with a colon, such as the id of new to-dos, because they don't belong to chats.
   return new Set([...chats].filter(chat => !chat.includes(':') || /^(room|tarnbot):/.test(chat)))
 }

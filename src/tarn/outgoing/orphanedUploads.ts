@@ -1,4 +1,5 @@
-// Uploads that no message will refer to. The computer is asked to drop them, again and again until it could be.
+// Uploaded files that no message will use. The phone asks the computer to delete them, and tries again until it
+// succeeds.
 import type { Clock, Stop } from '../clock'
 import type { UploadedRef } from '../live/records'
 import { isRecord } from '../tools/payloadValues'
@@ -34,7 +35,7 @@ export class OrphanedUploads {
     this.store.remove(KEY)
   }
 
-  /** Tries now and whenever the computer is back. */
+  /** Tries to delete the files now, and whenever the computer is back. */
   deleteWheneverOnline(messageSender: MessageSender): Stop {
     let wasOnline = false
     const check = () => {

@@ -1,39 +1,45 @@
-// A browser can have several windows that show the same messages. Each is sent by the one in which it was written;
-// what that leaves behind is sent from here.
+// Several windows of a browser can show the same messages. Each message is sent by the window in which it was written.
+// If that window is closed or doesn't respond, another one takes over.
 import type { Clock } from '../clock'
 
 export interface BrowserWindowMonitor {
-  /** Empty where there is only one. */
+  /** Name of this window. Empty if there can be only one. */
   readonly own: string
-  /** Resolves once the window with this name is closed, however that came. */
+  /** Resolves once the window with this name is closed, even if it has crashed. */
   whenClosed(name: string): Promise<void>
 }
 
 export const SINGLE_WINDOW: BrowserWindowMonitor = { own: '', whenClosed: async () => {} }
 
-/** How long a message is left to the window in which it was sent: that may be asleep. */
+/**
+ * How long other windows wait before they take over a message. The browser may have suspended the window that should
+ * send it.
+ */
 export const MESSAGE_TAKEOVER_DELAY_MS = 10_000
 
 export class OtherWindowTracker {
-  /** Windows that are closed, and messages that another one has had for long enough. */
+  /** Names of closed windows, and ids of messages that another window hasn't sent in time. */
   private readonly abandoned = new Set<string>()
   private readonly watched = new Set<string>()
   private readonly windows: BrowserWindowMonitor
   private readonly clock: Clock
   private readonly onAbandoned: () => void
 
-  /** `onAbandoned` runs whenever something may have been left behind. */
+  /** `onAbandoned` is called whenever there may be a message to take over. */
   constructor({ windows, clock }: { windows: BrowserWindowMonitor; clock: Clock }, onAbandoned: () => void) {
     this.windows = windows
     this.clock = clock
     this.onAbandoned = onAbandoned
   }
 
-  /** Whether another window sends it. Its time only runs while it `canSend`. */
+  /**
+   * Whether another window is responsible for the message. The time limit for that window only runs while `canSend` is
+   * true.
+   */
   isSentByOtherWindow({ id, window }: { id: string; window?: string }, canSend: boolean): boolean {
     const { windows, clock, abandoned, watched } = this
     if (!window || window === windows.own) {
-      // Whoever takes it over next has as long for it.
+      // Reset the time limit. If another window takes over the message later, that window gets the full time as well.
       abandoned.delete(id)
       watched.delete(id)
       return false

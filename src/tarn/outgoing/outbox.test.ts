@@ -22,7 +22,7 @@ beforeEach(() => {
   phone = new OutgoingPhone()
 })
 
-test('a message is stored before it leaves, and forgotten once it has arrived', async () => {
+test('a message is stored before it is sent, and deleted once it has arrived', async () => {
   let storedThen = ''
   phone.onSend = async () => {
     storedThen = [...phone.texts.values()].join()
@@ -32,7 +32,7 @@ test('a message is stored before it leaves, and forgotten once it has arrived', 
   expect(phone.texts.size).toBe(0)
 })
 
-test('what may have arrived is asked for, also after the app died; what never left is not', async () => {
+test('a message that may have arrived is looked up before it is sent again, even after a crash', async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   await send('lost?')
   phone.onSend = () => new Promise(() => {})
@@ -52,7 +52,7 @@ test('what may have arrived is asked for, also after the app died; what never le
   expect(phone.sent).toEqual(['stays', 'stays'])
 })
 
-test('one that the conversation shows is not sent again', async () => {
+test("a message that the conversation already shows isn't sent again", async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   await send('there', { id: 'known' })
   phone.arrivedIds.add('known')
@@ -61,7 +61,7 @@ test('one that the conversation shows is not sent again', async () => {
   expect(phone.sent).toEqual(['there'])
 })
 
-test('a failed attempt waits twice as long each time, until the computer is back', async () => {
+test('the delay doubles after each failed attempt, and ends when the computer is back', async () => {
   phone.onSend = () => Promise.reject(unreachableError())
   await send('patient')
   const attempts = async (ms: number) => {
@@ -76,7 +76,7 @@ test('a failed attempt waits twice as long each time, until the computer is back
   expect(phone.sent.length).toBe(4)
 })
 
-test('in a chat the oldest goes first, also while it is still looked for; no chat waits for another', async () => {
+test('each chat sends its oldest message first, and no chat waits for another', async () => {
   phone.online = false
   await Promise.all([send('first'), send('second'), send('elsewhere', { conversationId: 'other' })])
   phone.onSend = () => new Promise(() => {})
@@ -87,7 +87,7 @@ test('in a chat the oldest goes first, also while it is still looked for; no cha
   expect(phone.sent).toHaveLength(2)
 })
 
-test('while its files travel a message can be taken back, and has never left the phone', async () => {
+test('a message can be taken back while its files are being uploaded', async () => {
   let arrive = () => {}
   phone.onUpload = () => new Promise<void>(resolve => (arrive = resolve))
   const film = { attachments: [sampleAttachment('film')] }
@@ -116,7 +116,7 @@ test('while its files travel a message can be taken back, and has never left the
   expect(phone.sent.at(-1)).toBe('once more')
 })
 
-test('what follows the first message of a chat waits until the chat has started', async () => {
+test('messages after the first one of a new chat wait until the chat has started', async () => {
   let started = () => {}
   phone.onSend = () => new Promise<void>(done => (started = done))
   send('begin', { start: { projectId: null, choice: {} } })
@@ -128,7 +128,7 @@ test('what follows the first message of a chat waits until the chat has started'
   expect(phone.sent).toEqual(['begin', 'and then'])
 })
 
-test('a refused message is back before what was written since, with its files', async () => {
+test('a refused message returns to its draft with its files, before any newer text', async () => {
   phone.onSend = () => Promise.reject(new TarnRpcError('airdropped.png is too large.'))
   const { drafts } = phone.outgoing
   const said = send('take this', { attachments: [sampleAttachment('log')] })
@@ -139,7 +139,7 @@ test('a refused message is back before what was written since, with its files', 
   expect(waiting()).toEqual([])
 })
 
-test('several that are refused are back in their order', async () => {
+test('several refused messages return in their original order', async () => {
   phone.online = false
   for (const text of ['one', 'two', 'three']) await send(text)
   phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'four')
@@ -148,7 +148,7 @@ test('several that are refused are back in their order', async () => {
   expect(draft('chat')).toBe('one\n\ntwo\n\nthree\n\nfour')
 })
 
-test('a first message that waited is refused into the draft of new chats, and the user is told', async () => {
+test('if the first message of a new chat is refused, it returns to the draft for new chats, and the user is told', async () => {
   phone.online = false
   await send('begin', { start: { projectId: null, choice: {} } })
   phone.onSend = () => Promise.reject(new TarnRpcError('No.'))
@@ -157,7 +157,7 @@ test('a first message that waited is refused into the draft of new chats, and th
   expect(phone.refusals).toEqual(['MessageRefused: No.'])
 })
 
-test('what was written in a chat that never starts is back where new chats are written', async () => {
+test('if a new chat never starts, everything written in it returns to the draft for new chats', async () => {
   const { drafts, queue } = phone.outgoing
   phone.online = false
   await send('begin', { start: { projectId: null, choice: {} } })
@@ -171,7 +171,7 @@ test('what was written in a chat that never starts is back where new chats are w
   expect([waiting(), queue.messages.all(), phone.sent]).toEqual([[], [], ['begin']])
 })
 
-test('what was written in a chat that was deleted meanwhile is there too', async () => {
+test('if a chat was deleted, its messages return to the draft for new chats', async () => {
   phone.online = false
   await send('one')
   await send('two')
@@ -180,7 +180,7 @@ test('what was written in a chat that was deleted meanwhile is there too', async
   expect([draft(null), draft('chat'), waiting(), phone.sent]).toEqual(['one\n\ntwo', '', [], ['one']])
 })
 
-test('what waits in a chat that is deleted at the computer returns, whatever is on the screen', async () => {
+test('if a chat is deleted at the computer, its queue and draft return, whatever is on the screen', async () => {
   const { drafts, queue } = phone.outgoing
   queue.enqueue('chat', 'queued', [sampleAttachment('log')])
   drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'half a word')
@@ -198,7 +198,7 @@ test('what waits in a chat that is deleted at the computer returns, whatever is 
   expect([draft('archived'), draft('field:todo')]).toEqual(['stays', 'stays too'])
   expect(phone.refusals).toHaveLength(1)
   expect(phone.refusals[0]).toContain('no longer on your computer')
-  // Group chats are in no list: each new link is a new look.
+  // Group chats are in no list, so they are checked after each new connection.
   phone.deletedIds.add('room:1')
   phone.chats = null
   await phone.goOnline(true)
@@ -208,7 +208,7 @@ test('what waits in a chat that is deleted at the computer returns, whatever is 
   expect([draft('room:1'), queue.messages.all()]).toEqual(['', []])
 })
 
-test('a message whose file is gone comes back without it instead of going out empty', async () => {
+test('a message whose file is missing returns to its draft instead of being sent without the file', async () => {
   phone.online = false
   await send('look', { attachments: [sampleAttachment('photo'), sampleAttachment('log')] })
   phone.savedFiles.delete('photo')
@@ -220,7 +220,7 @@ test('a message whose file is gone comes back without it instead of going out em
   expect(back.map(({ id }) => id)).toEqual(['log'])
 })
 
-test('messages of another computer are neither seen nor sent until the phone is paired with it again', async () => {
+test('messages for another computer are neither shown nor sent until the phone is paired with it again', async () => {
   phone.online = false
   await send('for the desk')
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
@@ -233,7 +233,7 @@ test('messages of another computer are neither seen nor sent until the phone is 
   expect(phone.sent).toEqual(['for the desk'])
 })
 
-test('the user is told once of what waits for another computer, and again when something is added', async () => {
+test('the user is told once about messages for another computer, and again when one is added', async () => {
   phone.online = false
   await send('for the desk')
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
@@ -246,7 +246,7 @@ test('the user is told once of what waits for another computer, and again when s
   expect(untold()).toBe(1)
 })
 
-test('a message that is taken back is where it was written, before what is there now', async () => {
+test('a message that is taken back returns to its draft, before any newer text', async () => {
   phone.online = false
   await send('take this', { attachments: [sampleAttachment('log')] })
   phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, 'chat'), 'and that')
@@ -256,7 +256,7 @@ test('a message that is taken back is where it was written, before what is there
   expect(files).toMatchObject([{ id: 'log' }])
 })
 
-test('what is chosen for a new chat goes along, also while it leaves, and comes back with its words', async () => {
+test('settings that are chosen for a new chat are sent with its first message, and return with it', async () => {
   phone.online = false
   const choice = { harness: 'claude', model: 'opus', providerAccountId: 'work', runtimeMode: 'full-access' }
   await send('begin', { start: { projectId: 'harbour', choice } })
@@ -274,7 +274,7 @@ test('what is chosen for a new chat goes along, also while it leaves, and comes 
   expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
 })
 
-test('a chat that shows its first message still hears what was chosen for it since', async () => {
+test('settings that were changed after the first message of a new chat arrived are still sent', async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   const start = { projectId: null, choice: { runtimeMode: 'full-access' } }
   await send('begin', { id: 'first', start })
@@ -290,45 +290,51 @@ test('a chat that shows its first message still hears what was chosen for it sin
 test.each([
   ['first', 'second'],
   ['second', 'first'],
-])('words of two chats that come back do no more than either of them: %s, then %s', async (...ids) => {
-  phone.online = false
-  for (const id of ['first', 'second'])
-    await send(id, {
-      id,
-      conversationId: id,
-      start: { projectId: id, choice: { runtimeMode: 'supervised' } },
-    })
-  await phone.clock.advance(1000)
-  const accessAt = phone.clock.now()
-  outbox().updateNewChatSettings('first', { runtimeMode: 'full-access' })
-  for (const id of ids) outbox().cancelOutgoing(id)
-  const next = JSON.parse(phone.outgoing.drafts.readDraftOptions(draftKey(FINGERPRINT), '.next'))
-  expect(next).toEqual({ [ids[1]!]: expect.objectContaining({ runtimeMode: 'supervised', accessAt }) })
-})
+])(
+  'merged text from two new chats gets no more permissions than either chat had: %s, then %s',
+  async (...ids) => {
+    phone.online = false
+    for (const id of ['first', 'second'])
+      await send(id, {
+        id,
+        conversationId: id,
+        start: { projectId: id, choice: { runtimeMode: 'supervised' } },
+      })
+    await phone.clock.advance(1000)
+    const accessAt = phone.clock.now()
+    outbox().updateNewChatSettings('first', { runtimeMode: 'full-access' })
+    for (const id of ids) outbox().cancelOutgoing(id)
+    const next = JSON.parse(phone.outgoing.drafts.readDraftOptions(draftKey(FINGERPRINT), '.next'))
+    expect(next).toEqual({ [ids[1]!]: expect.objectContaining({ runtimeMode: 'supervised', accessAt }) })
+  },
+)
 
 test.each([
   ['in a chat', {}, 'chat'],
-  ['that begins one', { start: { projectId: null, choice: {} } }, null],
-])('a message %s that is taken back too late is in no field, and not said again', async (_, more, chat) => {
-  phone.onSend = () => Promise.reject(connectionLostError())
-  await send('lost?', { id: 'lost', ...more })
-  await phone.goOnline(false)
-  outbox().cancelOutgoing('lost')
-  expect([draft(chat), waiting()]).toEqual(['lost?', []])
-  phone.arrivedIds.add('lost')
-  phone.open()
-  phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, chat), 'lost? And more')
-  await send('lost?', { conversationId: chat ?? 'another', ...more })
-  await phone.goOnline(true)
-  expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
-  expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
-})
+  ['that starts one', { start: { projectId: null, choice: {} } }, null],
+])(
+  "a message %s that had arrived before it was taken back leaves the draft, and isn't sent again",
+  async (_, more, chat) => {
+    phone.onSend = () => Promise.reject(connectionLostError())
+    await send('lost?', { id: 'lost', ...more })
+    await phone.goOnline(false)
+    outbox().cancelOutgoing('lost')
+    expect([draft(chat), waiting()]).toEqual(['lost?', []])
+    phone.arrivedIds.add('lost')
+    phone.open()
+    phone.outgoing.drafts.writeDraft(draftKey(FINGERPRINT, chat), 'lost? And more')
+    await send('lost?', { conversationId: chat ?? 'another', ...more })
+    await phone.goOnline(true)
+    expect([draft(chat), waiting(), phone.sent]).toEqual(['And more', [], ['lost?']])
+    expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
+  },
+)
 
 test.each([
-  ['words', {}],
-  ['words with a file', { attachments: [sampleAttachment('log')] }],
+  ['a message', {}],
+  ['a message with a file', { attachments: [sampleAttachment('log')] }],
 ])(
-  '%s that were taken back and said again wait until it is known whether they are there, as does what follows',
+  '%s that is taken back and sent again waits until the phone knows whether it has arrived, and so do later messages',
   async (_, more) => {
     phone.onSend = () => Promise.reject(connectionLostError())
     await send('lost?', { id: 'lost', ...more })
@@ -347,22 +353,25 @@ test.each([
 )
 
 test.each([
-  ['with the file that was missing', {}, { attachments: [sampleAttachment('log')] }],
+  ['with an additional file', {}, { attachments: [sampleAttachment('log')] }],
   ['in another project', { start: startIn('one') }, { start: startIn('two') }],
-])('what was taken back to be sent %s is sent, also when it had arrived', async (_, before, after) => {
-  phone.onSend = () => Promise.reject(connectionLostError())
-  await send('see this', { id: 'lost', ...before })
-  await phone.goOnline(false)
-  outbox().cancelOutgoing('lost')
-  phone.arrivedIds.add('lost')
-  phone.onSend = async () => {}
-  phone.outgoing.drafts.clearDraft(draftKey(FINGERPRINT, 'start' in before ? null : 'chat'))
-  await send('see this', after)
-  await phone.goOnline(true)
-  expect(phone.sent).toEqual(['see this', 'see this'])
-})
+])(
+  'a message that is taken back and sent again %s is always sent, even if the first one has arrived',
+  async (_, before, after) => {
+    phone.onSend = () => Promise.reject(connectionLostError())
+    await send('see this', { id: 'lost', ...before })
+    await phone.goOnline(false)
+    outbox().cancelOutgoing('lost')
+    phone.arrivedIds.add('lost')
+    phone.onSend = async () => {}
+    phone.outgoing.drafts.clearDraft(draftKey(FINGERPRINT, 'start' in before ? null : 'chat'))
+    await send('see this', after)
+    await phone.goOnline(true)
+    expect(phone.sent).toEqual(['see this', 'see this'])
+  },
+)
 
-test('a computer that refuses to look for what was taken back is asked once', async () => {
+test('if the computer refuses to look for a message that was taken back, it is asked only once', async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   await send('lost?', { id: 'lost' })
   phone.hasReached = async () => {
@@ -373,7 +382,7 @@ test('a computer that refuses to look for what was taken back is asked once', as
   expect([outbox().recalled.all(), draft('chat')]).toEqual([[], 'lost?'])
 })
 
-test('one that is taken back while it leaves once more leaves its field with its files when it gets there', async () => {
+test('if a message is taken back during another attempt and then arrives, its text and files leave the draft', async () => {
   const { drafts } = phone.outgoing
   const key = draftKey(FINGERPRINT, 'chat')
   drafts.restoreToDraft(key, { text: 'earlier', attachments: [] })
@@ -392,7 +401,7 @@ test('one that is taken back while it leaves once more leaves its field with its
   expect(phone.refusals).toEqual([expect.stringContaining('had already received it')])
 })
 
-test('what may have arrived goes on when the phone is paired anew with the same computer', async () => {
+test('after the phone was paired again with the same computer, messages that may have arrived are checked and sent', async () => {
   phone.onSend = () => Promise.reject(connectionLostError())
   await send('lost?', { id: 'lost' })
   bindPairingScope(JSON.stringify([FINGERPRINT, 'phone again']))
@@ -402,7 +411,7 @@ test('what may have arrived goes on when the phone is paired anew with the same 
   expect([draft('chat'), waiting(), phone.sent]).toEqual(['', [], ['lost?', 'lost??']])
 })
 
-test('what waited when the phone was paired anew with the same computer is back in its drafts, and the user is told', async () => {
+test('after the phone was paired again with the same computer, waiting messages return to their drafts, and the user is told', async () => {
   phone.online = false
   await send('one')
   await send('begin', { conversationId: 'new', start: { projectId: null, choice: {} } })
@@ -417,7 +426,7 @@ test('what waited when the phone was paired anew with the same computer is back 
   expect(phone.refusals).toHaveLength(1)
 })
 
-test('a phone that is paired with another computer while files travel sends nothing there', async () => {
+test('if the phone is paired with another computer during an upload, it sends nothing there', async () => {
   const said = send('secret', { attachments: [sampleAttachment('plan', { data: 'x' })] })
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
   await said
@@ -427,7 +436,7 @@ test('a phone that is paired with another computer while files travel sends noth
   expect(phone.sent).toEqual(['secret?'])
 })
 
-test('with its computer everything goes that was written for it, and nothing else', async () => {
+test('removing a computer deletes everything that was written for it, and nothing else', async () => {
   const { outgoing } = phone
   phone.online = false
   await send('unsent', { attachments: [sampleAttachment('log')] })
@@ -436,7 +445,7 @@ test('with its computer everything goes that was written for it, and nothing els
   outgoing.drafts.writeDraftFiles(draftKey(FINGERPRINT), [sampleAttachment('plan')])
   outgoing.drafts.writeDraft(draftKey('laptop'), 'for the laptop')
   outgoing.drafts.flushDrafts()
-  // Was still shown when the page was closed.
+  // This file was still displayed when the page was closed.
   phone.savedFiles.set('sent', '')
   expect(outgoing.hasUnsentContent(FINGERPRINT)).toBe(true)
   outgoing.deleteComputerContent(FINGERPRINT)

@@ -1,6 +1,5 @@
-// The messages that the user has sent and the computer has not yet been seen to receive. Each is stored before it
-// leaves and forgotten once it has arrived, so that neither a tunnel nor a dead battery loses one; and before one
-// that may have arrived goes again, the computer is asked for it.
+// Messages that the user has sent, but which the computer hasn't confirmed yet. Each is stored until it has arrived, so
+// that none is lost. If a message may already have arrived, the computer is asked before it is sent again.
 import { t } from '@/i18n'
 import { isErrorWordedByApp, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
@@ -29,12 +28,15 @@ import type { AttachmentUploads } from './uploads'
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
 const RECALLED_KEY = 'tarn.mobile.recalled'
 
-/** A disk that writes nothing keeps no message back for longer. A slow one does: another window may have sent it. */
+/**
+ * How long to wait for a disk that makes no progress at all. A slow disk may take longer, because only a finished write
+ * shows whether another window has already sent the message.
+ */
 const MAX_DISK_WAIT_MS = 5000
-/** So soon after he has written, its writer looks where a message goes. */
+/** A message counts as just written for this long. The transcript then scrolls to it. */
 const JUST_WRITTEN_MS = 5000
 
-/** Takes something away from where it lies, and gives it; null when it isn't there any more. */
+/** Removes content from where it is stored, and returns it. Null if the content is no longer there. */
 export type ContentRemover = () => DraftContent | null
 
 interface OutboxServices {
@@ -45,7 +47,10 @@ interface OutboxServices {
   readonly uploads: AttachmentUploads
   readonly clock: Clock
   newId(): string
-  /** What waits behind a chat's turn, and what is written beside its draft. */
+  /**
+   * Returns functions that remove the chat's unsent content outside of the outbox: queued messages, the quote, and
+   * answers to the agent's questions.
+   */
   otherSources(conversationId: string, fingerprint: string | null): readonly ContentRemover[]
 }
 
@@ -57,11 +62,14 @@ export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'
     >
   >
 
-/** The computer said no. The message is back in its draft. */
+/** Thrown if the computer refused the message. The message is back in its draft. */
 export class MessageRefusedError extends UserFacingError {
   override name = 'MessageRefused'
   override readonly isWordedByApp: boolean
-  /** As it stands in the draft: the chat may have worded it otherwise than the composer. */
+  /**
+   * The text that was returned to the draft. It can differ from the text in the composer, because the chat may have
+   * changed it before sending.
+   */
   readonly text: string
 
   constructor(reason: unknown, text: string) {
@@ -71,7 +79,7 @@ export class MessageRefusedError extends UserFacingError {
   }
 }
 
-/** The computer had it before its words came back. */
+/** The computer already had the message when the user took it back. */
 class AlreadyArrivedError extends UserFacingError {
   override name = 'ArrivedAllTheSame'
   override readonly title = 'Already sent'
@@ -81,20 +89,26 @@ class AlreadyArrivedError extends UserFacingError {
   }
 }
 
-/** Another window had a message on its way, and this one hears of it only now. */
+/** Thrown if this window notices just before sending that another window is already sending a message. */
 class NotNextMessageError extends Error {
   override name = 'NotItsTurn'
 }
 
 export class Outbox {
   readonly messages: StoredMessages<OutgoingMessage>
-  /** Their words are back where they were written, and the computer may have them, or the chat that they began. */
+  /**
+   * Messages that were returned to their drafts, although they may have reached the computer or created a new chat
+   * there.
+   */
   readonly recalled: StoredMessages<OutgoingMessage>
   private courier: MessageSender | null = null
   private wasOnline = false
-  /** What is being returned must not leave in between. */
+  /**
+   * True while content is being returned to a draft. No message is sent during this time, because it may be part of
+   * that content.
+   */
   private isReturning = false
-  /** The ids of those that are on their way from here, also when they were taken back since. */
+  /** Ids of the messages that this window is sending, including those that were taken back since. */
   private readonly deliveringIds = new Set<string>()
   private readonly otherWindows: OtherWindowTracker
   private readonly retryScheduler: RetryScheduler
@@ -109,8 +123,9 @@ export class Outbox {
   }
 
   /**
-   * Stores the message before it returns. Resolves once it has arrived or waits for the computer, and rejects when it
-   * was refused. `onNotSent` takes back a message that could not leave the phone; without it, the message waits here.
+   * Stores a message before it returns, and then sends it. Resolves once the message has arrived or waits for the
+   * computer, and rejects if it was refused. A message that couldn't be sent is passed to `onNotSent`, or else waits in
+   * the outbox.
    */
   async submitMessage(
     {
@@ -123,7 +138,7 @@ export class Outbox {
     onNotSent?: (message: OutgoingMessage) => void,
   ): Promise<void> {
     if (this.messages.find(id, owner)) return
-    // What one person writes in one chat arrives in order, also while an earlier message is still being looked for.
+    // Messages in a chat have to arrive in order, even while the phone is checking whether an earlier one has arrived.
     const isNext =
       this.messages.ofChat(content.conversationId).length === 0 &&
       !this.isRecallPending({ ...content, attachments })
@@ -146,14 +161,14 @@ export class Outbox {
     if (stored && courier) await this.deliver(stored, courier, onNotSent)
   }
 
-  /** It was written in this window, and has waited for nothing. */
+  /** Whether the message was written in this window a moment ago. */
   isRecentlyWritten(messageId: string): boolean {
     const { clock, windows } = this.services
     const { window = windows.own, createdAt = 0 } = this.messages.find(messageId) ?? {}
     return window === windows.own && clock.now() - createdAt < JUST_WRITTEN_MS
   }
 
-  /** Those that wait for another computer, without the user's knowledge. */
+  /** Messages that were written for another computer, if the user hasn't been told about them yet. */
   messagesForOtherComputers(): readonly OutgoingMessage[] {
     const own = this.messages.ofCurrentPairing()
     return this.messages.all().filter(message => !message.known && !own.includes(message))
@@ -165,18 +180,19 @@ export class Outbox {
   }
 
   /**
-   * For a chat that is no longer there: all that was written in it goes to where new chats are written. False when
-   * there was nothing.
+   * Called for a chat that no longer exists. Moves everything that was written in it to the draft for new chats.
+   * Resolves with false if there was nothing.
    */
   async moveDeletedChatToDraft(conversationId: string): Promise<boolean> {
     const owner = currentPairingScope() ?? undefined
     this.services.drafts.flushDrafts()
-    // A file that another window has just sent from the draft would count as given back already, and be lost.
+    // Wait until all changes are stored, because another window may just have sent a file from the draft. Otherwise,
+    // this file would count as already returned, and be lost.
     await this.waitUntilSavedToDisk()
     return this.moveChatToDraft(conversationId, owner)
   }
 
-  /** For a chat that the user has deleted himself: nothing that was written in it is wanted any more. */
+  /** Called for a chat that the user has deleted. Also deletes everything that was written in it. */
   deleteChatContent(conversationId: string): void {
     const { drafts, files, store, uploads } = this.services
     drafts.flushDrafts()
@@ -191,23 +207,26 @@ export class Outbox {
     this.recalled.removeWhere(message => message.conversationId === conversationId)
   }
 
-  /** For the chat that it begins, also while it leaves. */
+  /** Changes the settings of the new chat that the message starts, even while the message is being sent. */
   updateNewChatSettings(id: string, change: NewChatSettings): void {
     this.messages.updateNewChatSettings(id, change, this.services.clock.now())
   }
 
-  /** With what was chosen for it since, also after it was taken back. */
+  /** The message with the latest settings for its new chat, even if the message was taken back. */
   withLatestSettings(message: OutgoingMessage): OutgoingMessage {
     return this.messages.find(message.id) ?? this.recalled.find(message.id) ?? message
   }
 
-  /** Its words go back to where they were written. */
+  /** Returns the message to the draft in which it was written. */
   cancelOutgoing(messageId: string): void {
     const message = this.messages.find(messageId)
     if (message) this.returnMessageToDraft(message)
   }
 
-  /** Sends what waits, now and after every change. An attempt under way goes on after the stop. */
+  /**
+   * Sends waiting messages now and after every change, until the returned function is called. An attempt that is
+   * already running then continues.
+   */
   startSendingMessages(messageSender: MessageSender): Stop {
     const work = () => this.services.store.runAfterTransaction(() => this.sendWaitingMessages())
     const stops = [messageSender.onChange(work), this.messages.subscribe(work)]
@@ -220,7 +239,7 @@ export class Outbox {
     }
   }
 
-  /** In each chat the oldest message goes first; the others wait until it is gone. */
+  /** Sends the oldest message of each chat. Later messages wait until the oldest one is gone. */
   private sendWaitingMessages(): void {
     const { courier } = this
     if (!courier || this.isReturning) return
@@ -240,7 +259,7 @@ export class Outbox {
         continue
       }
       const isLeaving = state === 'sending' || state === 'uploading'
-      // What was chosen since for a chat that it began may not be there.
+      // Keep the first message of a new chat, because settings that were changed since may not have arrived yet.
       if (state !== 'sending' && !start && courier.hasArrived(message)) {
         this.removeDeliveredMessage(message)
         continue
@@ -271,17 +290,18 @@ export class Outbox {
       if (attachments.length > 0) {
         const uploader = messageSender.uploaderFor(conversationId)
         const uploaded = await this.services.uploads.ensureUploaded(attachments, uploader)
-        // The chat goes on showing them from here.
+        // The chat will display these files from the phone, so they need readable URIs.
         const shown = uploaded.map(each => resolveReadableUri(this.services.files, each).catch(() => each))
         const files = { attachments: await Promise.all(shown) }
         sending = this.messages.updateIfUnchanged(message, { ...files, state: 'sending' })
       }
-      // Taken back, or the phone was paired with another computer, while the files travelled.
+      // During the upload, the message was taken back or the phone was paired with another computer.
       if (!sending) return
       if (owner !== currentPairingScope()) throw connectionLostError()
       const prepared = sending
       const beforeSend = async () => {
-        // What was chosen meanwhile hides whether another window was quicker: it is claimed anew.
+        // If the settings of the new chat have changed, another window may also have taken over the message. Claim the
+        // message again until nothing changes.
         for (let claimed: OutgoingMessage | null = prepared; claimed; ) {
           await this.waitUntilSavedToDisk()
           const [next] = this.messages.ofChat(conversationId)
@@ -290,14 +310,14 @@ export class Outbox {
         }
       }
       await messageSender.send(sending, beforeSend)
-      // Another window may have taken it over meanwhile.
+      // Look for the message by its id, because another window may have taken it over and changed its record.
       this.removeDeliveredMessage(this.messages.find(sending.id, owner) ?? sending)
     } catch (failure) {
       if (!sending) return
       if (failure instanceof NotNextMessageError)
         this.messages.updateIfUnchanged(sending, { state: sending.again ? 'unsure' : 'waiting' })
       else {
-        // What comes back is joined with its draft, which must be what the disk has made of it.
+        // The message will be merged into its draft, so the draft must first be up to date with the disk.
         if (deliveryStatus(failure) === 'refused') await this.waitUntilSavedToDisk()
         this.handleFailure(sending, failure, onNotSent)
       }
@@ -308,8 +328,8 @@ export class Outbox {
   }
 
   /**
-   * Resolves once the disk has done all that was written so far. Killed before a message has left its draft there too,
-   * the app would offer again what has arrived.
+   * Resolves once everything written so far is on the disk. If the app were killed before that, the draft could show
+   * text again that has already arrived.
    */
   private async waitUntilSavedToDisk(): Promise<void> {
     const { store, clock } = this.services
@@ -338,7 +358,7 @@ export class Outbox {
       this.services.store.transaction(() => this.messages.removeIfUnchanged(message) && onNotSent(message))
       throw failure
     } else {
-      // A new chat is made in several steps, and some of them may be done.
+      // A new chat is created in several steps, and some of them may have succeeded.
       const mayBeThere = delivery === 'unsure' || message.start !== undefined
       const mayHaveArrived = message.again || (mayBeThere && message.state === 'sending')
       this.retryScheduler.scheduleRetry(message.id, () => this.sendWaitingMessages())
@@ -346,10 +366,10 @@ export class Outbox {
     }
   }
 
-  /** What can't be said in its chat, since there is none, goes back to where new chats are written. */
+  /** Returns a message to its draft, or to the draft for new chats if its chat doesn't exist. */
   private returnMessageToDraft(message: OutgoingMessage, failure?: unknown): boolean {
     const { id, owner, conversationId, start } = message
-    // Another window may have taken it over: what it hears counts.
+    // If another window has taken over the message, only the response to that window counts.
     if (!this.messages.findUnchanged(message)) return false
     this.retryScheduler.reset(id)
     const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
@@ -365,7 +385,10 @@ export class Outbox {
     )
   }
 
-  /** All that was written in a chat that isn't there: it would be out of reach. */
+  /**
+   * Moves everything that was written in a chat to the draft for new chats. Used if the chat doesn't exist, because the
+   * user couldn't reach the content there.
+   */
   private moveChatToDraft(
     conversationId: string,
     owner: string | undefined,
@@ -389,8 +412,8 @@ export class Outbox {
   }
 
   /**
-   * Puts into a draft what was `taken` for it, all but a file that is `missingFileId`. Each goes by itself: another window may be
-   * giving back the same, and each is there once.
+   * Moves content into a draft, except for a file that is missing. Each item is moved separately, so that it appears
+   * only once if another window returns the same content.
    */
   moveContentToDraft(
     targetDraftKey: string,
@@ -414,20 +437,23 @@ export class Outbox {
     return moved.length > 0
   }
 
-  /** Takes it out of here as it was written, with all that was chosen for it. */
+  /** Removes the message, and returns it as it was written, with all settings that were chosen for it. */
   recallMessage(expected: OutgoingMessage, isRefused = false): DraftContent | null {
     const message = this.messages.removeIfUnchanged(expected)
     if (!message) return null
     const { state, start, again, window } = message
-    // How far another window has come with it is heard late.
+    // If another window is sending the message, this window doesn't know yet whether the message has already been sent.
     const isElsewhere = window !== undefined && window !== this.services.windows.own
     const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
-    // Of a new chat that was refused some steps may be done.
+    // If the computer refused to create a chat, some of the steps may still have succeeded.
     if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
     return { ...message, ...draftOptionsFromMessage(message) }
   }
 
-  /** The same words, sent anew, wait until it is known whether they need to. */
+  /**
+   * Whether the user has taken back a message with the same content. The new message then has to wait until the phone
+   * knows whether the earlier one has arrived.
+   */
   private isRecallPending(message: NewOutgoingMessage): boolean {
     return this.recalled.ofCurrentPairing().some(each => isSameContent(message, each))
   }
@@ -437,7 +463,7 @@ export class Outbox {
     messageSender: MessageSender,
   ): Promise<void> {
     const { id, text, attachments, conversationId, owner, start } = message
-    // While it is on its way it may still get there.
+    // Check later if the message may still be on its way, because it could arrive after the check.
     if (
       this.deliveringIds.has(id) ||
       this.retryScheduler.isRetryScheduled(id) ||
@@ -445,11 +471,11 @@ export class Outbox {
     )
       return
     this.retryScheduler.scheduleRetry(id, () => this.sendWaitingMessages())
-    // What the computer refuses to look for isn't there.
+    // If the computer refuses to look for the message, it doesn't have it.
     const isThere = await messageSender
       .isOnComputer(message)
       .catch(failure => (deliveryStatus(failure) === 'refused' ? false : null))
-    // Its words may be in a draft that is being written here.
+    // The returned text may be in a draft that the user is editing right now, so wait until all changes are stored.
     if (isThere) await this.waitUntilSavedToDisk()
     if (isThere === null || !this.recalled.removeIfUnchanged(message)) return
     this.retryScheduler.reset(id)
@@ -463,7 +489,10 @@ export class Outbox {
     this.sendWaitingMessages()
   }
 
-  /** What another window has just chosen for its chat stays, and is brought there once more. */
+  /**
+   * Deletes a message that has arrived. If another window has just changed the settings of its new chat, the message
+   * stays and is sent once more.
+   */
   private removeDeliveredMessage(message: OutgoingMessage): void {
     if (!this.messages.removeIfUnchanged(message)) return
     this.retryScheduler.reset(message.id)
@@ -473,7 +502,7 @@ export class Outbox {
 
   private async saveAttachmentFiles(attachments: readonly Attachment[]): Promise<Attachment[]> {
     const saved: Attachment[] = []
-    // One after the other: only one lies in memory.
+    // Save the files one after another, so that only one of them is in memory.
     for (const attachment of attachments) saved.push(await saveContent(this.services.files, attachment))
     return saved
   }
@@ -494,7 +523,8 @@ function restoreMessage(
   message: StoredMessage,
   current?: OutgoingMessage,
 ): OutgoingMessage | null {
-  // What is leaving from here goes on, until another window has taken it over, or had sent some of its words before.
+  // A message that this window is sending keeps its state, unless another window has taken it over or has already sent
+  // some of its text.
   const isSame = current?.text === message.text && current.attachments.length === message.attachments.length
   const isLeaving = current?.state === 'sending' || current?.state === 'uploading'
   if (isSame && isLeaving && row.window === current.window) return { ...current, start: message.start }
@@ -503,7 +533,7 @@ function restoreMessage(
   if (!neverLeft && state !== 'sending' && state !== 'unsure') return null
   return {
     ...message,
-    // What was leaving when the app ended may have arrived.
+    // A message that was being sent when the app ended may have arrived.
     state: neverLeft ? 'waiting' : 'unsure',
     ...(Array.isArray(picked) && { picked: picked.filter(each => typeof each === 'string') }),
     ...(typeof after === 'string' && { after }),

@@ -1,4 +1,4 @@
-// Which messages a conversation already shows, and how those look that it does not show yet.
+// Determines which messages a conversation already shows, and creates turns for those that it doesn't show yet.
 import { timeStampForNextTurn } from '../conversation/timeStamp'
 import type { PendingMessageState, Turn, TurnItem } from '../conversation/types'
 import type { OutgoingMessage } from './outgoingMessage'
@@ -9,7 +9,7 @@ const OUTBOX_PREFIX = 'outbox:'
 
 export const outboxTurnId = (messageId: string) => OUTBOX_PREFIX + messageId
 
-/** The message of the user's that an item belongs to. One of files only has no text, but its files name it. */
+/** Id of the user's message to which an item belongs. A message without text is recognized by its files. */
 export function userMessageIdOf(item: TurnItem): string | null {
   if (item.type === 'user') return item.id
   return item.type === 'files' && item.own && item.id.endsWith(FILES_SUFFIX)
@@ -17,7 +17,7 @@ export function userMessageIdOf(item: TurnItem): string | null {
     : null
 }
 
-/** The ids of the user's messages in these turns. */
+/** Ids of the user's messages in these turns, without those that only this phone has. */
 export function messageIdsIn(turns: readonly Turn[]): Set<string> {
   const ids = new Set<string>()
   for (const { items } of turns) {
@@ -33,27 +33,27 @@ export function messageIdsIn(turns: readonly Turn[]): Set<string> {
 const RECENT_TURNS = 10
 
 /**
- * Earlier turns hold none of the `waitingCount` messages that this phone still has, though all of them may have come at
- * once: they need not be built to look for one.
+ * Ids of the user's messages in the newest turns. Messages that are still waiting can't be in earlier turns, so these
+ * needn't be built.
  */
 export const recentUserMessageIds = (turns: readonly Turn[], waitingCount: number): Set<string> =>
   messageIdsIn(turns.slice(-RECENT_TURNS - waitingCount))
 
-/** How it stands, as people read it, among all that wait in its chat. */
+/** The delivery state that the user sees. The first argument has all messages that are waiting in the same chat. */
 export function pendingStateOf(
   [first]: readonly OutgoingMessage[],
   message: OutgoingMessage,
 ): PendingMessageState {
-  // One sign until it is known, however often the computer is asked.
+  // Always show the same state while the phone checks whether an earlier attempt has arrived.
   if (message.again) return 'unsure'
-  // The others follow it at once.
+  // Once the first message is being sent, the others follow immediately, so all of them are shown as "sending".
   if (first?.state === 'sending') return 'sending'
   return first?.state === 'uploading' && first !== message ? 'behind' : message.state
 }
 
 /**
- * The messages on their way as turns, to follow the conversation's own. One that is being sent is shown by the
- * conversation itself, once its files are there; a new chat has nothing to show until the computer knows it.
+ * Creates turns for messages that the conversation doesn't show yet. They are displayed after its own turns. The first
+ * message of a new chat stays here until the computer knows the chat.
  */
 export function outboxTurns(messages: readonly OutgoingMessage[], shownTurns: readonly Turn[]): Turn[] {
   const arrived = messages.length > 0 ? recentUserMessageIds(shownTurns, messages.length) : null

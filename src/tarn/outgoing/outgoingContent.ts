@@ -1,4 +1,4 @@
-// Everything the user writes, from the first letter until it has arrived.
+// Manages everything that the user writes, from the first letter until it has arrived.
 import type { Clock, Stop } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
@@ -21,17 +21,20 @@ import { AttachmentUploads } from './uploads'
 
 interface OutgoingOptions {
   readonly store: TextStore
-  /** Where earlier versions of the app kept what the user wrote. */
+  /** Where earlier versions of the app stored the user's texts. */
   readonly earlierStore?: KeyValueStore
   readonly windows?: BrowserWindowMonitor
-  /** Gives up what can be had again. */
+  /** Deletes cached data when the storage is full. */
   freeSpace?(): void
   readonly files: FileStore
   readonly clock: Clock
   newId(): string
 }
 
-/** Messages of an earlier pairing with the same computer are back in their drafts. */
+/**
+ * Tells the user that unsent messages are back in their drafts, because they were written for an earlier pairing with
+ * the same computer.
+ */
 class PairedAgainError extends TarnRpcError {
   override name = 'PairedAnew'
 
@@ -48,7 +51,7 @@ export class OutgoingContent {
   readonly orphanedUploads: OrphanedUploads
   readonly outbox: Outbox
   readonly queue: MessageQueue
-  /** By the user, who wants nothing of them back. */
+  /** Chats that the user is deleting. Their content must not return to a draft. */
   readonly chatsBeingDeleted = new Set<string>()
 
   constructor({
@@ -64,7 +67,7 @@ export class OutgoingContent {
     this.store = new TransactionalStore(store, freeSpace)
     if (earlierStore) migrateEarlierStore(earlierStore, this.store)
     migrateNewChatSettings(this.store)
-    // A browser finds them later.
+    // A browser loads its stored records later, so migrate them when they arrive.
     this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
     this.files = files
     this.drafts = new Drafts(this.store, clock)
@@ -87,7 +90,7 @@ export class OutgoingContent {
     this.outbox = new Outbox({ ...shared, otherSources })
   }
 
-  /** Carries what waits as long as there is a courier. */
+  /** Sends waiting messages and files until the returned function is called. */
   startSending(messageSender: MessageSender): Stop {
     if (this.restoreMessagesOfEarlierPairing()) messageSender.onRefused(new PairedAgainError())
     const stops = [
@@ -102,8 +105,8 @@ export class OutgoingContent {
   }
 
   /**
-   * A pairing never comes back, not even with the same computer. What may have arrived goes on under the new one, where it
-   * is looked for first. What never left would be neither sent nor seen again, and the user decides about it.
+   * Each pairing is new, even with the same computer. Messages that may have arrived continue under the new pairing.
+   * Messages that were never sent return to their drafts.
    */
   private restoreMessagesOfEarlierPairing(): boolean {
     const { outbox, queue } = this
@@ -133,7 +136,10 @@ export class OutgoingContent {
     return hasReturned
   }
 
-  /** What was written in chats goes with them when the user deletes them. */
+  /**
+   * Runs `work`, which deletes the given chats. If it succeeds, everything that was written in these chats is deleted,
+   * too.
+   */
   async whileDeleting<Result>(chats: readonly string[], work: () => Promise<Result>): Promise<Result> {
     for (const chat of chats) this.chatsBeingDeleted.add(chat)
     try {
@@ -145,14 +151,14 @@ export class OutgoingContent {
     }
   }
 
-  /** What is written in a chat and not sent goes to where the next one begins. */
+  /** Moves the unsent text of a chat to the draft for new chats. */
   moveToNewChatDraft(fingerprint: string | null, chatId: string): void {
     const quote = () => removeAndReturnQuote(this.drafts, fingerprint, chatId)
     const draft = () => this.drafts.removeAndReturnDraft(draftKey(fingerprint, chatId))
     this.outbox.moveContentToDraft(draftKey(fingerprint), [quote, draft])
   }
 
-  /** Whether something that was written for this computer has not been sent. */
+  /** Whether anything that was written for this computer hasn't been sent yet. */
   hasUnsentContent(computerFingerprint: string): boolean {
     return (
       this.unsentMessagesForComputer(computerFingerprint).length +
@@ -161,10 +167,10 @@ export class OutgoingContent {
     )
   }
 
-  /** Nothing that was written for this computer stays on the phone. */
+  /** Deletes everything that was written for this computer. */
   deleteComputerContent(computerFingerprint: string): void {
     const { store, drafts, outbox, queue, orphanedUploads } = this
-    // The home has something of its own beside its words.
+    // The draft for new chats can have options even if it has no text.
     const keys = [null, ...drafts.chatsAndFieldsWithDrafts(computerFingerprint)].map(chat =>
       draftKey(computerFingerprint, chat),
     )
@@ -174,7 +180,8 @@ export class OutgoingContent {
       for (const key of keys) drafts.deleteDraft(key)
       orphanedUploads.clear()
     })
-    // With what an earlier run has sent: a browser without encryption looks for it at no other time.
+    // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
+    // files are deleted.
     this.deleteUnusedContent().catch(() => {})
   }
 
@@ -183,7 +190,10 @@ export class OutgoingContent {
     return all.filter(({ owner }) => computerFingerprintOfScope(owner) === fingerprint)
   }
 
-  /** Deletes old fields, and files that no message and no draft needs any more: what a killed app left behind. */
+  /**
+   * Deletes old drafts of text fields outside of chats. Also deletes files that no message or draft needs any more,
+   * which are left behind when the app is killed.
+   */
   async deleteUnusedContent(): Promise<void> {
     this.drafts.deleteOldFieldDrafts(isQuoteOrAnswersField)
     const names = await this.files.names()

@@ -1,33 +1,36 @@
-// A message that the user has sent and the computer has not yet been seen to receive.
+// A message that the user has sent, but which the computer hasn't confirmed yet.
 import type { AppMention } from '../appChatReference'
 import type { NewChatProjectAndSettings } from '../models/newChatSettings'
 import type { Attachment } from './attachments'
 
 export interface OutgoingMessage {
-  /** The pairing that it belongs to; absent when there was none. */
+  /** The pairing for which the message was written. Missing if there was none. */
   owner?: string
-  /** Goes with the message, and is how it is recognised in the conversation. */
+  /** Sent with the message. The phone recognizes the message in its conversation by this id. */
   id: string
-  /** For a new chat, the id that the phone chose for it. */
+  /** For a new chat, this is an id that the phone has chosen. */
   conversationId: string
   text: string
   attachments: readonly Attachment[]
   createdAt: number
-  /** "uploading": its files go first, and it can still be taken back. "unsure": it may or may not have arrived. */
+  /**
+   * "uploading": the files are sent first, and the message can still be taken back. "unsure": the message may or may
+   * not have arrived.
+   */
   state: 'waiting' | 'uploading' | 'sending' | 'unsure'
-  /** It is sent again after it was "unsure": an earlier attempt may have brought it there. */
+  /** Set if the message was "unsure" and is being sent again. An earlier attempt may have arrived. */
   again?: true
-  /** The window of a browser that sends it. */
+  /** The browser window that sends the message. */
   window?: string
   appMention?: AppMention
   /** In a group chat: the members who are asked to answer. */
   picked?: readonly string[]
-  /** In a group chat: the last line that stood there when it was written. */
+  /** In a group chat: id of the last line that existed when the message was written. */
   after?: string
-  /** Joins the running turn. */
+  /** The message joins the running turn. */
   steer?: true
-  /** The user knows that it waits for another computer than the paired one. */
+  /** Set once the user knows that the message is waiting for a computer other than the paired one. */
   known?: true
-  /** On the first message of a new chat. */
+  /** Only set on the first message of a new chat. */
   start?: NewChatProjectAndSettings
 }

@@ -1,5 +1,5 @@
-// What is written for a chat and not in its draft: the quote for its next message, and what the user has answered so far
-// to the questions of its agent. Each is kept in a field of its own.
+// Stores what the user has prepared for a chat besides the draft itself: the quote for the next message, and unfinished
+// answers to the agent's questions. Each is stored in its own field.
 import {
   entries,
   flag,
@@ -18,7 +18,10 @@ import { type DraftContent, type Drafts, FIELD_DRAFT_PREFIX, fieldDraftKey } fro
 const QUOTE_PREFIX = 'quote:'
 const ANSWERS_PREFIX = 'answers:'
 
-/** `place` is the chat, or what a group chat's messages wait under. */
+/**
+ * Name of the field that stores the quote for a chat's next message. For a group chat, pass the id of its message
+ * queue.
+ */
 export const quoteDraftFieldName = (conversationId: string): string => QUOTE_PREFIX + conversationId
 export const answersDraftFieldName = (conversationId: string, requestId = ''): string =>
   `${ANSWERS_PREFIX}${conversationId}:${requestId}`
@@ -27,16 +30,19 @@ export const questionAnswersShape = record({
   step: or(number, 0),
   chosen: or(entries(list(text)), {}),
   typed: or(entries(text), {}),
-  /** On its way, or there. */
+  /** Set once the answers are being sent, and kept after they have arrived. */
   sent: optional(flag),
 })
 
-/** What can be said without the question. */
+/**
+ * The answers that the user typed. Unlike chosen options, they make sense without the question. Empty if the answers
+ * were already sent.
+ */
 export function typedAnswerText(answers: ShapeValue<typeof questionAnswersShape> | null): string {
   return answers && !answers.sent ? Object.values(answers.typed).join('\n\n').trim() : ''
 }
 
-/** Places by the names of their fields. */
+/** Patterns that extract the conversation id from the name of a field. */
 const CONVERSATION_PATTERNS = [/^quote:(.+)$/, /^answers:((?:tarnbot(?:-room)?:)?[^:]+):/]
 
 export const isQuoteOrAnswersField = (name: string): boolean =>
@@ -48,7 +54,7 @@ interface Field {
   readonly words: string
 }
 
-/** By name, so that a quote comes last: the draft is about it. */
+/** Sorted by name, so that a quote comes last, directly before the draft that refers to it. */
 function fieldsOf(drafts: Drafts, fingerprint: string | null): Field[] {
   const written = fingerprint === null ? [] : drafts.chatsAndFieldsWithDrafts(fingerprint)
   const names = written.flatMap(chat =>
@@ -66,7 +72,7 @@ function fieldsOf(drafts: Drafts, fingerprint: string | null): Field[] {
   })
 }
 
-/** What the draft of this place is about, as words of the message. */
+/** Removes the quote for the next message, and returns it as part of the message text. */
 export function removeAndReturnQuote(
   drafts: Drafts,
   fingerprint: string | null,
@@ -82,7 +88,10 @@ export function conversationsWithQuoteOrAnswers(drafts: Drafts, fingerprint: str
   return fieldsOf(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
 }
 
-/** Each takes one field of this place. */
+/**
+ * Returns one function for each quote and answer of this conversation. The function removes the stored text and returns
+ * it.
+ */
 export function quoteAndAnswerSources(
   drafts: Drafts,
   fingerprint: string | null,

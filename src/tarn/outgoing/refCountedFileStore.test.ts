@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { RefCountedFileStore } from './refCountedFileStore'
 
-test('a file is deleted when its message and the last view of it are gone', async () => {
+test('a file is deleted when its message has arrived and nothing displays the file any more', async () => {
   const kept = new Set(['photo', 'log'])
   const files = new RefCountedFileStore({
     save: async name => void kept.add(name),
@@ -18,7 +18,7 @@ test('a file is deleted when its message and the last view of it are gone', asyn
   closeOther()
   expect(await files.names()).toEqual([])
 
-  // One that is wanted again stays.
+  // A file isn't deleted if it has been saved again.
   const close = files.delayFileRemoval('photo')
   await files.remove('photo')
   await files.save('photo', 'data:,')

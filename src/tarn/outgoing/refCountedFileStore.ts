@@ -1,4 +1,4 @@
-// Kept files that are still being shown outlive the message that they were sent with.
+// A file store that doesn't delete files while they are displayed, even if their message has arrived.
 import type { Stop } from '../clock'
 import type { FileStore } from './fileStore'
 
@@ -11,14 +11,14 @@ export class RefCountedFileStore implements FileStore {
     this.files = files
   }
 
-  /** Puts off every removal of the file until the stop is called. */
+  /** Delays the deletion of the file until the returned function is called. */
   delayFileRemoval(fileName: string): Stop {
     this.useCounts.set(fileName, (this.useCounts.get(fileName) ?? 0) + 1)
     return () => {
       const left = (this.useCounts.get(fileName) ?? 1) - 1
       if (left > 0) this.useCounts.set(fileName, left)
       else this.useCounts.delete(fileName)
-      // What can't be deleted now goes with the next sweep.
+      // If the file can't be deleted now, the next cleanup deletes it.
       if (left === 0 && this.pendingRemovals.delete(fileName)) this.files.remove(fileName).catch(() => {})
     }
   }

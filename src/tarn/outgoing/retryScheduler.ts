@@ -1,4 +1,4 @@
-// How long a failed attempt waits for the next: twice as long each time, up to a minute.
+// Delays the next attempt after a failure. The delay doubles each time, up to a minute.
 import type { Clock, Stop } from '../clock'
 
 const MIN_DELAY_MS = 1000
@@ -28,7 +28,7 @@ export class RetryScheduler {
     this.timers.set(id, this.clock.after(ms, end))
   }
 
-  /** Nobody waits any longer: the computer is back. */
+  /** Called when the computer is back, so that waiting attempts can start immediately. */
   cancelAllRetries(): void {
     for (const stop of this.timers.values()) stop()
     this.timers.clear()

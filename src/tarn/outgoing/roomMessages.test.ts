@@ -13,7 +13,7 @@ const sent = (id: string, text: string, after?: string): OutgoingMessage => ({
   ...(after && { after }),
 })
 
-test('a message leaves its place once the room has its line, and no older or other line counts for it', () => {
+test("a message is pending until the group chat has its line, and older lines or those of other users don't count", () => {
   const lines = [line('1', 'ok'), line('2', 'ok', false)]
   const [first, second] = [sent('a', 'ok ', '2'), sent('b', 'ok', '2')]
   const waiting = (...more: typeof lines) =>

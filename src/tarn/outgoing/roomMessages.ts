@@ -1,4 +1,5 @@
-// Group chats are no chats to the computer. Here their messages wait like those of chats, under names of their own.
+// Lets the outbox and the queue handle group chats like other chats. For this purpose, group chats have conversation
+// ids with a special prefix.
 import { addressedText, mentionedMemberIds } from '../tarnbots/memberMentions'
 import type { RoomEntry, RoomView } from '../tarnbots/tarnbotRooms'
 import type { Attachment } from './attachments'
@@ -9,30 +10,30 @@ const ROOM_PREFIX = 'room:'
 
 export const roomConversationId = (roomId: string) => ROOM_PREFIX + roomId
 
-/** Null for a chat. */
+/** Null if the conversation isn't a group chat. */
 export const roomIdOfConversation = (conversationId: string): string | null =>
   conversationId.startsWith(ROOM_PREFIX) ? conversationId.slice(ROOM_PREFIX.length) : null
 
 const ROOM_QUEUE_PREFIX = 'tarnbot-room:'
 
-/** Where messages wait behind the work of a room's members. */
+/** Id of the queue in which messages wait while members of the group chat are working. */
 export const roomQueueId = (roomId: string) => ROOM_QUEUE_PREFIX + roomId
 
 export const roomIdOfQueue = (conversationId: string): string | null =>
   conversationId.startsWith(ROOM_QUEUE_PREFIX) ? conversationId.slice(ROOM_QUEUE_PREFIX.length) : null
 
 export interface RoomMessageDraft {
-  /** Of a message that was queued. */
+  /** Only set if the message was queued. */
   readonly id?: string
   readonly text: string
   readonly attachments: readonly Attachment[]
-  /** The members who were picked to answer. */
+  /** The members who were chosen to answer. */
   readonly picked?: readonly string[]
 }
 
 type Room = Pick<RoomView, 'id' | 'members' | 'entries'>
 
-/** As the outbox takes it. */
+/** Converts a written message into the format of the outbox. */
 export function createRoomMessage(
   { id: roomId, members, entries }: Room,
   draft: RoomMessageDraft,
@@ -53,8 +54,8 @@ export function createRoomMessage(
 type RoomLine = Pick<RoomEntry, 'id' | 'own' | 'text' | 'files'>
 
 /**
- * Those that the room doesn't show yet. Its lines have ids of the computer's own, so that a message is known by its
- * words, among the lines that came after it was written.
+ * Returns the messages that the group chat doesn't show yet. The computer gives its lines new ids, so messages are
+ * recognized by their text.
  */
 export function unshownRoomMessages(
   entries: readonly RoomLine[],

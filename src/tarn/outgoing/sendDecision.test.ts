@@ -25,7 +25,7 @@ test.each<[string, Partial<SendConditions>]>([
   ['queue', { uploads: 'uploading', queues: true, sendsOffline: true }],
   ['queue', { uploads: 'done', queues: true }],
   ['send', { uploads: 'done', queues: true, canQueue: false }],
-])('%s for %o', (wanted, facts) => {
+])('decides "%s" for %o', (wanted, facts) => {
   const decision = decideSend({ ...READY, ...facts })
   expect(decision.do === 'hold' ? decision.reason : decision.do).toBe(wanted)
 })

@@ -1,18 +1,18 @@
-// What a press of send does with the message.
+// Decides what happens to a message when the user presses "Send".
 import { t } from '@/i18n'
 
 export interface SendConditions {
-  /** There is text or an attachment. */
+  /** True if there is text or an attachment. */
   content: boolean
-  /** An error notice lies over the field. */
+  /** True if an error message covers the text field. */
   errorShown: boolean
   online: boolean
-  /** The message may wait on the phone for the computer. */
+  /** True if the message can wait on the phone until the computer is online. */
   sendsOffline: boolean
-  /** An earlier press still waits for its files. */
+  /** True if the user has already pressed "Send", and the files are still being uploaded. */
   waitingForUploads: boolean
   uploads: 'none' | 'uploading' | 'failed' | 'done'
-  /** New messages of this chat wait behind its running turn. */
+  /** True if new messages of this chat wait until the running turn has ended. */
   queues: boolean
   canQueue: boolean
 }
@@ -25,13 +25,14 @@ export type SendDecision =
 
 const hold = (reason: HoldReason): SendDecision => ({ do: 'hold', reason })
 
-/** The first row whose condition holds decides. */
+/** The first matching rule decides. */
 const RULES: readonly (readonly [when: (facts: SendConditions) => boolean, decision: SendDecision])[] = [
   [({ content }) => !content, { do: 'none' }],
   [({ errorShown }) => errorShown, hold('error')],
   [({ online, sendsOffline }) => !online && !sendsOffline, hold('offline')],
   [({ waitingForUploads }) => waitingForUploads, hold('uploading')],
-  // Where messages may wait on the phone, their files travel with them: nobody waits at the field for a slow link.
+  // If messages can wait on the phone (`sendsOffline`), their files wait with them. The user then doesn't have to wait
+  // for the upload.
   [({ online, uploads }) => online && uploads === 'failed', hold('upload-failed')],
   [
     ({ online, uploads, sendsOffline }) => online && uploads === 'uploading' && !sendsOffline,

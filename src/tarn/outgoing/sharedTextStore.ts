@@ -1,5 +1,5 @@
-// The words of one browser, as one of its windows holds them. All are in memory, so that reads wait for nothing; what
-// is written joins what other windows have written meanwhile.
+// The texts that all windows of a browser share, as one window sees them. All texts are in memory, so reading them is
+// synchronous. Writes are merged with what other windows have written in the meantime.
 import type {
   MergeConflictingTexts,
   SharedBrowserStorage,
@@ -11,7 +11,10 @@ import type {
 const EMPTY: TextRemovalsByKey = new Map()
 const takesWholeRecord = ([, words]: readonly [string, string | null]) => words === null
 
-/** What this window took for the latest, and what it made of it. */
+/**
+ * A write that isn't on the disk yet. For each key, `before` is the text that this window assumed to be the latest, and
+ * `own` is the new text.
+ */
 interface PendingWrite {
   readonly changes: readonly { key: string; before: string | null; own: string | null }[]
   readonly claims: readonly (readonly [key: string, words: string | null])[]
@@ -21,18 +24,18 @@ export class SharedTextStore implements TextStore {
   private readonly texts = new Map<string, string>()
   private readonly listeners = new Set<(before: TextChangesByKey) => void>()
   private readonly storage: SharedBrowserStorage
-  /** What was there before the writes that found no room. */
+  /** The previous texts of writes that failed because the storage was full. */
   private readonly failedWrites = new Map<string, string | null>()
   private writeCount = 0
   private readonly lastWriteByKey = new Map<string, number>()
-  /** What isn't on the disk yet. */
+  /** Writes that aren't on the disk yet. */
   private readonly pendingWrites = new Set<PendingWrite>()
-  /** What the page before had begun to write is on the disk, and is known here. */
+  /** Resolves once this page knows the result of writes that an earlier page in this window left unfinished. */
   private previousPageFinished: Promise<unknown> = Promise.resolve()
-  /** Without another one, the later of two writes wins. */
+  /** By default, the later of two conflicting writes wins. */
   private merge: MergeConflictingTexts = (_, { own }) => own
 
-  /** What comes late joins what was written meanwhile. */
+  /** Stored texts may arrive late. They are then merged with what was written in the meantime. */
   constructor(storage: SharedBrowserStorage) {
     this.storage = storage
     const start = (found: TextChangesByKey) => {
@@ -54,7 +57,7 @@ export class SharedTextStore implements TextStore {
   }
 
   async write(textChanges: TextChangesByKey, textRemovals = EMPTY): Promise<void> {
-    // Most drafts that are emptied were never written down.
+    // Leave out deletions of texts that were never stored. This is the case for most cleared drafts.
     const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
     const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
     if (changes.size === 0) return
@@ -78,7 +81,10 @@ export class SharedTextStore implements TextStore {
     }
   }
 
-  /** To the disk, joined with what other windows have written there. Gives what became another text by that. */
+  /**
+   * Writes to the disk, merged with what other windows have written there. Returns the texts that were changed by the
+   * merge.
+   */
   private async writeMerged(write: PendingWrite): Promise<TextChangesByKey> {
     const { changes, claims } = write
     const changedByMerge = new Map<string, string | null>()
@@ -121,13 +127,17 @@ export class SharedTextStore implements TextStore {
     )
   }
 
-  /** The page that was in this window before may have been closed while it wrote. */
+  /**
+   * Completes the writes that an earlier page in this window left unfinished, for example because it was closed while
+   * writing.
+   */
   private async replayUnfinishedWrites(): Promise<void> {
     const { unfinishedWrites } = this.storage
     if (!unfinishedWrites) return
     const writes: PendingWrite[] = JSON.parse(unfinishedWrites)
     const isDone = Promise.all(writes.map(write => this.writeMerged(write)))
-    // Until then a field would offer again what was sent from it. Half of a write would show words in two places.
+    // Apply the writes here before they are on the disk. Otherwise, a field would show text again that was already
+    // sent. Skip writes that don't fully apply, because their text could appear in two places.
     const shown = new Map<string, string | null>()
     const now = (key: string) => (shown.has(key) ? shown.get(key) : this.get(key))
     for (const { changes } of writes) {
@@ -144,7 +154,10 @@ export class SharedTextStore implements TextStore {
     return () => this.listeners.delete(listener)
   }
 
-  /** All of it: with a part, a message could be here that its draft, written together with it, still holds. */
+  /**
+   * Reads all texts, not only the changed ones. Otherwise, a new message could appear while its text is still in the
+   * draft.
+   */
   private async reloadAllTexts(): Promise<void> {
     const { writeCount } = this
     const found = await this.storage.read()
@@ -152,7 +165,10 @@ export class SharedTextStore implements TextStore {
     this.applyTextsFromStorage(new Map([...found, ...gone.map(key => [key, null] as const)]), writeCount)
   }
 
-  /** What this window wrote since the given write is newer than what was read. */
+  /**
+   * Applies the texts in `found`, except those that this window wrote after the write with the number `sinceWrite`,
+   * because they are newer.
+   */
   private applyTextsFromStorage(storedTexts: TextChangesByKey, sinceWrite = Number.POSITIVE_INFINITY): void {
     const before = new Map<string, string | null>()
     for (const [key, text] of storedTexts) {

@@ -1,5 +1,5 @@
-// A list of messages that outlives the app, each a record of its own. Each belongs to the pairing it was written under:
-// those of another computer stay where they are, unseen and unsent, until the phone is paired with it again.
+// A list of messages that survives a restart. Messages for another computer stay in the list, but aren't shown or sent
+// until the phone is paired with that computer again.
 import type { AppMention } from '../appChatReference'
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
@@ -18,7 +18,7 @@ import { type Attachment, parseAttachment } from './attachments'
 import type { TransactionalStore } from './transactionalStore'
 
 export interface StoredMessage {
-  /** Absent when there was no pairing. */
+  /** Missing if the phone wasn't paired. */
   readonly owner?: string
   readonly id: string
   readonly conversationId: string
@@ -26,15 +26,15 @@ export interface StoredMessage {
   readonly attachments: readonly Attachment[]
   readonly appMention?: AppMention
   readonly createdAt: number
-  /** On the first message of a new chat. */
+  /** Only set on the first message of a new chat. */
   readonly start?: NewChatProjectAndSettings
 }
 
 export class StoredMessages<Message extends StoredMessage> {
   private list: readonly Message[] = []
-  /** What the order of the list is stored as, by the message's id. */
+  /** Stored numbers that define the order of the list, by message id. */
   private readonly positions = new Map<string, number>()
-  /** What was handed out last: a list stays the same one until something in it changed. */
+  /** The lists that were last returned. A list stays the same object until something in it changes. */
   private lastOwn: readonly Message[] = []
   private readonly lastByChat = new Map<string, readonly Message[]>()
   private readonly listeners = new Listeners()
@@ -52,7 +52,7 @@ export class StoredMessages<Message extends StoredMessage> {
     })
   }
 
-  /** Also tells when the phone is paired with another computer. */
+  /** Also notifies when the phone is paired with another computer. */
   readonly subscribe = (listener: () => void): Stop => {
     const stops = [this.listeners.add(listener), onPairingScopeChange(listener)]
     return () => {
@@ -64,7 +64,7 @@ export class StoredMessages<Message extends StoredMessage> {
     return this.list
   }
 
-  /** Those of the paired computer. */
+  /** The messages for the paired computer. */
   ofCurrentPairing(): readonly Message[] {
     const scope = currentPairingScope()
     this.lastOwn = sameList(
@@ -87,7 +87,7 @@ export class StoredMessages<Message extends StoredMessage> {
 
   add(message: Message): void {
     const last = this.list.at(-1)
-    // By the clock, so that windows that don't know of each other yet agree.
+    // The position is based on the clock, so that all windows use the same order.
     this.positions.set(message.id, Math.max(message.createdAt, last ? this.sortPositionOf(last) + 1 : 0))
     this.setList([...this.list, message])
   }
@@ -99,8 +99,8 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   /**
-   * Gives the changed message, or null when this one was changed or removed meanwhile: what comes too late must not
-   * undo what came before. Nor does it when another window was quicker, which shows a moment later.
+   * Returns the changed message, or null if it has been changed or removed since the caller read it. If another window
+   * was faster, the change is dropped a moment later.
    */
   updateIfUnchanged(expected: Message, change: Partial<Message>): Message | null {
     const message = this.findUnchanged(expected)
@@ -113,8 +113,8 @@ export class StoredMessages<Message extends StoredMessage> {
   }
 
   /**
-   * Gives what it removed, or null as `updateIfUnchanged` does. What is written together with it holds only if no other window was
-   * quicker.
+   * Returns the removed message, or null in the same cases as `updateIfUnchanged`. If another window was faster, the whole
+   * transaction is dropped.
    */
   removeIfUnchanged(expected: Message): Message | null {
     const message = this.findUnchanged(expected)
@@ -123,19 +123,19 @@ export class StoredMessages<Message extends StoredMessage> {
     return message
   }
 
-  /** With what was chosen for it since. Undefined once anything else of it was changed. */
+  /** Returns the stored message, or undefined if anything has changed except the settings of its new chat. */
   findUnchanged(expected: Message): Message | undefined {
     const now = this.list.find(({ id, owner }) => id === expected.id && owner === expected.owner)
     return structuralEqual({ ...now, start: null }, { ...expected, start: null }) ? now : undefined
   }
 
-  /** What a new chat is to run with may be chosen while its message leaves, and in any window. */
+  /** Changes the settings of a new chat. Any window can do this, even while the message is being sent. */
   updateNewChatSettings(id: string, change: NewChatSettings, now: number): void {
     const message = this.find(id)
     if (!message?.start) return
     const start = { ...message.start, choice: applyNewChatSettingsChange(message.start.choice, change, now) }
     const key = this.keyPrefix + id
-    // How far the message has come is only known where it leaves.
+    // Change only this part of the record, because only the window that sends the message knows its state.
     this.store.set(key, JSON.stringify({ ...parseRecord(this.store.get(key)), start }))
     this.list = this.list.map(each => (each === message ? { ...message, start } : each))
     this.listeners.notify()
@@ -167,7 +167,7 @@ export class StoredMessages<Message extends StoredMessage> {
     this.listeners.notify()
   }
 
-  /** False when none of these records is one of its own. */
+  /** Returns false if none of the keys belongs to this list. */
   private loadMessages(keys: Iterable<string>): boolean {
     const own = [...keys].filter(key => key.startsWith(this.keyPrefix))
     if (own.length === 0) return false
@@ -192,12 +192,15 @@ export class StoredMessages<Message extends StoredMessage> {
 }
 
 /**
- * Completes a row whose common fields are sound, or gives null for one that is not. `held` is what stands here of a
- * message that another window has changed.
+ * Completes a message from its stored row. Returns null if the rest of the row is invalid. `held` is the previous
+ * version of a message that another window has changed.
  */
 type RestoreMessage<Message> = (row: PayloadRecord, message: StoredMessage, held?: Message) => Message | null
 
-/** What is on the computer already, or in a file, is not stored twice. */
+/**
+ * Returns the message as it is stored. The content of an attachment is left out if it is already on the computer or in
+ * a file.
+ */
 function serializeMessage(message: StoredMessage, place: number): string {
   const attachments = message.attachments.map(each =>
     each.uploaded || each.outboxFile ? { ...each, data: '' } : each,

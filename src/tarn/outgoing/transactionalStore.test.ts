@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { KeyValueStore } from '../storageInterfaces'
 import { TransactionalStore } from './transactionalStore'
 
-/** Dies before its next write once it has made so many. */
+/** Simulates an app that is killed after this number of writes. */
 function crashingStore(texts: Map<string, string>, writes: number): KeyValueStore {
   const write = (work: () => void) => {
     if (writes-- > 0) work()
@@ -15,7 +15,7 @@ function crashingStore(texts: Map<string, string>, writes: number): KeyValueStor
   }
 }
 
-test('of changes that belong together all or none survive, wherever the app dies', () => {
+test('all changes of a transaction survive or none, whenever the app is killed', () => {
   for (let writes = 0; writes < 6; writes++) {
     const texts = new Map([['draft', 'hello']])
     const store = new TransactionalStore(crashingStore(texts, writes))

@@ -1,4 +1,4 @@
-// Records that belong together change together, and what the user wrote is never given up for want of room.
+// Writes related records in one transaction. If the storage is full, the user's texts are never discarded.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type {
@@ -17,21 +17,21 @@ export class TransactionalStore implements KeyValueStore {
   private openChanges: Map<string, string | null> | null = null
   private removals = new Map<string, string | null>()
   private afterCommit: (() => void)[] = []
-  /** What there was no room for. Every write tries it again. */
+  /** Texts that couldn't be stored because the storage was full. Every write tries to store them again. */
   private unsaved = new Map<string, string | null>()
   private lastWrite: Promise<unknown> = Promise.resolve()
-  /** So many writes the disk has done. */
+  /** The number of writes that the disk has completed. */
   writeCount = 0
   private readonly listeners = new Listeners()
 
-  /** `freeSpace` gives up what can be had again. */
+  /** `freeSpace` deletes cached data when the storage is full. */
   constructor(store: TextStore, freeSpace: () => void = () => {}) {
     this.store = store
     this.freeSpace = freeSpace
     finishInterruptedTransaction(store)
   }
 
-  /** Everything written by `work`, which must not wait for anything, counts as one write. */
+  /** Combines everything that `work` writes into a single write. `work` has to write synchronously. */
   readonly transaction = <Result>(work: () => Result): Result => {
     if (this.openChanges) return work()
     const changes = new Map<string, string | null>()
@@ -48,15 +48,18 @@ export class TransactionalStore implements KeyValueStore {
     }
   }
 
-  /** For what must not hold or fail with what is being written together now. */
+  /**
+   * Calls `work` after the current transaction, or at once if there is none. This keeps `work` out of the transaction,
+   * so that it can't fail together with it.
+   */
   runAfterTransaction(work: () => void): void {
     if (this.openChanges) this.afterCommit.push(work)
     else work()
   }
 
   /**
-   * What two windows take out of a record is taken once. What is written together with this holds only if no other
-   * window has changed the record meanwhile, or with what is left of the given words.
+   * Call this if the current transaction moves text out of a record. If another window has changed the record, the
+   * transaction is dropped. With `movedText`, it continues with what is left of this text.
    */
   abortIfTextChangedElsewhere(key: string, movedText: string | null = null): void {
     this.removals.set(key, movedText)
@@ -82,30 +85,31 @@ export class TransactionalStore implements KeyValueStore {
     return this.store.keys()
   }
 
-  /** Hears what another window of a browser changed: the keys, with what was there before. */
+  /** Called when another window of the browser has changed texts. The map has their keys and previous values. */
   onOtherWindowChange(listener: (before: TextChangesByKey) => void): Stop {
     return this.store.onOtherWindowChange?.(listener) ?? (() => {})
   }
 
-  /** What two windows write at the same time is kept as `mergeConflict` says. Without it, the later one wins. */
+  /** `mergeConflict` merges texts that two windows write at the same time. Without it, the later write wins. */
   setTextMerger(mergeConflict: MergeConflictingTexts): void {
     this.store.setTextMerger?.(mergeConflict)
   }
 
-  /** Something that was written would be gone with the app. */
+  /** True if some texts couldn't be stored, and would be lost when the app ends. */
   readonly isFull = (): boolean => this.unsaved.size > 0
   readonly onFullChange = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** True once all that was written so far is safe. */
+  /** Resolves with true once everything written so far is stored, and with false if the storage is full. */
   async whenSaved(): Promise<boolean> {
-    // What is being written together is handed to the store right after.
+    // The changes of an open transaction are passed to the store directly after it.
     if (this.openChanges) await null
     await this.lastWrite
     return !this.isFull()
   }
 
   private write(changes: TextChangesByKey, removals: TextRemovalsByKey): void {
-    // What finds room now must not depend on a claim of something else.
+    // Don't add texts to this write that couldn't be stored earlier. If the write conflicts with a change by another
+    // window, all of its texts are dropped.
     const all = removals.size > 0 ? changes : new Map([...this.unsaved, ...changes])
     if (this.store.write) {
       this.lastWrite = this.store.write(all, removals).then(
@@ -135,7 +139,7 @@ export class TransactionalStore implements KeyValueStore {
     this.writeCount++
     const wasFull = this.isFull()
     for (const [key, text] of changes) {
-      // Another write may have been quicker.
+      // A later write may have changed the text in the meantime.
       const latest = this.store.write ? this.store.get(key) : text
       if (!isSaved && latest === text) this.unsaved.set(key, text)
       else if (this.unsaved.get(key) === text || this.unsaved.get(key) !== latest) this.unsaved.delete(key)
@@ -144,14 +148,18 @@ export class TransactionalStore implements KeyValueStore {
   }
 }
 
-/** The app can be killed between any two writes; what was begun is finished when it starts again. */
+/**
+ * Writes all changes, or returns false. Several changes are first written to a journal. If the app is killed, the next
+ * start completes them.
+ */
 function tryWriteAll(store: KeyValueStore, changes: TextChangesByKey): boolean {
   try {
     if (changes.size > 1) store.set(JOURNAL_KEY, JSON.stringify([...changes]))
     applyChanges(store, changes)
     return true
   } catch {
-    // Half of it stands. At the next start it would undo what comes now.
+    // Only some of the changes were written. Delete the journal, so that the next start doesn't apply it and undo newer
+    // changes.
     if (changes.size > 1) deleteJournal(store)
     return false
   }
@@ -169,12 +177,15 @@ export function finishInterruptedTransaction(store: KeyValueStore): void {
     if (begun === null) return
     applyChanges(store, new Map(JSON.parse(begun)))
   } catch {
-    // A damaged one was never begun.
+    // If the journal is damaged, none of its changes were applied yet.
   }
   deleteJournal(store)
 }
 
-/** A message that finds no room in the outbox must not have left its draft. */
+/**
+ * Writes texts before it deletes any. If there is no room for a message in the outbox, its text must still be in the
+ * draft.
+ */
 function applyChanges(store: KeyValueStore, changes: TextChangesByKey): void {
   for (const [key, text] of changes) if (text !== null) store.set(key, text)
   for (const [key, text] of changes) if (text === null) store.remove(key)

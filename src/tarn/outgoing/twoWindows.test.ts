@@ -14,7 +14,7 @@ let other: OutgoingPhone
 
 const send = ({ outgoing }: OutgoingPhone, text: string) =>
   outgoing.outbox.submitMessage({ conversationId: 'chat', text })
-/** On "Send". */
+/** Does the same as pressing "Send". */
 const pressSend = ({ outgoing: { store, drafts, outbox } }: OutgoingPhone) =>
   store.transaction(() => {
     const text = drafts.readDraft(key)
@@ -32,7 +32,7 @@ beforeEach(() => {
   other = new OutgoingPhone(browser)
 })
 
-test('what waits in two windows is sent once and in order, each message by the window where it was written', async () => {
+test('waiting messages are sent once and in order, each by the window in which it was written', async () => {
   one.online = false
   other.online = false
   await send(one, 'first')
@@ -50,7 +50,7 @@ test('what waits in two windows is sent once and in order, each message by the w
   expect([one.sent, other.sent, waitingIn(one), waitingIn(other)]).toEqual([['first'], ['second'], [], []])
 })
 
-test('only where a message was just written its reader is led to it, and not when it leaves later', async () => {
+test('a message counts as just written only in its own window, and only for a few seconds', async () => {
   one.online = false
   send(one, 'first')
   await settle()
@@ -61,7 +61,7 @@ test('only where a message was just written its reader is led to it, and not whe
   expect(isJustWritten()).toEqual([false, false])
 })
 
-test('what two windows send in the same moment arrives in the order in which it was written', async () => {
+test('messages that two windows send at the same time arrive in the order in which they were written', async () => {
   let arrived = () => {}
   one.onSend = () =>
     new Promise<void>(resolve => {
@@ -80,7 +80,7 @@ test('what two windows send in the same moment arrives in the order in which it 
 test.each([
   ['was closed', () => browser.close('window 1')],
   ['sleeps', () => other.clock.advance(MESSAGE_TAKEOVER_DELAY_MS)],
-])('what a window leaves behind that %s is sent by another, after asking for it', async (_, ends) => {
+])('if a window %s, another one looks up its message and sends it', async (_, ends) => {
   one.onSend = () => new Promise(() => {})
   send(one, 'hello')
   await settle()
@@ -90,7 +90,7 @@ test.each([
   expect(other.sent).toEqual(['hello?'])
 })
 
-test('a first message that another window has taken over is not taken back by a late no', async () => {
+test("if a window is refused after another one has taken over its message, the message isn't returned to the draft", async () => {
   const home = draftKey(FINGERPRINT)
   let refuse = (_: Error) => {}
   one.onSend = () =>
@@ -116,7 +116,7 @@ test('a first message that another window has taken over is not taken back by a 
     expect([waitingIn(phone), phone.outgoing.drafts.readDraft(home)]).toEqual([[], ''])
 })
 
-test('a message that has left counts as sent, also when another window takes a different one back', async () => {
+test('a message on its way counts as sent, even if another window takes back a different one', async () => {
   one.online = false
   other.online = false
   one.onSend = () => new Promise(() => {})
@@ -132,16 +132,16 @@ test('a message that has left counts as sent, also when another window takes a d
   browser.close(one.window)
   await other.goOnline(true)
   await one.clock.advance(2000)
-  // It may have arrived.
+  // The message may have arrived.
   expect(other.sent).toEqual(['to a?'])
 })
 
-test('what another window wrote together is never seen in part', async () => {
+test('changes that another window made in one transaction are never visible in part', async () => {
   const { store } = other.outgoing
   const shown = () => ['draft', 'message'].map(one.outgoing.store.get.bind(one.outgoing.store))
   store.set('draft', 'hello')
   await settle()
-  // What is told of the first write comes late.
+  // The notification about the first write arrives late.
   const delays = [1000, 0, 1000]
   browser.delay = () => new Promise(resolve => one.clock.after(delays.shift() ?? 0, () => resolve(0)))
   store.transaction(() => {
@@ -155,7 +155,7 @@ test('what another window wrote together is never seen in part', async () => {
   expect(shown()).toEqual([null, 'hello, sent'])
 })
 
-test('a draft follows what another window makes of it, and keeps what was added here', async () => {
+test('a draft follows the changes of another window, and keeps what was added here', async () => {
   const write = async (phone: OutgoingPhone, text: string) => {
     phone.outgoing.drafts.writeDraft(key, text)
     await phone.clock.advance(DRAFT_SAVE_MS)
@@ -171,7 +171,7 @@ test('a draft follows what another window makes of it, and keeps what was added 
   expect(other.outgoing.drafts.readDraftFiles(key)).toMatchObject([{ id: 'log' }])
 })
 
-test('what both windows write at the same time is kept, and nothing returns that one of them has sent', async () => {
+test("text that both windows write at the same time is kept, and sent text doesn't return", async () => {
   const write = async (phone: OutgoingPhone, text: string) => {
     phone.outgoing.drafts.writeDraft(key, text)
     phone.outgoing.drafts.flushDrafts()
@@ -194,11 +194,11 @@ test('what both windows write at the same time is kept, and nothing returns that
 })
 
 test.each([
-  ['the same words are sent in both', 'hello', 'hello', ['hello'], ''],
-  ['the other one has written on', 'hello', 'hello there', ['hello', 'there'], ''],
-  ['they were changed in the first one', 'hello', 'well, hello', ['hello', 'well,'], ''],
+  ['both send the same text', 'hello', 'hello', ['hello'], ''],
+  ['the other one has added text at the end', 'hello', 'hello there', ['hello', 'there'], ''],
+  ['the other one has added text at the beginning', 'hello', 'well, hello', ['hello', 'well,'], ''],
 ])(
-  'what one window has sent goes with no message of another that had not heard of it: %s',
+  "text that one window has sent isn't sent again by the other: %s",
   async (_, first, second, sent, left) => {
     one.outgoing.drafts.writeDraft(key, first)
     await one.clock.advance(DRAFT_SAVE_MS)
@@ -224,7 +224,7 @@ test.each([
   },
 )
 
-test('who means the same words twice sends them twice, also on a slow disk and after a word was changed elsewhere', async () => {
+test("a text that the user sends twice is sent twice, and an edit in another window doesn't count as sent", async () => {
   const { drafts } = one.outgoing
   browser.delay = () => new Promise(resolve => one.clock.after(100, () => resolve(0)))
   for (const _ of 'ab') {
@@ -242,7 +242,7 @@ test('who means the same words twice sends them twice, also on a slow disk and a
   expect(other.sent).toEqual(['Buy milk'])
 })
 
-test('what a reload interrupts is written by the next page of that window', async () => {
+test('writes that a reload interrupts are completed by the next page in that window', async () => {
   const type = ({ outgoing }: OutgoingPhone, name: string, text: string) =>
     outgoing.drafts.writeDraft(fieldDraftKey(FINGERPRINT, name), text)
   type(one, 'todo', 'Buy lamps')
@@ -269,7 +269,7 @@ test('what a reload interrupts is written by the next page of that window', asyn
     )
 })
 
-test('what comes back to a page that has just begun is joined with what the page before it had written', async () => {
+test('a new page merges the unfinished writes of the previous page with those of other windows', async () => {
   const write = ({ outgoing: { drafts } }: OutgoingPhone, text: string) => {
     drafts.writeDraft(key, text)
     drafts.flushDrafts()
@@ -287,7 +287,7 @@ test('what comes back to a page that has just begun is joined with what the page
   expect(await known).toBe('third\n\nfirst\n\nsecond')
 })
 
-test('what a page has left half done shows in the next one as a whole or not at all', async () => {
+test('an unfinished transaction of the previous page is visible as a whole or not at all', async () => {
   const move = ({ store }: typeof one.outgoing) =>
     store.transaction(() => {
       store.abortIfTextChangedElsewhere('from')
@@ -310,7 +310,7 @@ test('what a page has left half done shows in the next one as a whole or not at 
   expect([shownIn(reloaded), shownIn(other)]).toEqual(Array(2).fill(['other words', null]))
 })
 
-test('a page that died right behind "Send" offers nothing again when it is loaded', async () => {
+test('if a page is killed right after "Send", the next one doesn\'t offer the text again', async () => {
   one.online = false
   other.online = false
   one.outgoing.drafts.writeDraft(key, 'hello')
@@ -325,7 +325,7 @@ test('a page that died right behind "Send" offers nothing again when it is loade
   expect([draftIn(reloaded), waitingIn(reloaded)]).toEqual(['', ['hello']])
 })
 
-test('a message waits for a slow disk, and not for one that writes nothing', async () => {
+test('a message waits for a slow disk, but not for one that never responds', async () => {
   browser.delay = () => new Promise<void>(resolve => void one.clock.after(2000, resolve))
   for (const text of ['one', 'two', 'three']) {
     one.outgoing.drafts.writeDraft(key, text)
@@ -342,7 +342,7 @@ test('a message waits for a slow disk, and not for one that writes nothing', asy
   expect(one.sent).toEqual(['hello', 'and this'])
 })
 
-test('a message leaves once its draft is gone for good', async () => {
+test('a message is sent only after its draft has been deleted from the disk', async () => {
   let written = () => {}
   browser.diskWrite = new Promise<void>(resolve => {
     written = resolve
@@ -355,7 +355,7 @@ test('a message leaves once its draft is gone for good', async () => {
   expect(one.sent).toEqual(['hello'])
 })
 
-test('both windows may be told that a message was refused, and it is in the draft once', async () => {
+test('if a message is refused in both windows, it is in the draft only once', async () => {
   for (const phone of [one, other]) phone.onSend = () => Promise.reject(new Error('No.'))
   const both = [one, other].map(({ outgoing }) =>
     outgoing.outbox.submitMessage({ conversationId: 'chat', text: 'take this', id: 'same' }),
@@ -371,7 +371,7 @@ test.each([
   ['at the same time, while something is written there', 0, 'earlier'],
   ['one after the other, while something is written there', 1, 'earlier'],
 ])(
-  'what was written in a chat that was deleted is under "New chat" once, when two windows notice %s',
+  'the content of a deleted chat is under "New chat" only once when two windows notice %s',
   async (_, turns, before) => {
     const home = draftKey(FINGERPRINT)
     for (const phone of [one, other]) {
@@ -404,7 +404,7 @@ test.each([
 test.each([
   ['chat', 'chat'],
   ['room:1', 'tarnbot-room:1'],
-])('half an answer and a quote return from %s too, once', async (chat, place) => {
+])('unfinished answers and a quote also return from %s, and only once', async (chat, place) => {
   const field = (name: string) => fieldDraftKey(FINGERPRINT, name)
   const answers = (typed: object, sent?: true) => JSON.stringify({ step: 1, chosen: {}, typed, sent })
   const written = {
@@ -438,7 +438,7 @@ test.each([
   }
 })
 
-test('it is there once also when one window still writes there while the other hears of it', async () => {
+test('content returns only once, even if one window still adds to it while the other returns it', async () => {
   for (const phone of [one, other]) phone.onSend = () => Promise.reject(new ChatGoneError())
   one.online = false
   await send(one, 'sent')
@@ -453,7 +453,7 @@ test('it is there once also when one window still writes there while the other h
     expect(outgoing.drafts.readDraft(draftKey(FINGERPRINT))).toBe('sent\n\nhalf a word')
 })
 
-test('a file that one window sent while the other gave it back from a deleted chat is not lost', async () => {
+test("a file isn't lost if one window sends it while another returns it from a deleted chat", async () => {
   for (const phone of [one, other]) {
     phone.online = false
     phone.chats = [{ id: 'chat' }]
@@ -466,7 +466,7 @@ test('a file that one window sent while the other gave it back from a deleted ch
   pressSend(one)
   await one.clock.advance(50)
   other.deletedIds.add('chat')
-  // It hears of the message before it hears that the draft was gone.
+  // This window learns of the message before it learns that the draft was cleared.
   for (const wait of [180, 1000]) {
     other.chats = []
     await other.goOnline(false)
@@ -478,7 +478,7 @@ test('a file that one window sent while the other gave it back from a deleted ch
   expect([drafts.readDraft(home), files]).toEqual(['look', ['plan']])
 })
 
-test('without room the user is told, and what found none is kept as soon as there is some', async () => {
+test('if the storage is full, the user can be told, and unsaved texts are stored as soon as there is room', async () => {
   one.onSend = () => Promise.reject(unreachableError())
   const { store } = one.outgoing
   browser.isFull = true
@@ -500,7 +500,7 @@ test('without room the user is told, and what found none is kept as soon as ther
   expect([...browser.texts.values()].join()).toContain('hello')
 })
 
-test('what is chosen for a new chat in another window while its message arrives is brought there too', async () => {
+test('settings that another window chooses while the first message of a new chat arrives are still sent', async () => {
   let arrive = () => {}
   one.onSend = () => new Promise<void>(resolve => (arrive = resolve))
   const start = { projectId: null, choice: {} }
@@ -537,10 +537,10 @@ const slowDisk = () => {
 }
 
 test.each([
-  ['again and again where it is taken over too late', true],
-  ['in one that sends nothing', false],
+  ['repeatedly by a window that takes over too late', true],
+  ['by a window that sends nothing', false],
 ])(
-  'what a closed window leaves behind leaves once, also when something is chosen for it %s',
+  'a message of a closed window is sent only once, even if its settings are changed %s',
   async (_, isLate) => {
     const writer = new OutgoingPhone(browser)
     for (const phone of [writer, one, other]) {
@@ -564,7 +564,7 @@ test.each([
   },
 )
 
-test('what was leaving while another window chose for it is looked for before it goes again', async () => {
+test('if another window changes the settings while a message is being sent, the message is looked up before it is sent again', async () => {
   let uploaded = () => {}
   one.onUpload = () => new Promise<void>(resolve => (uploaded = resolve))
   one.onSend = () => new Promise(() => {})
@@ -581,7 +581,7 @@ test('what was leaving while another window chose for it is looked for before it
   expect([one.sent, other.sent]).toEqual([['begin'], ['begin?']])
 })
 
-test('words that had arrived leave the draft to which they came back, also where it is being written', async () => {
+test('text that had already arrived leaves the draft again, even while the user is writing there', async () => {
   one.onSend = () => Promise.reject(connectionLostError())
   one.hasReached = async () => true
   await send(one, 'hello')

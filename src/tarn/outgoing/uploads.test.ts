@@ -15,7 +15,7 @@ import {
 
 let clock: ManualClock
 let uploads: AttachmentUploads
-/** The transfers that were begun, in order. */
+/** The transfers that were started, in order. */
 let transfers: {
   id: string
   progress: (share: number) => void
@@ -42,7 +42,7 @@ beforeEach(() => {
   cancelled = []
 })
 
-test('one file travels at a time and only once, however many wait for it', async () => {
+test('files are uploaded one at a time, and only once even if several callers wait for them', async () => {
   const all = uploads.ensureUploaded(
     [
       sampleAttachment('a'),
@@ -62,14 +62,14 @@ test('one file travels at a time and only once, however many wait for it', async
   expect(transfers).toHaveLength(2)
 })
 
-test('a large file holds up those of its own chat alone', async () => {
+test('a large file only delays other files of the same chat', async () => {
   uploads.ensureUploaded([sampleAttachment('film'), sampleAttachment('a')], uploader)
   uploads.startUpload(sampleAttachment('b'), { ...uploader, conversationId: 'another' })
   await settle()
   expect(transfers.map(({ id }) => id)).toEqual(['film', 'b'])
 })
 
-test('a cancelled upload ends all who wait for it, and what arrives nevertheless is dropped again', async () => {
+test('cancelling an upload rejects the promises of all callers, and a file that still arrives is deleted again', async () => {
   const stubborn: AttachmentUploader = {
     ...uploader,
     upload: async ({ id, name }) => clock.after(5, () => {}) && uploadedRef(id, name),
@@ -92,7 +92,7 @@ test('a cancelled upload ends all who wait for it, and what arrives nevertheless
   expect(cancelled).toContain('on desk: c')
 })
 
-test('a failure shows, and the next start tries again', async () => {
+test('a failed upload reports its error, and the next start tries again', async () => {
   const first = uploads.startUpload(sampleAttachment('a'), uploader)
   await settle()
   transfers[0]?.end(new Error('No room.'))
@@ -104,7 +104,7 @@ test('a failure shows, and the next start tries again', async () => {
   expect(uploads.uploadStateOf('a')).toEqual({ status: 'uploading', progress: 1 })
 })
 
-test('an upload that no longer moves ends like a lost link', async () => {
+test('an upload without progress fails like a lost connection', async () => {
   const upload = uploads.startUpload(sampleAttachment('a'), uploader)
   const outcome = expect(upload).rejects.toThrow(connectionLostError().message)
   await clock.advance(UPLOAD_STALL_TIMEOUT_MS - 1)
@@ -116,7 +116,7 @@ test('an upload that no longer moves ends like a lost link', async () => {
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('a file whose turn comes after the phone moved to another computer does not go there', async () => {
+test("a queued file isn't uploaded if the phone was paired with another computer in the meantime", async () => {
   const phone = new OutgoingPhone()
   const asked: string[] = []
   const command = (async (_: string, { attachment }: { attachment: { name: string } }) => {
@@ -132,7 +132,7 @@ test('a file whose turn comes after the phone moved to another computer does not
   expect(asked).toEqual(['a.txt'])
 })
 
-test('several uploads add up', () => {
+test('summarizes the progress of several uploads', () => {
   const at = (progress: number) => ({ status: 'uploading', progress }) as const
   expect(uploadSummary([at(0.2), undefined, at(0.6), { status: 'failed', error: '' }])).toEqual({
     uploading: 2,

@@ -1,5 +1,5 @@
-// Attachments travel to the computer while the user still writes. Each travels once, however many wait for it, and
-// those of a chat one after the other, so that a slow network finishes one instead of beginning eight.
+// Uploads attachments while the user is still writing. The files of a chat are uploaded one after another, so that a
+// slow network finishes one file instead of starting eight.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Clock, Stop } from '../clock'
 import { connectionLostError } from '../link/failures'
@@ -12,20 +12,20 @@ export type UploadState =
   | { readonly status: 'done'; readonly ref: UploadedRef }
   | { readonly status: 'failed'; readonly error: string }
 
-/** The way to the computer for one conversation. */
+/** Uploads the files of one conversation. */
 export interface AttachmentUploader {
-  /** Its files keep their order. Those of other chats don't wait for them. */
+  /** Files of the same conversation are uploaded in order. They don't wait for those of other conversations. */
   readonly conversationId: string
   upload(
     attachment: Attachment,
     onProgress: (share: number) => void,
     signal: AbortSignal,
   ): Promise<UploadedRef>
-  /** Lets the computer drop what no message will refer to. */
+  /** Asks the computer to delete an uploaded file that no message will use. */
   cancel(ref: UploadedRef): Promise<unknown>
 }
 
-/** Nobody wants the upload any more. Ends what waited for it, without a word to the user. */
+/** Thrown to all callers that wait for an upload when it is cancelled. The user isn't told. */
 export class UploadCancelled extends Error {
   override name = 'UploadCancelled'
 
@@ -34,7 +34,10 @@ export class UploadCancelled extends Error {
   }
 }
 
-/** A network that was left without a word lets a transfer hang for a quarter of an hour. */
+/**
+ * Uploads without progress are aborted after this time. If the phone doesn't notice that its connection is lost, they
+ * could otherwise hang for 15 minutes.
+ */
 export const UPLOAD_STALL_TIMEOUT_MS = 60_000
 
 interface Transfer {
@@ -47,7 +50,7 @@ interface Transfer {
 export class AttachmentUploads {
   private readonly transfers = new Map<string, Transfer>()
   private readonly listeners = new Listeners()
-  /** By the chat. */
+  /** The last upload of each chat. The next one waits for it. */
   private readonly lastUploadByChat = new Map<string, Promise<unknown>>()
   private readonly clock: Clock
 
@@ -57,12 +60,12 @@ export class AttachmentUploads {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** None for an attachment that was never started, or that was cancelled or sent. */
+  /** Undefined if the upload was never started, if it was cancelled, or if the message was sent. */
   uploadStateOf(attachmentId: string): UploadState | undefined {
     return this.transfers.get(attachmentId)?.state
   }
 
-  /** How much of these files has travelled, from 0 to 1. */
+  /** How much of these files has been uploaded, from 0 to 1. */
   uploadedFraction(attachments: readonly Attachment[]): number {
     let [travelled, all] = [0, 0]
     for (const { id, size, uploaded } of attachments) {
@@ -75,7 +78,10 @@ export class AttachmentUploads {
     return all > 0 ? travelled / all : 0
   }
 
-  /** Joins an upload of the same attachment that is under way or done. */
+  /**
+   * Starts to upload an attachment. If the same attachment is already uploaded or on its way, returns the result of
+   * that upload.
+   */
   startUpload(attachment: Attachment, uploader: AttachmentUploader): Promise<UploadedRef> {
     const known = this.transfers.get(attachment.id)
     if (known && known.state.status !== 'failed') return known.result
@@ -88,7 +94,7 @@ export class AttachmentUploads {
       controller: new AbortController(),
       result: before.then(() => this.uploadAttachment(attachment, transfer)),
     }
-    // Failures are told by the state; whoever waits hears of them besides.
+    // Ignore a failure here, so that the next file can start. The state reports it, and so does the returned promise.
     this.lastUploadByChat.set(
       uploader.conversationId,
       transfer.result.catch(() => {}),
@@ -98,7 +104,7 @@ export class AttachmentUploads {
     return transfer.result
   }
 
-  /** Fails as soon as one of them does. */
+  /** Rejects as soon as one of the uploads fails. */
   ensureUploaded(attachments: readonly Attachment[], uploader: AttachmentUploader): Promise<Attachment[]> {
     return Promise.all(
       attachments.map(async attachment => ({
@@ -108,7 +114,7 @@ export class AttachmentUploads {
     )
   }
 
-  /** Ends a running upload, and lets the computer drop a finished one. */
+  /** Aborts a running upload. If the upload has finished, asks the computer to delete the file. */
   cancelUpload(attachmentId: string): void {
     const transfer = this.transfers.get(attachmentId)
     if (!transfer) return
@@ -118,7 +124,7 @@ export class AttachmentUploads {
     this.listeners.notify()
   }
 
-  /** Its message refers to it now. */
+  /** Call this when the file's message has been sent. */
   forgetUpload(attachmentId: string): void {
     if (this.transfers.delete(attachmentId)) this.listeners.notify()
   }
@@ -152,7 +158,7 @@ export class AttachmentUploads {
   }
 }
 
-/** Runs out when nothing moves for too long. */
+/** Calls `onStall` when there has been no progress for too long. */
 class StallTimer {
   hasExpired = false
   private stop: Stop = () => {}
@@ -178,7 +184,10 @@ class StallTimer {
   }
 }
 
-/** Best effort: the way itself remembers what it could not cancel. */
+/**
+ * Asks the computer to delete an uploaded file. Errors are ignored, because the uploader itself remembers which files
+ * it still has to delete.
+ */
 function discardUpload({ uploader }: Transfer, ref: UploadedRef): void {
   uploader.cancel(ref).catch(() => {})
 }
@@ -186,7 +195,7 @@ function discardUpload({ uploader }: Transfer, ref: UploadedRef): void {
 interface UploadSummary {
   uploading: number
   failed: number
-  /** Of those under way, on average; 1 when there are none. */
+  /** Average progress of the running uploads. 1 if there are none. */
   progress: number
 }
 

@@ -1,6 +1,8 @@
-// Somebody writes and sends in two windows of one browser, each of which hears late what the other one did, while
-// windows die, chats are deleted, messages are taken back or replaced, and the computer is away, says no or says nothing: what
-// was typed is there once, and new chats begin with what was chosen last for them. The seed in a failing test's message plays it again: SEED=… vitest run windowStorm. DISK_MS=200 has slower disks.
+// A random test with two windows of one browser, in which the user writes and sends messages. Each window learns late
+// what the other one did. Meanwhile, windows crash, chats are deleted, messages are taken back or replaced, and the
+// computer is offline, refuses messages or doesn't respond. In the end, everything that was typed must exist exactly
+// once, and new chats must start with the settings that were chosen last. The error message lists the seeds that
+// failed. To run one of them again: SEED=… vitest run windowStorm. DISK_MS=200 simulates slower disks.
 import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
 import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
@@ -13,7 +15,7 @@ import type { OutgoingMessage } from './outgoingMessage'
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const STORMS = Number(process.env.STORMS) || 150
 const ROUNDS = 40
-/** What was typed so shortly before its window died may be lost. */
+/** Text that was typed so shortly before its window crashed may be lost. */
 const AT_RISK_MS = DRAFT_SAVE_MS + 100
 
 async function simulate(seed: number): Promise<string[]> {
@@ -27,15 +29,18 @@ async function simulate(seed: number): Promise<string[]> {
   browser.delay = () => moment(disk)
 
   const arrived = new Map<string, OutgoingMessage>()
-  /** Also what is gone since: nothing is done twice under one id. */
+  /**
+   * Ids of all messages that the computer has ever accepted, including deleted ones. It never accepts the same id
+   * twice.
+   */
   const done = new Set<string>()
   const faults: string[] = []
-  /** For new chats, by their first message. */
+  /** The access that was chosen for new chats, by the id of their first message. */
   const chosen = new Map<string, { access: string; at: number }>()
   let chats = ['a', 'b', 'c']
   let computerState: 'well' | 'away' | 'silent' | 'refuses' = 'well'
   const attempts = new Map<string, Promise<void>>()
-  /** Whoever asks again is answered after the first time, also where the window that asked is gone. */
+  /** Repeated requests are handled one after another, even if the window that sent the first one is gone. */
   const handleMessage = (message: OutgoingMessage, phone: OutgoingPhone) => {
     const earlier = attempts.get(message.id)?.catch(() => {})
     const attempt = Promise.resolve(earlier).then(() => receiveMessage(message, phone))
@@ -48,7 +53,8 @@ async function simulate(seed: number): Promise<string[]> {
     if (now === 'away') throw unreachableError()
     await moment(200)
     if (done.has(id)) {
-      // Only what goes again is looked for first. Anything else a computer that forgets ids would do twice.
+      // The phone only looks up a message if it is marked as `again`. Computers that don't remember ids would process
+      // any other repeated message twice.
       if (!message.again) faults.push(`"${message.text}" left twice as if for the first time`)
       return
     }
@@ -60,7 +66,7 @@ async function simulate(seed: number): Promise<string[]> {
       done.add(id)
       const { access, at } = chosen.get(id) ?? { access: undefined, at: 0 }
       const begins = phone.outgoing.outbox.withLatestSettings(message).start?.choice.runtimeMode
-      // What has left a window that is gone knows no later choice.
+      // A message from a closed window can't include later choices.
       const isOpen = windows.some(({ window }) => window === phone.window)
       if (isOpen && clock.now() - at > 3000 && begins !== access)
         faults.push(`"${message.text}" begins with ${begins} in place of ${access}`)
@@ -97,7 +103,7 @@ async function simulate(seed: number): Promise<string[]> {
   const atRisk = new Set<string>()
   let typed: { word: string; window: number; at: number }[] = []
   let last = 0
-  /** A hand needs its time from one window to the other, and a busy disk its own. */
+  /** Users need time to switch from one window to the other, and a busy disk needs time, too. */
   const switchWindow = async () => {
     const window = below(2)
     if (window !== last) await clock.advance(1000)
@@ -167,7 +173,7 @@ async function simulate(seed: number): Promise<string[]> {
     function chatIsDeleted() {
       const chat = oneOf(chats)
       chats = [...chats.filter(each => each !== chat), `${chat}+`]
-      // What it had is gone with it, or offered again when its answer was lost before.
+      // Messages of the deleted chat are gone. If their response was lost before, the phone may return them to a draft.
       for (const message of arrived.values()) if (message.conversationId === chat) loseMessage(message)
       deleted.add(chat)
       updateWindows()
@@ -191,7 +197,8 @@ async function simulate(seed: number): Promise<string[]> {
         .filter(({ state, again }) => state !== 'sending' || again)
       if (offered.length === 0) return
       outbox.cancelOutgoing(oneOf(offered).id)
-      // Whoever writes on before it is known says it once more himself.
+      // Wait until the phone knows whether the message has arrived. A user who sends the returned text before that may
+      // send it twice, which isn't a bug.
       setComputerState('well')()
       await clock.advance(1000)
       while (windows.some(({ outgoing }) => outgoing.outbox.recalled.ofCurrentPairing().length > 0))
@@ -226,7 +233,7 @@ async function simulate(seed: number): Promise<string[]> {
     ...drafts.chatsAndFieldsWithDrafts(FINGERPRINT).map(filesOf),
   ]
   const names = files.flat().map(({ id }) => id)
-  /** Of many that come back to one draft, only so many have room in it. */
+  /** A draft can only hold a limited number of files, so some returned files may be missing. */
   const isFull = files.some(({ length }) => length === MAX_ATTACHMENTS)
   const places = [...sent.map(({ text }) => text), ...one].join('\n')
   for (const word of words) {
@@ -238,7 +245,7 @@ async function simulate(seed: number): Promise<string[]> {
   return faults
 }
 
-test(`what is written in two windows is there once (seed ${seed})`, async () => {
+test(`text that is typed in two windows exists exactly once (seed ${seed})`, async () => {
   const failed = []
   for (let run = 0; run < STORMS; run++) {
     const faults = await simulate(seed + run)

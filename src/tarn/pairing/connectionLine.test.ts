@@ -7,7 +7,7 @@ import {
   watchLink,
 } from './connectionLine'
 
-test('the loss is counted from its first moment, and news that are none keep the clock', () => {
+test('counts an outage from its first event, and returns the same clock if nothing has changed', () => {
   const lost = watchLink(LINK_CLOCK_START, { kind: 'link', state: 'connecting' }, 1000)
   expect(lost).toEqual({ connected: false, lostAt: 1000, hasEverOpened: false })
   expect(watchLink(lost, { kind: 'read', ok: false, linkOpen: false }, 4000)).toBe(lost)
@@ -37,7 +37,7 @@ test.each<[Partial<ConnectionLineInput>, string]>([
   [{ connected: true, incompatible: true }, 'incompatible'],
   [{ incompatible: true, removed: true }, 'removed'],
   [{ computer: null, removed: true }, 'none'],
-])('%j reads as %s', (change, state) => {
+])('%j gives the state %s', (change, state) => {
   expect(connectionLine({ ...input, ...change })).toBe(state)
 })
 
@@ -48,6 +48,6 @@ test.each([
   ['  ', ' studio-mac ', 'studio-mac'],
   ['Studio', '10.0.0.1', 'Studio'],
   [null, '', null],
-])('a computer that calls itself %j and was stored as %j is titled %j', (reported, stored, title) => {
+])('a computer that reports the name %j and was stored as %j is called %j', (reported, stored, title) => {
   expect(computerTitle(reported, stored)).toBe(title)
 })

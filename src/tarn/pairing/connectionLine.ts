@@ -1,10 +1,10 @@
-// What to tell of the link: since when it is gone, whether that is worth a word yet, and which word.
+// Determines what to tell the user about the connection, depending on how long it has been lost.
 import type { LinkState } from '../link/desktopLink'
 import type { Desktop } from './records'
 
 export interface LinkClock {
   readonly connected: boolean
-  /** The first moment of the present loss; null while connected and before anything happened. */
+  /** When the current outage began. Null while connected, and before the first event. */
   readonly lostAt: number | null
   readonly hasEverOpened: boolean
 }
@@ -13,14 +13,14 @@ export const LINK_CLOCK_START: LinkClock = { connected: false, lostAt: null, has
 
 export type LinkEvent =
   | { kind: 'link'; state: LinkState }
-  /** The lists were asked for. `linkOpen` tells how the link was when that ended. */
+  /** The lists were requested. `linkOpen` says whether the link was open when the request ended. */
   | { kind: 'read'; ok: boolean; linkOpen: boolean }
 
 export function connectedAfter(linkEvent: LinkEvent): boolean {
   return linkEvent.kind === 'link' ? linkEvent.state === 'open' : linkEvent.linkOpen
 }
 
-/** The same clock when the event tells nothing new. */
+/** Returns the same clock if the event changes nothing. */
 export function watchLink(linkClock: LinkClock, event: LinkEvent, now: number): LinkClock {
   const connected = connectedAfter(event)
   const lostAt = connected ? null : (linkClock.lostAt ?? now)
@@ -47,7 +47,7 @@ export interface ConnectionLineInput {
   removed: boolean
   incompatible?: boolean
   hasEverOpened?: boolean
-  /** Since the link was lost; 0 while it is not. */
+  /** How long the link has been lost; 0 while it is open. */
   waitingMs: number
 }
 
@@ -76,7 +76,7 @@ export function computerList(desktop: Desktop | null): {
   return { computers: [computer], computer }
 }
 
-/** Which of the app's three faces to show. */
+/** Which of the app's three root screens to show. */
 export function shellScreen(state: {
   restoring: boolean
   pairingOpen: boolean
@@ -86,10 +86,13 @@ export function shellScreen(state: {
   return state.computer && !state.pairingOpen ? 'workspace' : 'pairing'
 }
 
-/** "localhost", an IPv4 address or something like an IPv6 one, perhaps with a port. */
+/** "localhost", an IPv4 address, or text that looks like an IPv6 address. May end with a port. */
 const BARE_ADDRESS = /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3}|\[?[\da-f]*(?::[\da-f]*){2,}\]?)(?::\d+)?$/i
 
-/** What the computer calls itself, else the name it was stored with; null when that is only an address. */
+/**
+ * Returns the name that the computer reports, or else the stored name. Returns null if the stored name is only an
+ * address.
+ */
 export function computerTitle(reportedName?: string | null, stored?: string | null): string | null {
   const name = reportedName?.trim()
   if (name) return name

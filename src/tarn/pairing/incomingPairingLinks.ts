@@ -1,33 +1,44 @@
-// The one way in for pairing links that come from outside the app. The same link may arrive several times: from
-// the system as the app starts, as an event, and through the screen that it opens.
+// Processes all pairing links from outside the app. The same link may arrive several times: from the system when the
+// app starts, as an event, and from the page that it opens.
 import { hashCacheKey } from '../media/hashCacheKey'
 import { type PairingLink, parsePairingLink } from './pairingLink'
 import type { PairingStore } from './pairingStore'
 import type { Desktop } from './records'
 
-/** "declined": the user did not want this computer, or has given up waiting for it. */
+/** "declined": the user didn't want to pair with this computer, or has cancelled. */
 export type PairingOutcome = 'paired' | 'failed' | 'declined'
 
 interface IncomingPairingServices {
-  /** `isSameComputer`: with the computer that the phone is paired with already; a failure then changes nothing. */
+  /**
+   * `isSameComputer` means that the phone is already paired with this computer. It then stays paired even if this
+   * attempt fails.
+   */
   pair(text: string, isSameComputer: boolean): Promise<PairingOutcome>
-  /** The computer that the phone belongs to now, or null. */
+  /** The computer that the phone is paired with, or null. */
   currentDesktop(): Promise<Desktop | null>
-  /** Android hands over the link that once started the app at later starts, too, whatever became of it. */
+  /**
+   * True on Android, where the system may pass a link to the app again at later starts, even if it has been processed.
+   */
   readonly repeatsLaunchLink?: boolean
   readonly pairingStore: Pick<PairingStore, 'usedPairingLinkHashes' | 'addUsedPairingLinkHash'>
   /**
-   * Any web page can open such a link, and what is typed next goes to the computer that it names: only the user may
-   * say yes to it. `from` is the computer that the phone would leave.
+   * Asks the user whether to pair with this computer, because any web page can open a pairing link. Everything that the
+   * user writes afterwards goes to that computer.
    */
   confirmPairing(host: string, currentDesktop: Desktop | null): Promise<boolean>
-  /** The origin that the app itself came from. Who opened the app there has said yes. Null for an installed app. */
+  /**
+   * The origin that the app was loaded from; null for an installed app. A user who opens the app from a computer has
+   * already agreed to pair with it.
+   */
   readonly appOrigin: string | null
 }
 
 export class IncomingPairingLinks {
   private readonly currentAttempts = new Map<string, Promise<PairingOutcome>>()
-  /** What became of the links before. A page that still stands there for one asks nothing and tells nothing again. */
+  /**
+   * Outcomes of links that were already processed. If the same link arrives again, its outcome is reused, and the user
+   * isn't asked again.
+   */
   private readonly outcomes: Map<string, 'paired' | 'declined'>
   private readonly services: IncomingPairingServices
 
@@ -40,10 +51,13 @@ export class IncomingPairingLinks {
     )
   }
 
-  /** Throws at once when the text is no pairing link. Who opens a link again wants it after all. */
+  /**
+   * Throws at once if the text isn't a pairing link. `isOpenedNow` means that the user has just opened the link, so it
+   * is processed even if it was declined before.
+   */
   redeemIncomingPairing(linkText: string, isOpenedNow: boolean): Promise<PairingOutcome> {
     const link = parsePairingLink(linkText)
-    // No code is kept as it stands: that of a link that was declined may still be good.
+    // Stored links are hashed, because the code of a declined link may still be valid.
     const key = hashCacheKey(`${link.origin}\n${link.credential}`)
     const currentAttempt = this.currentAttempts.get(key)
     if (currentAttempt) return currentAttempt
@@ -72,10 +86,11 @@ export class IncomingPairingLinks {
     const isTrusted = isSameComputer || (!desktop && origin === this.services.appOrigin)
     const isConfirmed = isTrusted || (await this.services.confirmPairing(new URL(origin).host, desktop))
     const outcome = isConfirmed ? await this.services.pair(linkText, isSameComputer) : 'declined'
-    // Who gave up a way back to his own computer may still need it.
+    // If the phone is already paired with this computer and the user cancels, the link may still be needed. So don't
+    // mark it as used.
     if (outcome === 'paired' || (outcome === 'declined' && !isSameComputer))
       this.services.pairingStore.addUsedPairingLinkHash(linkHash)
-    // An older link to the same computer is used up, and changes nothing.
+    // An older link to the same computer can't be used again, but the phone is still paired.
     return isSameComputer && outcome === 'failed' ? 'paired' : outcome
   }
 }

@@ -7,16 +7,16 @@ test.each([
   [' HTTPS://Studio.local:443/\n\tCO+DE ', 'https://studio.local', 'CO+DE'],
   ['http://[::1]:4870 C%20', 'http://[::1]:4870', 'C%20'],
   ['http://studio.local CO\u200BDE\uFEFF', 'http://studio.local', 'CODE'],
-  // The page that the computer shows
+  // Link to the page that the computer shows
   ['http://studio.local:4870/pair#token=CODE', 'http://studio.local:4870', 'CODE'],
   ['https://studio.local/pair//?token=a&token=b', 'https://studio.local', 'a'],
   ['http://user:word@studio.local/pair?token=query#x&token=CO+DE%2B', 'http://studio.local', 'CO DE+'],
   ['http://studio.local/pair?token=100%+', 'http://studio.local', '100%+'],
-  // The app's own scheme
+  // Link with the app's own scheme
   ['tarn://pair?origin=http%3A%2F%2Fa.local%3A80&token=CODE', 'http://a.local', 'CODE'],
   ['TARN://Pair/#origin=http://a.local&token=CODE', 'http://a.local', 'CODE'],
   ['tarn://pair?origin=http://a&token=q#origin=http://b&token=f', 'http://a', 'f'],
-])('%j leads to %s with the code %s', (text, origin, credential) => {
+])('%j contains the address %s and the code %s', (text, origin, credential) => {
   expect(parsePairingLink(text)).toEqual({ origin, credential })
 })
 
@@ -40,7 +40,7 @@ test.each([
   'tarn://pair?token=CODE',
   'tarn://pair?origin=a.local&token=CODE',
   'tarn://pair?origin=ftp://a.local&token=CODE',
-])('%j is no sign-in code', text => {
+])('rejects %j', text => {
   expect(() => parsePairingLink(text)).toThrow("That is not Tarn's sign-in code.")
 })
 
@@ -49,6 +49,6 @@ test.each([
   ['tarn://pair', true],
   ['tarn://pairing?x', false],
   ['http://studio.local/pair#token=CODE', false],
-])('%j opens the app for pairing: %s', (url, opens) => {
+])('%j is a link that opens the app for pairing: %s', (url, opens) => {
   expect(isTarnPairUrl(url)).toBe(opens)
 })

@@ -1,10 +1,10 @@
-// Reads the sign-in code that a computer shows, however it came to the phone: as a link, or as address and code.
+// Parses the sign-in code that a computer shows. The user may bring it as a link, or as an address and a code.
 import { TarnRpcError } from '../link/failures'
 
 export interface PairingLink {
-  /** "http://192.168.1.20:4870" */
+  /** For example "http://192.168.1.20:4870". */
   origin: string
-  /** Good for one sign-in. */
+  /** Can be used for one sign-in. */
   credential: string
 }
 
@@ -18,7 +18,7 @@ export function parsePairingLink(linkText: string): PairingLink {
   return link
 }
 
-/** Whether the phone opened the app for this link so that it signs in. */
+/** Whether the text is a link with which the system opens the app in order to pair the phone. */
 export function isTarnPairUrl(text: string): boolean {
   return /^tarn:\/\/pair(?:$|[/?#])/i.test(text.trim())
 }
@@ -48,7 +48,7 @@ function isHttpScheme(scheme: string): boolean {
   return scheme === 'http' || scheme === 'https'
 }
 
-/** Messengers put invisible characters into what they pass on. */
+/** Messaging apps insert invisible characters into links. */
 function clean(text: string): string {
   return text.replace(/\u200B|\u200C|\u200D|\uFEFF/g, '').trim()
 }
@@ -74,12 +74,12 @@ function normalizeOrigin(text: string): string {
     const { origin, hostname } = new URL(address)
     if (hostname) return origin
   } catch {
-    // Said below.
+    // Handled below, like a URL without a host.
   }
   throw invalidCodeError()
 }
 
-/** The first parameter of this name decides; null when it is absent or empty. */
+/** Returns the first parameter with this name; null if it is missing or empty. */
 function extractParam(parameters: string, name: string): string | null {
   for (const piece of parameters.replace(/^[?#]/, '').split('&')) {
     const equals = piece.indexOf('=')

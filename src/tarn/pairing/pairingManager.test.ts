@@ -16,20 +16,18 @@ type FakeResponse = { status?: number; body?: unknown } | 'silence' | 'lost'
 let clock: ManualClock
 let texts: Map<string, string>
 let secrets: Map<string, string>
-/** What the stores refuse, by a word of the key. */
+/** The stores throw an error for keys that contain one of these texts. */
 let refusedKeys: Set<string>
 let responses: Map<string, FakeResponse>
-/** Whether the phone lets no request out. */
+/** Whether the phone blocks all requests. */
 let blocksRequests: boolean
 let requests: { url: string; headers: Record<string, string>; body: unknown }[]
 let calls: string[]
 let events: PairingEvent[]
 let confirmsPairing: boolean
 let foregroundReached: Promise<void>
-/** When the computers answer to codes. */
+/** Responses to sign-in codes wait for this. */
 let responsesReleased: Promise<void>
-
-// It says which texts are known.
 
 beforeEach(() => {
   clock = new ManualClock()
@@ -74,7 +72,7 @@ const secretStore: SecretStore = {
   },
 }
 
-/** The app as it starts, with what an earlier run left in the stores. */
+/** Starts the app with the data that an earlier run has left in the stores. */
 async function startApp(
   beforeRestore?: (phone: PairingManager) => void,
   secrets: SecretStore = secretStore,
@@ -135,7 +133,7 @@ const logouts = () => requests.filter(({ url }) => url.endsWith('logout'))
 const lastError = () => events.findLast(event => 'error' in event)
 const code = (origin: string, token = 'CODE') => `${origin}/pair#token=${token}`
 
-test('a code is traded for a token once, and the pairing comes back after a restart', async () => {
+test('exchanges a code for a token once, and restores the pairing after a restart', async () => {
   const phone = await startApp()
   expect(await phone.pair(code(STUDIO))).toBe(true)
   expect(requests).toEqual([
@@ -155,11 +153,11 @@ test('a code is traded for a token once, and the pairing comes back after a rest
 })
 
 test.each<[string, FakeResponse, RegExp]>([
-  ['used', { status: 401 }, /already used or has expired/],
-  ['strange', { status: 500 }, /refused the sign-in/],
-  ['empty', { body: { sessionToken: '' } }, /refused the sign-in/],
-  ['silent', 'silence', /Can't reach your computer\. Check/],
-])('a %s answer to a code is told in plain words', async (_, answer, words) => {
+  ['was already used', { status: 401 }, /already used or has expired/],
+  ['causes a server error', { status: 500 }, /refused the sign-in/],
+  ['gets an empty response', { body: { sessionToken: '' } }, /refused the sign-in/],
+  ['gets no response', 'silence', /Can't reach your computer\. Check/],
+])('shows a plain message if the code %s', async (_, answer, words) => {
   responses.set('/api/auth/bootstrap/bearer', answer)
   const phone = await startApp()
   const paired = phone.pair(code(STUDIO))
@@ -171,7 +169,7 @@ test.each<[string, FakeResponse, RegExp]>([
   expect([secrets.size, phone.current, clock.pendingTimers]).toEqual([0, null, 0])
 })
 
-test('a code whose answer was lost is not sent again', async () => {
+test("doesn't send a code again if its response was lost", async () => {
   responses.set('/api/auth/bootstrap/bearer', 'lost')
   const phone = await startApp()
   expect(await phone.pair(code(STUDIO))).toBe(false)
@@ -179,7 +177,7 @@ test('a code whose answer was lost is not sent again', async () => {
   expect(requests).toHaveLength(1)
 })
 
-describe('a phone that refuses the first request, and then asks its owner whether the app may', () => {
+describe('a phone that blocks the first request and then asks the user for permission', () => {
   let answer: (mayReach: boolean) => void
   let phone: PairingManager
   let paired: Promise<boolean>
@@ -198,7 +196,7 @@ describe('a phone that refuses the first request, and then asks its owner whethe
     expect([requests, events.at(-1)]).toEqual([[], { kind: 'pairing' }])
   })
 
-  test.each([true, false])('keeps the code until it is answered: %s', async mayReach => {
+  test.each([true, false])('sends the code only after the user has given permission: %s', async mayReach => {
     answer(mayReach)
     expect([await paired, requests.length]).toEqual([mayReach, Number(mayReach)])
     expect(lastError()).toEqual(mayReach ? undefined : expect.objectContaining({ kind: 'not paired' }))
@@ -207,7 +205,7 @@ describe('a phone that refuses the first request, and then asks its owner whethe
   test.each([
     ['cancelled', () => phone.cancelPairing()],
     ['signed out', () => phone.signOut()],
-  ])('never sends the code when the user has %s meanwhile', async (_, leave) => {
+  ])('never sends the code if the user has %s meanwhile', async (_, leave) => {
     await leave()
     expect(await paired).toBe(false)
     answer(true)
@@ -216,7 +214,7 @@ describe('a phone that refuses the first request, and then asks its owner whethe
   })
 })
 
-test('a computer that is off is told of a second later', async () => {
+test('reports an unreachable computer after one second', async () => {
   const phone = await startApp()
   blocksRequests = true
   const paired = phone.pair(code(STUDIO))
@@ -226,7 +224,7 @@ test('a computer that is off is told of a second later', async () => {
   expect([await paired, lastError()?.kind]).toEqual([false, 'not paired'])
 })
 
-test('a computer that only takes long pairs an app that was put away meanwhile', async () => {
+test('pairs with a slow computer, even if the app was put in the background meanwhile', async () => {
   responses.set('/api/auth/session', 'silence')
   const phone = await startApp()
   foregroundReached = new Promise(() => {})
@@ -235,7 +233,7 @@ test('a computer that only takes long pairs an app that was put away meanwhile',
   expect(await paired).toBe(true)
 })
 
-test('moving to another computer leaves the first one properly', async () => {
+test('moving to another computer signs the phone out of the first one', async () => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))
   texts.set('tarn.mobile.http%3A%2F%2Flaptop.local%3A4870.selection', '{"projectIds":["p"],"tarnbotIds":[]}')
@@ -251,7 +249,7 @@ test('moving to another computer leaves the first one properly', async () => {
   expect(events.findLast(event => event.kind === 'paired')?.selection?.projectIds).toEqual(['p'])
 })
 
-test('two windows leave no device behind at the computer, whichever of them pairs and signs out last', async () => {
+test('two windows leave no device signed in on a computer, whichever of them pairs or signs out last', async () => {
   const [one, other] = [await startApp(), await startApp()]
   const revoked = () =>
     logouts().map(({ headers }) => headers.authorization?.slice('Bearer token of '.length))
@@ -267,13 +265,13 @@ test('two windows leave no device behind at the computer, whichever of them pair
   expect(secrets.size).toBe(0)
 })
 
-test('a code that is read twice in a row does not cost the pairing', async () => {
+test('scanning a code twice in a row keeps the pairing', async () => {
   const phone = await startApp()
   expect([await phone.pair(code(STUDIO)), await phone.pair(code(STUDIO))]).toEqual([true, true])
   expect([phone.current?.identity.bearer, logouts()]).toEqual(['token of studio', []])
 })
 
-describe('a pairing that is given up', () => {
+describe('a cancelled pairing', () => {
   let phone: PairingManager
   let answer: () => void
   const loggedOut = () => logouts().map(({ url }) => new URL(url).origin)
@@ -289,9 +287,9 @@ describe('a pairing that is given up', () => {
 
   test.each<[string, (() => Promise<unknown>) | null, string, string[]]>([
     ['changes nothing, and its credential is revoked', null, STUDIO, [LAPTOP]],
-    ['leaves the way free for another computer', () => phone.pair(code(ATTIC)), ATTIC, [STUDIO, LAPTOP]],
-    ['may be begun again with the same code', () => phone.pair(code(LAPTOP)), LAPTOP, [STUDIO]],
-    ['is none after a sign-out either', () => phone.signOut(), '', [STUDIO, LAPTOP]],
+    ['allows pairing with another computer', () => phone.pair(code(ATTIC)), ATTIC, [STUDIO, LAPTOP]],
+    ['can be started again with the same code', () => phone.pair(code(LAPTOP)), LAPTOP, [STUDIO]],
+    ['stays cancelled after a sign-out', () => phone.signOut(), '', [STUDIO, LAPTOP]],
   ])('%s', async (_, next, belongsTo, left) => {
     const paired = phone.pair(code(LAPTOP))
     await settle()
@@ -307,7 +305,7 @@ describe('a pairing that is given up', () => {
     expect(lastError()).toBeUndefined()
   })
 
-  test('at whatever moment, the phone belongs to one computer and has left the other', async () => {
+  test('leaves the phone paired with one computer and signed out of the other, whenever it is cancelled', async () => {
     const ends = new Set<string>()
     for (let turns = 0; turns < 60; turns++) {
       const from = phone.current!.identity.origin
@@ -335,7 +333,7 @@ describe('a pairing that is given up', () => {
   })
 })
 
-test('a new pairing that can not be stored leaves the old one whole', async () => {
+test("a new pairing that can't be stored leaves the old one intact", async () => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))
   const before = [...texts, ...secrets]
@@ -348,7 +346,7 @@ test('a new pairing that can not be stored leaves the old one whole', async () =
   expect((await startApp()).current).toEqual(phone.current)
 })
 
-test('signing out revokes the token and leaves nothing of the computer on the phone', async () => {
+test('signing out revokes the token and removes everything of the computer from the phone', async () => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))
   const first = phone.signOut()
@@ -363,10 +361,20 @@ test('signing out revokes the token and leaves nothing of the computer on the ph
 })
 
 test.each<[string, FakeResponse, string | null, boolean]>([
-  ['an unreachable computer, a deleted credential', 'silence', null, true],
-  ['a computer that does not confirm, a credential that stays', {}, 'identity', false],
-  ['a computer that confirms, a credential that stays', { body: { revoked: true } }, 'identity', true],
-])('a sign-out with %s', async (_, answer, refused, finishes) => {
+  ['finishes if the computer is unreachable, but the credential was deleted', 'silence', null, true],
+  [
+    "doesn't finish if the computer doesn't confirm, and the credential can't be deleted",
+    {},
+    'identity',
+    false,
+  ],
+  [
+    "finishes if the computer confirms, but the credential can't be deleted",
+    { body: { revoked: true } },
+    'identity',
+    true,
+  ],
+])('a sign-out %s', async (_, answer, refused, finishes) => {
   const phone = await startApp()
   await phone.pair(code(STUDIO))
   responses.set('/api/auth/logout', answer)
@@ -378,7 +386,7 @@ test.each<[string, FakeResponse, string | null, boolean]>([
   await clock.advance(8000)
   expect(await done).toBe(finishes)
   if (finishes) return
-  // Neither this run nor the next one takes the half signed-out computer for a live one.
+  // Until the sign-out has finished, neither this run nor the next one may use the pairing.
   expect(lastError()).toMatchObject({ kind: 'not signed out' })
   const later = await startApp()
   expect(later.current).toBeNull()
@@ -388,7 +396,7 @@ test.each<[string, FakeResponse, string | null, boolean]>([
   expect([secrets.size, texts.has('tarn.mobile.pairing')]).toEqual([0, false])
 })
 
-test('a sign-out that overtakes a pairing leaves no pairing behind', async () => {
+test('a sign-out during a pairing leaves no pairing behind', async () => {
   for (const turns of [0, 1, 5, 20, 60]) {
     const phone = await startApp()
     const paired = phone.pair(code(STUDIO))
@@ -400,7 +408,7 @@ test('a sign-out that overtakes a pairing leaves no pairing behind', async () =>
   }
 })
 
-test('a record without a credential is cleared, one with the credential of another computer is not trusted', async () => {
+test("deletes a record without a credential, and doesn't trust one with the credential of another computer", async () => {
   await (await startApp()).pair(code(STUDIO))
   const [key = '', identity = ''] = [...secrets][0] ?? []
   secrets.set(key, identity.replaceAll('studio', 'laptop'))
@@ -411,7 +419,7 @@ test('a record without a credential is cleared, one with the credential of anoth
   expect(texts.size).toBe(0)
 })
 
-test('a browser that was killed right after pairing has the credential, and with it the pairing', async () => {
+test('restores the pairing from the credential alone in a browser that was killed right after pairing', async () => {
   const inBrowser = { ...secretStore, endsWithApp: true as const }
   const phone = await startApp(undefined, inBrowser)
   await phone.pair(code('http://laptop.local:4870'))
@@ -423,7 +431,7 @@ test('a browser that was killed right after pairing has the credential, and with
     expect(again.current).toEqual(phone.current)
     expect(currentPairingScope()).toBe(JSON.stringify([STUDIO, phone.current?.desktop.deviceId]))
   }
-  // A phone's keychain may hold what an app left that was deleted since.
+  // A phone's keychain may still contain the credential of an app that was deleted.
   texts.clear()
   expect((await startApp()).current).toBeNull()
   await phone.signOut()
@@ -431,7 +439,7 @@ test('a browser that was killed right after pairing has the credential, and with
   expect((await startApp(undefined, inBrowser)).current).toBeNull()
 })
 
-test('an app that the phone started while it was locked is paired once the user looks at it', async () => {
+test('an app that was started while the phone was locked restores its pairing once the user opens it', async () => {
   const before = await startApp()
   await before.pair(code(STUDIO))
   const { read } = secretStore
@@ -449,7 +457,7 @@ test('an app that the phone started while it was locked is paired once the user 
   expect((await starting).current).toEqual(before.current)
 })
 
-test('a locked phone does not cost the pairing', async () => {
+test("a locked phone doesn't lose its pairing", async () => {
   await (await startApp()).pair(code(STUDIO))
   const { read } = secretStore
   secretStore.read = async () => {
@@ -461,7 +469,7 @@ test('a locked phone does not cost the pairing', async () => {
   expect((await startApp()).current?.identity.origin).toBe(STUDIO)
 })
 
-test('a link that arrives before the stored pairing was read asks too, even on a locked phone', async () => {
+test('asks about a link that arrives before the stored pairing was loaded, even on a locked phone', async () => {
   await (await startApp()).pair(code(STUDIO))
   confirmsPairing = false
   const { read } = secretStore
@@ -476,7 +484,7 @@ test('a link that arrives before the stored pairing was read asks too, even on a
   secretStore.read = read
 })
 
-test('a link from outside pairs a new phone only after asking, unless its computer serves the app', async () => {
+test('asks before a link from outside pairs a new phone, unless the app was loaded from that computer', async () => {
   const phone = await startApp()
   confirmsPairing = false
   expect(await phone.redeemIncomingPairing(code(LAPTOP))).toBe('declined')
@@ -490,7 +498,7 @@ test('a link from outside pairs a new phone only after asking, unless its comput
   expect(calls).toEqual(['reads the workspace'])
 })
 
-test('a link from outside asks before it moves the phone, and is redeemed once however often it comes', async () => {
+test('asks before a link from outside moves the phone to another computer, and redeems each link once', async () => {
   const phone = await startApp()
   const link = (origin: string) => `tarn://pair?${new URLSearchParams({ origin, token: 'CODE' })}`
   const both = [phone.redeemIncomingPairing(link(STUDIO)), phone.redeemIncomingPairing(` ${link(STUDIO)}`)]
@@ -504,14 +512,14 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   expect([requests.length, phone.current?.identity.origin]).toEqual([1, STUDIO])
   confirmsPairing = true
   const questions = calls.length
-  // The page that still stands there for it asks nothing; who opens it again wants it after all.
+  // The page that is still open for the link doesn't ask again. A user who opens the link again wants it after all.
   expect(await phone.redeemIncomingPairing(link(LAPTOP))).toBe('declined')
   expect(calls).toHaveLength(questions)
   expect(await phone.redeemIncomingPairing(link(LAPTOP), true)).toBe('paired')
-  // Back on the first computer's link: it is a new request now, and the computer decides.
+  // The link of the first computer again. This is a new request, so the computer decides.
   responses.set('/api/auth/bootstrap/bearer', { status: 401 })
   expect(await phone.redeemIncomingPairing(link(STUDIO), true)).toBe('failed')
-  // Android hands over the link that once started the app at later starts, too. One that only failed is tried again.
+  // Android passes the link that once started the app to later starts, too. Only a link that failed is tried again.
   for (const app of [phone, await startApp()])
     expect(await app.redeemIncomingPairing(link(ATTIC))).toBe('failed')
   expect(calls.filter(what => what === 'asks about attic.local:4870')).toHaveLength(2)
@@ -524,10 +532,10 @@ test('a link from outside asks before it moves the phone, and is redeemed once h
   expect(() => phone.redeemIncomingPairing('tarn://pair?token=CODE')).toThrow('sign-in code')
 })
 
-test('a link to the phone’s own computer that is used up is tried no more at later starts', async () => {
+test("a used link to the phone's own computer isn't tried again at later starts", async () => {
   await (await startApp()).pair(code(STUDIO))
   const before = requests.length
-  // Only a computer that knows the code says that it is used up.
+  // Only status 401 says that the code was used. After a 503, the link is tried again.
   for (const status of [503, 401, 401]) {
     responses.set('/api/auth/bootstrap/bearer', { status })
     await (await startApp()).redeemIncomingPairing(code(STUDIO, 'EARLIER'))

@@ -1,6 +1,5 @@
-// The phone's one pairing: how it begins, gives way to another computer, and ends. Each step waits for the secure
-// store or the network, and the next one may begin meanwhile: so every step notes which pairing it works for and
-// drops its outcome when that is no longer the one.
+// Manages the phone's only pairing: how it begins, how it is replaced by another computer, and how it ends. The pairing
+// may change while a step waits for the network or the secure store. The step then drops its result.
 import { t } from '@/i18n'
 import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/failurePatterns'
 import { plainFailure } from '@/i18n/failures/plainFailure'
@@ -30,65 +29,67 @@ const NOT_RESTORED = 'Could not restore the connection to Tarn. Sign in again.'
 
 const REVOKE_TIMEOUT_MS = 8000
 
-/** What the screens' state has to follow. */
+/** Events that change what screens show of the connection. */
 export type PairingEvent =
   | { kind: 'restored'; pairing: Pairing }
-  /** What was stored is of no use. `error` stays as it was when it is absent. */
+  /** The stored data can't be used. Without an `error`, screens continue to show the previous error. */
   | { kind: 'not restored'; error?: string; needsSignOut: boolean }
   | { kind: 'pairing' }
   | { kind: 'paired'; pairing: Pairing; selection: Selection | null }
   | { kind: 'not paired'; error: string }
-  /** The phone has let go of the computer; revoking and clearing go on. */
+  /** The phone has disconnected from the computer. Revoking the credential and deleting data continue. */
   | { kind: 'signing out' }
   | { kind: 'signed out' }
   | { kind: 'not signed out'; error: string }
-  /** Nothing of this is under way any more. */
+  /** No pairing and no sign-out is running any more. */
   | { kind: 'settled' }
 
 export interface PairingServices {
   clock: Clock
   http: PlatformHttpClient
   pairingStore: PairingStore
-  /** As the phone's owner named it. */
+  /** The name that the owner has given to the phone. */
   phoneName(): string | null
   newId(): string
-  /** Resolves once the user looks at the app. */
+  /** Resolves once the app is in the foreground. */
   whenInForeground(): Promise<void>
   /** Asks the user before a link from outside pairs the phone, or moves it away from another computer. */
   confirmPairing(host: string, currentDesktop: Desktop | null): Promise<boolean>
   /** The origin that the app was loaded from; null for an installed one. */
   readonly appOrigin: string | null
-  /** Whether the link that started the app may be that of an earlier start. */
+  /** Whether the system may pass the link of an earlier start to the app again. */
   readonly repeatsLaunchLink?: boolean
   onEvent(event: PairingEvent): void
-  /** Ends the link to a computer and everything that lives on it. */
+  /** Closes the link to a computer, and everything that depends on it. */
   releaseAdapter(pairing: Pairing): void
-  /** Forgets what other rooms keep of a computer: its conversations and its list of apps. */
+  /** Deletes what other parts of the app store for a computer, such as its conversations and its list of apps. */
   forgetComputer(fingerprint: string): void
-  /** The first look at the new computer's workspace; never rejects. */
+  /** Loads the lists of a newly paired computer. Never rejects. */
   refresh(): Promise<void>
   log(line: string): void
 }
 
 export class PairingManager {
   private activePairing: Pairing | null = null
-  /** Raised whenever the pairing changes hands. */
+  /**
+   * Increased whenever the pairing changes. A step that is still running can then notice that its result is outdated.
+   */
   private generation = 0
-  /** Tail of the work on the secure store, which must not overtake itself. */
+  /** The last task for the secure store. Each task waits for the one before it. */
   private storeQueue: Promise<unknown> = Promise.resolve()
   private resolveRestored: (restored: Promise<void>) => void = () => {}
-  /** Pending from the first moment on: a link that comes before `restore` must not find an unpaired phone. */
+  /** Pending from the start, so that a link that arrives before `restore` waits for the stored pairing. */
   private restored = new Promise<void>(resolve => {
     this.resolveRestored = resolve
   })
-  /** Gives up the pairing under way. Null once the phone belongs to the new computer. */
+  /** Cancels the current pairing attempt. Null once the phone belongs to the new computer. */
   private cancelAttempt: (() => void) | null = null
-  /** Credentials of pairings that came to nothing. */
+  /** Credentials of failed or cancelled pairings, which still have to be revoked. */
   private unusedGrants: PairingGrant[] = []
   private currentSignOut: Promise<void> | null = null
-  /** What a sign-out that did not finish still has to revoke. */
+  /** The pairing that an unfinished sign-out still has to revoke. */
   private unfinishedSignOut: Pairing | null = null
-  /** A stored computer that may need a sign-out before it is forgotten. */
+  /** A stored computer whose pairing hasn't been restored. The phone may still have to sign out of it. */
   private strandedDesktop: Desktop | null = null
   private readonly incomingPairings: IncomingPairingLinks
   private readonly services: PairingServices
@@ -102,18 +103,18 @@ export class PairingManager {
     })
   }
 
-  /** What every call to the computer goes through; null while unpaired. */
+  /** Needed for every request to the computer. Null while unpaired. */
   get current(): Pairing | null {
     return this.activePairing
   }
 
-  /** The same, once it is known whether there is one. */
+  /** Like `current`, but waits until the stored pairing has been loaded. */
   async whenRestored(): Promise<Pairing | null> {
     await this.restored
     return this.activePairing
   }
 
-  /** Brings the stored pairing back to life once its credential has been read. */
+  /** Restores the stored pairing once its credential has been loaded. */
   restore({ desktop, fence, mayHavePairing }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
     this.strandedDesktop = desktop
@@ -124,17 +125,17 @@ export class PairingManager {
     return restored
   }
 
-  /** True when the phone now belongs to the computer that showed this code. Never rejects. */
+  /** True if the phone is now paired with the computer that showed this code. Never rejects. */
   async pair(linkText: string): Promise<boolean> {
     return (await this.startPairing(linkText, true)) === 'paired'
   }
 
-  /** The way in for links that other apps and web pages open. Throws when the text is no pairing link. */
+  /** For links that other apps and web pages open. Throws if the text isn't a pairing link. */
   redeemIncomingPairing(linkText: string, isOpenedNow = false): Promise<PairingOutcome> {
     return this.incomingPairings.redeemIncomingPairing(linkText, isOpenedNow)
   }
 
-  /** Whoever gives up stays where he is: an answer that comes later changes nothing. */
+  /** Cancels the current attempt. The phone stays with its computer, even if a response arrives later. */
   cancelPairing(): void {
     if (!this.cancelAttempt) return
     this.cancelAttempt()
@@ -143,8 +144,8 @@ export class PairingManager {
   }
 
   /**
-   * Leaves the computer: the phone lets go at once, then the computer is asked to revoke the credential while the
-   * phone deletes it. Rejects when neither is certain; the next call tries the same pairing again.
+   * Disconnects at once. Then the computer is asked to revoke the credential, while the phone deletes it. Rejects if
+   * neither is certain, and the next call tries again.
    */
   signOut(): Promise<void> {
     if (this.currentSignOut) return this.currentSignOut
@@ -157,13 +158,13 @@ export class PairingManager {
     return this.currentSignOut
   }
 
-  /** Keeps a change of the record, unless the phone has moved to another computer. */
+  /** Saves a change of the computer's record, unless the phone has moved to another computer. */
   savePairedComputer(pairing: Pairing): void {
     if (this.activePairing !== pairing || this.isReplacedByOtherWindow(pairing)) return
     this.services.pairingStore.writeDesktop(pairing.desktop)
   }
 
-  /** Another window of the browser has paired since. */
+  /** Whether another window of the browser has paired since. */
   isReplacedByOtherWindow({ desktop }: Pairing): boolean {
     const stored = this.services.pairingStore.readDesktop()
     return stored !== null && pairingScope(stored) !== pairingScope(desktop)
@@ -178,7 +179,7 @@ export class PairingManager {
     const { generation } = this
     const isCurrent = () => this.generation === generation
     try {
-      // Phones also start apps while they are locked, and then keep their secrets to themselves.
+      // The secure store may be inaccessible while the phone is locked. Try again when the app is in the foreground.
       const identity = await pairingStore.readIdentity().catch(async () => {
         await whenInForeground()
         return pairingStore.readIdentity()
@@ -248,11 +249,12 @@ export class PairingManager {
     } catch (failure) {
       if (grant) this.unusedGrants.push(grant)
       if (!isWanted()) return 'declined'
-      // Any other failure may quote the computer's reply, and with it the token.
+      // Log only the messages of the app's own errors. Other errors may quote the computer's response, which contains
+      // the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       services.log(`[mobile] pairing failed${known}`)
       if (reportsFailure) services.onEvent({ kind: 'not paired', error: plainFailure(failure) })
-      // The link has done its work, and would come back at every start.
+      // Report a code that was already used as "paired". Otherwise, the link would be tried again at every start.
       else if (isPairingCodeAlreadyUsedError(failure)) return 'paired'
       return 'failed'
     } finally {
@@ -273,9 +275,9 @@ export class PairingManager {
     }
     const onStored = (replaced: Identity | null) => {
       if (this.activePairing) releaseAdapter(this.activePairing)
-      // Not always that of this window: another one may have paired since.
+      // `replaced` may be the credential of another window that has paired since.
       const replacedIdentity = replaced ?? this.activePairing?.identity
-      // A code that is read twice in a row brings the same credential again: it must not be revoked.
+      // Scanning a code twice in a row returns the same credential, which must not be revoked.
       if (replacedIdentity && replacedIdentity.bearer !== bearer) void this.revokeCredential(replacedIdentity)
       this.generation++
       this.activePairing = pairing
@@ -312,7 +314,7 @@ export class PairingManager {
     }
   }
 
-  /** After a restart only the stores know whom to leave. Null when there is no credential left to revoke. */
+  /** Finds out which computer to sign out of after a restart. Null if there is no credential left to revoke. */
   private async storedPairingToRevoke(): Promise<Pairing | null> {
     const { pairingStore } = this.services
     await this.storeQueue
@@ -330,18 +332,19 @@ export class PairingManager {
     const { identity } = pairing
     const revoking = [this.revokeCredential(identity)]
     const isDeleted = await this.enqueue(async () => {
-      // One that came while this began, or in another window, goes with it.
+      // Also revoke a credential that was stored after this sign-out began, or by another window.
       const last = await pairingStore.readIdentity().catch(() => null)
       if (last && last.bearer !== identity.bearer) revoking.push(this.revokeCredential(last))
       try {
         pairingStore.markSignOutStarted(pairing.desktop)
       } catch {
-        // Only a restart before the end would miss the mark.
+        // The mark is only needed if the app restarts before the sign-out has finished.
       }
       return pairingStore.deleteIdentity()
     })
     if (!isDeleted) log('[mobile] the session key could not be removed')
-    // While the credential may still be good, the record stays: a restart must know what to sign out of.
+    // Keep the record of the computer while the credential may still be valid. After a restart, it tells the app which
+    // computer to sign out of.
     const areRevoked = Promise.all(revoking).then(each => each.every(Boolean))
     if (!isDeleted && !(await areRevoked)) throw new Error('The credential may still be good')
     this.deleteDesktop(pairing.desktop)
@@ -356,7 +359,10 @@ export class PairingManager {
     }
   }
 
-  /** An interrupted pairing or sign-out left the record of a computer without its credential. */
+  /**
+   * Deletes the record of a computer that has no credential. An interrupted pairing or sign-out can leave such a record
+   * behind.
+   */
   private deleteLeftoverDesktop(desktop: Desktop, isCurrent: () => boolean): Promise<void> {
     return this.enqueue(async () => {
       const identity = await this.services.pairingStore.readIdentity()
@@ -364,7 +370,7 @@ export class PairingManager {
     }).catch(() => {})
   }
 
-  /** Whether the computer has confirmed it. Never rejects. */
+  /** Resolves to true if the computer has confirmed that the credential is revoked. Never rejects. */
   private async revokeCredential(identity: Identity): Promise<boolean> {
     const { http, clock } = this.services
     const controller = new AbortController()
@@ -387,7 +393,7 @@ export class PairingManager {
 
   private revokeUnusedGrantsIfIdle(): void {
     if (this.cancelAttempt || this.currentSignOut) return
-    // A code that was read again after its pairing was given up has brought the same credential again.
+    // Don't revoke the credential in use. A cancelled attempt has the same credential if its code was scanned again.
     const revoked = this.unusedGrants
       .splice(0)
       .filter(({ bearer }) => bearer !== this.activePairing?.identity.bearer)

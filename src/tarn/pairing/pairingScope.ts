@@ -1,5 +1,5 @@
-// Which pairing owns what the phone keeps beside it: messages on their way, queues, preferences. Pairing anew,
-// even with the same computer, makes another owner.
+// A scope identifies one pairing. Queued messages, preferences and other data on the phone are stored for each scope.
+// Pairing again creates a new scope, even with the same computer.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Desktop } from './records'
@@ -11,7 +11,7 @@ export function pairingScope({ fingerprint, deviceId }: Desktop): string {
   return JSON.stringify([fingerprint, deviceId || null])
 }
 
-/** The computer that a scope belongs to, or null. */
+/** Returns the part of the scope that identifies the computer. Null if there is no scope, or if it is malformed. */
 export function computerFingerprintOfScope(scope: string | null | undefined): string | null {
   try {
     const [fingerprint] = JSON.parse(scope ?? '[]')

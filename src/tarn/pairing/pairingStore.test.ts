@@ -37,7 +37,7 @@ beforeEach(() => {
   pairingStore = new PairingStore(store, secrets)
 })
 
-test('a pairing comes back after a restart, its credential only from the secure store', async () => {
+test('restores a pairing after a restart, with the credential only in the secure store', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeCatalog(ORIGIN, lists)
   pairingStore.writeWorkspaceSelection(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
@@ -61,7 +61,7 @@ test('a pairing comes back after a restart, its credential only from the secure 
   expect([...texts.keys()]).toEqual(['tarn.mobile.pairing', 'tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection'])
 })
 
-test('a computer that is being signed out shows nothing of its own', async () => {
+test('shows no data of a computer while a sign-out from it is unfinished', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeCatalog(ORIGIN, lists)
   pairingStore.markSignOutStarted(desktop)
@@ -77,13 +77,13 @@ test('a computer that is being signed out shows nothing of its own', async () =>
   expect(pairingStore.readBootSnapshot()).toMatchObject({ desktop: null, fence: false })
 })
 
-test.each(['not JSON', '[]', '{"fingerprint":""}'])('a damaged record is removed: %s', text => {
+test.each(['not JSON', '[]', '{"fingerprint":""}'])('removes a damaged record: %s', text => {
   texts.set('tarn.mobile.pairing', text)
   expect(pairingStore.readBootSnapshot().desktop).toBeNull()
   expect(texts.size).toBe(0)
 })
 
-test('damaged lists are removed, and the pairing stays', async () => {
+test('removes damaged lists, and keeps the pairing', async () => {
   await pairingStore.writePairing(pairing)
   pairingStore.writeCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection', '{"hiddenProjectIds":["p"]}')
@@ -95,7 +95,7 @@ test('damaged lists are removed, and the pairing stays', async () => {
   expect(texts.size).toBe(1)
 })
 
-test('an identity belongs to the computer and the pairing that it was made for', () => {
+test('an identity belongs to the computer and the pairing that it was created for', () => {
   const { deviceId: _, fingerprint: __, ...older } = identity
   expect(isCredentialOfComputer(identity, desktop)).toBe(true)
   expect(isCredentialOfComputer(older, desktop)).toBe(true)

@@ -1,5 +1,4 @@
-// The pairing as it outlives the app: the computer's record and its lists in the phone's store, the credential in
-// the secure one.
+// Stores the phone's pairing. The credential is in the secure store, and everything else is in the normal store.
 import { addressPart } from '@tarn/shared/addressPart'
 import { catalogShape } from '../adapter/catalogShape'
 import type { Catalog } from '../adapter/records'
@@ -16,23 +15,26 @@ const MAX_USED_LINKS = 8
 
 export const EMPTY_WORKSPACE_CATALOG: Catalog = { projects: [], tarnbots: [], sessions: [] }
 
-/** What the first frame is drawn from. */
+/** The data that the first frame is rendered from. */
 export interface BootSnapshot {
   desktop: Desktop | null
   catalog: Catalog
-  /** The text that `catalog` was read from. */
+  /** The text from which `catalog` was parsed. */
   rawCatalog: string | null
   selection: Selection | null
-  /** A sign-out of this computer began and did not finish: it must not come back as a live pairing. */
+  /** True if a sign-out from this computer was started but not finished. The pairing must not be restored then. */
   fence: boolean
-  /** Nothing is known yet, and the credential may still tell of a pairing. */
+  /** True if there is no pairing record, but the secure store may still contain a credential. */
   mayHavePairing: boolean
 }
 
 export class PairingStore {
   private readonly store: KeyValueStore
   private readonly secrets: SecretStore
-  /** What was last read or written here: any other is another window's. */
+  /**
+   * JSON text of the user's selection when this window last read or wrote it. If the store contains another text,
+   * another window has changed the selection.
+   */
   private selectionText: string | null = null
 
   constructor(store: KeyValueStore, secrets: SecretStore) {
@@ -40,12 +42,12 @@ export class PairingStore {
     this.secrets = secrets
   }
 
-  /** The windows of this browser can't share a pairing: each has one of its own. */
+  /** True in browsers whose windows can't share a pairing. Each window then has its own. */
   get isPairingPerWindow(): boolean {
     return this.secrets.isPerWindow === true
   }
 
-  /** Never throws. What is damaged is removed. */
+  /** Reads the data for the first frame. Never throws. Damaged data is deleted and counts as missing. */
   readBootSnapshot(): BootSnapshot {
     const emptySnapshot = {
       desktop: null,
@@ -83,7 +85,10 @@ export class PairingStore {
     return this.readTextOrNull(selectionKey(fingerprint)) !== this.selectionText
   }
 
-  /** Null only when none is stored; a locked phone or a damaged one throws. */
+  /**
+   * Returns the stored credential, or null only if none is stored. Throws if the phone is locked or the credential is
+   * damaged.
+   */
   async readIdentity(): Promise<Identity | null> {
     const text = await this.secrets.read(IDENTITY_KEY)
     if (!text) return null
@@ -93,8 +98,8 @@ export class PairingStore {
   }
 
   /**
-   * The computer that a credential was made for, where its record is missing or still that of an earlier one: browsers
-   * write records late, and one that was killed has only the credential. Null where that proves nothing.
+   * Recreates the computer's record from the credential. A browser that is killed may have saved the new credential,
+   * but not yet the record. Returns null if the credential doesn't prove a pairing.
    */
   desktopFromIdentity(identity: Identity): Desktop | null {
     const { origin, fingerprint, deviceId } = identity
@@ -104,9 +109,8 @@ export class PairingStore {
   }
 
   /**
-   * The credential goes first: a record without one is only a leftover. When the record can't be written, or the new
-   * pairing isn't wanted any more, the earlier one keeps its credential. Nothing comes between the record and `onStored`,
-   * which is handed the credential that was replaced.
+   * Writes the credential first, because a record without one is treated as a leftover. If the pairing can't be
+   * completed, the earlier credential is restored. Otherwise `onStored` receives the credential that was replaced.
    */
   async writePairing(
     { desktop, identity }: Pairing,
@@ -130,7 +134,10 @@ export class PairingStore {
     onStored(readJson(identityShape, earlier, 'kept identity'))
   }
 
-  /** The links from outside that are done with, the last one first. They stay when the phone is signed out. */
+  /**
+   * Hashes of pairing links that were opened outside the app and have been processed, latest first. They are kept after
+   * a sign-out.
+   */
   usedPairingLinkHashes(): readonly string[] {
     return this.readTextOrNull(USED_LINKS_KEY)?.split('\n') ?? []
   }
@@ -142,7 +149,7 @@ export class PairingStore {
         [linkHash, ...this.usedPairingLinkHashes()].slice(0, MAX_USED_LINKS).join('\n'),
       )
     } catch {
-      // The next start may try the link again.
+      // If this fails, the next start may process the link again.
     }
   }
 
@@ -160,12 +167,15 @@ export class PairingStore {
     this.selectionText = text
   }
 
-  /** From now on the next start knows that this computer is being signed out. */
+  /**
+   * Records that a sign-out has started. If the app is closed before the sign-out is complete, the next start finds
+   * this record.
+   */
   markSignOutStarted(desktop: Desktop): void {
     this.store.set(signOutKey(desktop), '1')
   }
 
-  /** False when the credential may still be there. */
+  /** Deletes the credential. Resolves to false if it may still be stored. */
   async deleteIdentity(): Promise<boolean> {
     try {
       await this.secrets.remove(IDENTITY_KEY)
@@ -175,14 +185,17 @@ export class PairingStore {
     }
   }
 
-  /** The record and the lists; false when the store would not let go of something. */
+  /**
+   * Deletes the pairing record and all data that is stored for the computer. Returns false if something couldn't be
+   * deleted.
+   */
   deleteDesktop(fingerprint: string | null): boolean {
-    // Its lists, what is chosen of them, and what other rooms keep under its name.
+    // All data that the app stores for this computer, such as its lists and the user's selection.
     const computerKeys = fingerprint === null ? [] : this.storageKeysOfComputer(fingerprint)
     return [PAIRING_KEY, ...computerKeys].filter(key => !this.tryRemoveKey(key)).length === 0
   }
 
-  /** All that the computer has told; what the user chose there stays, as the record does. */
+  /** Deletes everything that came from the computer. The pairing record and the user's selection stay. */
   clearComputerData(fingerprint: string): void {
     for (const key of this.storageKeysOfComputer(fingerprint))
       if (key !== selectionKey(fingerprint)) this.tryRemoveKey(key)
@@ -226,7 +239,9 @@ export class PairingStore {
   }
 }
 
-/** As it is known until the computer tells more of itself. */
+/**
+ * Creates the record of a newly paired computer. The host name serves as its name until the computer reports its own.
+ */
 export const createPairedComputerRecord = (origin: string, deviceId: string): Desktop => ({
   name: new URL(origin).hostname,
   fingerprint: origin,
@@ -234,7 +249,10 @@ export const createPairedComputerRecord = (origin: string, deviceId: string): De
   deviceId,
 })
 
-/** An older identity names neither device nor fingerprint. */
+/**
+ * Returns whether the credential belongs to the computer. Older credentials contain neither `deviceId` nor
+ * `fingerprint`, so a missing field counts as equal.
+ */
 export function isCredentialOfComputer(identity: Identity, desktop: Desktop): boolean {
   return (
     identity.origin === desktop.fingerprint &&

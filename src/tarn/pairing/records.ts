@@ -1,22 +1,24 @@
-// What the phone keeps of the computer it is paired with.
+// What the phone stores about the computer that it is paired with.
 
-/** The paired computer as the phone remembers it. Without the bearer, so that it may be stored and shown. */
+/** The paired computer. Doesn't contain the bearer token, so it can be stored and shown. */
 export interface Desktop {
   name: string
-  /** The computer's origin, "http://192.168.1.20:4870"; names it in the keys of its caches. */
+  /**
+   * The computer's origin, such as "http://192.168.1.20:4870". Also part of the keys under which its data is stored.
+   */
   fingerprint: string
   addresses: string[]
-  /** Made anew at each pairing, also with the same computer. */
+  /** Identifies this pairing. Every pairing gets a new ID, even with the same computer. */
   deviceId: string
 }
 
-/** The credential. It lives in the secure store and in memory, nowhere else. */
+/** The credential. It is only kept in the secure store and in memory. */
 export interface Identity {
   origin: string
   bearer: string
-  /** As the computer gave it; nobody reads it. */
+  /** As sent by the computer; not used. */
   expiresAt?: unknown
-  /** This and the next one are absent on identities of older versions. */
+  /** Identities from older versions contain neither this nor `fingerprint`. */
   deviceId?: string
   fingerprint?: string
 }
@@ -26,7 +28,7 @@ export interface Pairing {
   readonly identity: Identity
 }
 
-/** What this phone hides of the computer's projects and Tarnbots. */
+/** Which of the computer's projects and Tarnbots this phone hides. */
 export interface Selection {
   projectIds: string[]
   tarnbotIds: string[]

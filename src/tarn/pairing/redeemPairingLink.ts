@@ -1,4 +1,4 @@
-// Trades a sign-in code for the token that this phone proves itself with from then on.
+// Exchanges a sign-in code for the token that the phone uses from then on.
 import { delay, withTimeout } from '../clock'
 import { TarnRpcError } from '../link/failures'
 import type { NetworkServices } from '../link/network'
@@ -25,27 +25,27 @@ export const isPairingCodeAlreadyUsedError = (failure: unknown) =>
 
 type Network = Pick<NetworkServices, 'http' | 'clock'>
 
-/** An iPhone asks within half of this time. */
+/** How long to wait for the iPhone to ask the user for permission. The prompt appears within half of this time. */
 const PERMISSION_PROMPT_MS = 1000
 
 /**
- * An iPhone refuses an app's first request to a computer nearby, at once, and only then asks its owner whether the app
- * may. The code must not be in that request: it is good for once, and one that was refused looks like one whose answer
- * was lost. So another request goes first, and when that fails, the code waits for the owner's word.
+ * An iPhone blocks an app's first request to the local network, and asks the user for permission. So this sends a
+ * harmless request first, because the pairing code works only once and must not get lost.
  */
 export async function waitForNetworkPermission(
   { http, clock, whenInForeground }: Network & { whenInForeground(): Promise<void> },
   { origin }: PairingLink,
 ): Promise<void> {
   const promptShown = delay(clock, PERMISSION_PROMPT_MS)
-  // Whoever leaves the words of an answer unread keeps its connection open: this one has none.
+  // Use HEAD, because its response has no body. A body that isn't read would keep the connection open.
   const response = http.fetchWithKeepAliveEviction(
     `${origin}/api/auth/session`,
     { method: 'HEAD' },
     { timeoutMs: PERMISSION_PROMPT_MS },
   )
   try {
-    // A computer that only takes long has refused nothing.
+    // The phone blocks a request within `PERMISSION_PROMPT_MS` or not at all. After that time, the computer may only be
+    // slow.
     await Promise.race([response, promptShown])
   } catch {
     await promptShown
@@ -53,7 +53,10 @@ export async function waitForNetworkPermission(
   }
 }
 
-/** Sends the code once: whatever fails may have arrived all the same. */
+/**
+ * Exchanges the code for a token. Sends the code only once, because a request that fails may still have reached the
+ * computer.
+ */
 export async function redeemPairingLink(
   { http, clock }: Network,
   { origin, credential }: PairingLink,
@@ -88,7 +91,10 @@ export async function redeemPairingLink(
   })
 }
 
-/** Only plain letters survive in a header, and a bracket would end the name early. */
+/**
+ * Removes characters that would break the User-Agent header: everything but ASCII characters, and parentheses, because
+ * the header puts the name in parentheses.
+ */
 export function sanitizeUserAgentDeviceName(name: string): string {
   return (
     name

@@ -10,11 +10,11 @@ test.each([
   ],
   [{ hiddenProjectIds: ['a'] }, null],
   ['text', null],
-])('%j is stored as %j', (value, selection) => {
+])('reads %j as %j', (value, selection) => {
   expect(readValue(workspaceSelectionShape, value, 'test')).toEqual(selection)
 })
 
-describe('what is hidden', () => {
+describe('a hidden project', () => {
   const chat = (id: string, projectId: string, tarnbotId?: string) => ({ id, projectId, tarnbotId })
   const catalog = {
     projects: [{ id: 'p' }, { id: 'q' }] as Project[],
@@ -28,7 +28,7 @@ describe('what is hidden', () => {
   } satisfies Catalog
   const names = (rows: { id: string }[]) => rows.map(({ id }) => id)
 
-  test('takes its chats along, but not those of a Tarnbot that is shown', () => {
+  test('hides its chats, except those of Tarnbots that are shown', () => {
     const hidden = { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'], hiddenTarnbotIds: ['u'] }
     const shown = selectedWorkspace(catalog, hidden)
     expect([names(shown.projects), names(shown.tarnbots)]).toEqual([['q'], ['t']])
@@ -36,7 +36,7 @@ describe('what is hidden', () => {
     expect(selectedWorkspace(catalog, null)).toBe(catalog)
   })
 
-  test('is listed once', () => {
+  test('is listed only once', () => {
     const twice = withProjectShown(withProjectShown(NOTHING_HIDDEN, 'p', false), 'p', false)
     expect(twice.hiddenProjectIds).toEqual(['p'])
     expect(withProjectShown(twice, 'p', true)).toEqual(NOTHING_HIDDEN)

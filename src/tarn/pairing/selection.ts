@@ -1,4 +1,4 @@
-// What this phone hides of its computer: projects and Tarnbots, and the chats that belong to them.
+// Which of the computer's projects and Tarnbots this phone hides, together with their chats.
 import type { Catalog } from '../adapter/records'
 import { INVALID, list, or, record, type Shape, text } from '../shapes/shapes'
 import type { Selection } from './records'
@@ -10,7 +10,7 @@ export const NOTHING_HIDDEN: Selection = {
   hiddenProjectIds: [],
 }
 
-/** Each id once. */
+/** Removes duplicate ids. */
 const uniqueIds: Shape<string[]> = value => {
   const sound = list(text)(value)
   if (sound === INVALID) return INVALID
@@ -25,7 +25,7 @@ export const workspaceSelectionShape = record<Selection>({
   hiddenProjectIds: or(uniqueIds, []),
 })
 
-/** The same catalog when nothing is hidden. */
+/** Leaves out hidden projects and Tarnbots. Returns the same object if nothing is hidden. */
 export function selectedWorkspace(catalog: Catalog, selection: Selection | null): Catalog {
   const projects = new Set(selection?.hiddenProjectIds)
   const tarnbots = new Set(selection?.hiddenTarnbotIds)
@@ -34,7 +34,7 @@ export function selectedWorkspace(catalog: Catalog, selection: Selection | null)
     ...catalog,
     projects: catalog.projects.filter(({ id }) => !projects.has(id)),
     tarnbots: catalog.tarnbots.filter(({ id }) => !tarnbots.has(id)),
-    // A Tarnbot's chats come with the Tarnbot, wherever they work.
+    // A Tarnbot's chats are shown with the Tarnbot, even if they belong to a hidden project.
     sessions: catalog.sessions.filter(
       ({ projectId, tarnbotId }) => !projects.has(projectId) || (tarnbotId && !tarnbots.has(tarnbotId)),
     ),

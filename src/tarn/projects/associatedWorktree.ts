@@ -1,4 +1,5 @@
-// A thread remembers the worktree it once worked in. What is told of the current one is carried over.
+// Fills in the fields that describe the git worktree in which a thread last worked. Their values come from the thread's
+// current worktree.
 interface WorktreeFields {
   worktreePath?: string | null
   branch?: string | null
@@ -13,7 +14,7 @@ interface AssociatedWorktree {
   associatedWorktreeRef: string | null
 }
 
-/** All three fields. A field that is given counts, whatever its value. */
+/** Returns all three fields. A field that is already set in `fields` keeps its value, even if the value is null. */
 export function deriveAssociatedWorktreeMetadata(fields: WorktreeFields): AssociatedWorktree {
   const branch = fields.worktreePath ? (fields.branch ?? null) : null
   return {
@@ -24,7 +25,7 @@ export function deriveAssociatedWorktreeMetadata(fields: WorktreeFields): Associ
   }
 }
 
-/** Only the fields that something is known of. */
+/** Like `deriveAssociatedWorktreeMetadata`, but leaves out fields whose value isn't known. */
 export function deriveAssociatedWorktreeMetadataPatch(fields: WorktreeFields): Partial<AssociatedWorktree> {
   const { worktreePath, branch = null } = fields
   const current =
@@ -40,7 +41,7 @@ export function deriveAssociatedWorktreeMetadataPatch(fields: WorktreeFields): P
 
 function explicitFields(fields: WorktreeFields): Partial<AssociatedWorktree> {
   const { associatedWorktreePath: path, associatedWorktreeBranch: branch } = fields
-  // A branch names a ref too, unless a ref is given.
+  // The branch is also the ref, unless a ref is given.
   const ref = fields.associatedWorktreeRef === undefined ? branch : fields.associatedWorktreeRef
   return {
     ...(path !== undefined && { associatedWorktreePath: path }),

@@ -1,15 +1,16 @@
-// Chats without a project belong to one project of the computer too: "Home", in the user's home folder.
+// Chats that the user starts outside of any project still need a project on the computer. This project is called "Home"
+// and uses the user's home folder.
 import type { DesktopProject, Thread } from '../live/records'
 import { workspaceRootsEqual } from './workspaceRoots'
 
-/** What the computer says of its folders. */
+/** Folders that the computer has reported. */
 export interface WorkspacePaths {
   homeDir: string | null
-  /** Where chats work, when the computer has a folder for them. */
+  /** The folder for chats, if the computer has one. */
   chatWorkspaceRoot: string | null
 }
 
-/** Sent to the computer as it is, whatever the phone's language. */
+/** Sent to the computer, so it is never translated. */
 export const CHAT_HOME_TITLE = 'Home'
 
 type ProjectFields = Pick<DesktopProject, 'title' | 'workspaceRoot' | 'kind'>
@@ -25,7 +26,7 @@ export function isChatHomeCandidate(project: ProjectFields, paths: WorkspacePath
   return (project.kind === 'chat' || project.title === CHAT_HOME_TITLE) && isAtChatRoot(project, paths)
 }
 
-/** A "Home" that was made as a project, before it was marked as the place for chats. */
+/** True for a "Home" project that contains the user's chats, but still has the kind "project" instead of "chat". */
 function isUnmarkedChatHome(project: ProjectFields, paths: WorkspacePaths | null): boolean {
   return (
     paths !== null &&
@@ -35,7 +36,7 @@ function isUnmarkedChatHome(project: ProjectFields, paths: WorkspacePaths | null
   )
 }
 
-/** One of the user's own projects. */
+/** True for the user's own projects, and false for projects that only contain chats, Tarnbots or hubs. */
 export function isOrdinaryProject(project: ProjectFields, paths: WorkspacePaths | null): boolean {
   return (project.kind ?? 'project') === 'project' && !isUnmarkedChatHome(project, paths)
 }
@@ -44,7 +45,10 @@ export function isChatContainer(project: ProjectFields, paths: WorkspacePaths | 
   return project.kind === 'chat' || isUnmarkedChatHome(project, paths)
 }
 
-/** Group projects are neither: they hold Tarnbots and hubs. */
+/**
+ * Separates the user's own projects from the projects that only contain chats. Projects for Tarnbots and hubs are in
+ * neither list.
+ */
 export function placesOf<Project extends ProjectFields>(
   projects: Iterable<Project>,
   paths: WorkspacePaths | null,
@@ -58,7 +62,7 @@ export function placesOf<Project extends ProjectFields>(
   return { own, containers }
 }
 
-/** The id of the project that serves best: one that chats were already held in, before all. */
+/** Returns the id of the project that is best suited as "Home". Prefers projects that already contain chats. */
 export function findChatHome(
   projects: Iterable<DesktopProject>,
   threads: Iterable<Pick<Thread, 'projectId'>>,
@@ -82,7 +86,9 @@ export function findChatHome(
 const REFUSAL_PREFIX = "Orchestration command invariant failed (project.create): Project '"
 const REFUSAL_MIDDLE = "' already uses workspace root '"
 
-/** The project that has the folder already, as the computer's refusal names it. */
+/**
+ * If the computer's error message says that another project already uses the folder, returns the id of that project.
+ */
 export function duplicateProjectId(errorMessage: string): string | null {
   if (!errorMessage.startsWith(REFUSAL_PREFIX)) return null
   const end = errorMessage.indexOf(REFUSAL_MIDDLE, REFUSAL_PREFIX.length + 1)

@@ -40,13 +40,13 @@ beforeEach(() => {
   markChat.mockClear()
 })
 
-test('a home that exists is used', async () => {
+test('uses an existing home', async () => {
   projects = [home()]
   expect(await resolver()()).toBe('home')
   expect(create).not.toHaveBeenCalled()
 })
 
-test('a home is made once for all who ask, and shows up a moment later', async () => {
+test('creates one home for simultaneous calls, and waits until it appears', async () => {
   const resolve = resolver()
   const first = resolve()
   expect(resolve()).toBe(first)
@@ -61,7 +61,7 @@ test('a home is made once for all who ask, and shows up a moment later', async (
   expect(create).toHaveBeenCalledTimes(1)
 })
 
-test('without a home folder nothing is made, and the next call tries again', async () => {
+test('creates nothing without a home folder, and tries again at the next call', async () => {
   homeDir = null
   const resolve = resolver()
   await expect(resolve()).rejects.toThrow('Tarn on your computer is still getting ready.')
@@ -79,7 +79,7 @@ describe('when another device was faster', () => {
     create.mockRejectedValue(refusal)
   })
 
-  test('its home is awaited, and marked if it was made as a project', async () => {
+  test('waits for the home of that device, and marks it if it was created as a project', async () => {
     const resolved = resolver()()
     await clock.advance(1000)
     projects = [home({ id: 'theirs', kind: 'project' })]
@@ -88,7 +88,7 @@ describe('when another device was faster', () => {
     expect(markChat).toHaveBeenCalledWith('theirs')
   })
 
-  test('but something else took the folder, the refusal is passed on', async () => {
+  test('passes on the refusal if the folder belongs to another kind of project', async () => {
     projects = [sampleProject({ id: 'theirs', workspaceRoot: '/home/me' })]
     const resolved = expect(resolver()()).rejects.toBe(refusal)
     await clock.advance(3000)

@@ -1,4 +1,5 @@
-// Finds the computer's home for chats, or makes it when there is none. Another device may do so at the same time.
+// Finds or creates the computer's "Home" project, which contains the chats that users start outside of any project.
+// Another device may create it at the same time.
 import type { Clock } from '../clock'
 import { copy } from '../copy'
 import { TarnRpcError } from '../link/failures'
@@ -19,20 +20,20 @@ export interface NewChatHomeProject {
 }
 
 export interface ChatHomeServices {
-  /** Settles once the computer's projects are known. */
+  /** Resolves when the computer's projects have been loaded. */
   ready(): Promise<unknown>
   projects(): Iterable<DesktopProject>
   threads(): Iterable<Thread>
   paths(): Promise<WorkspacePaths>
   newId(): string
   create(home: NewChatHomeProject): Promise<unknown>
-  /** Marks a project as the home for chats that was made as an ordinary one. */
+  /** Turns an ordinary project into the home for chats. */
   markChat(projectId: string): Promise<unknown>
-  /** The first thing that the probe finds while it is worth waiting; `createRepeatedProbe` is made for it. */
+  /** Calls `probe` repeatedly until it finds something. Resolves to null if it finds nothing for a while. */
   appears<Found>(probe: () => Found | null): Promise<Found | null>
 }
 
-/** Gives the id of the home's project. All who ask at the same time share one search. */
+/** Returns a function that finds the id of the home project. Simultaneous calls share one search. */
 export function chatHomeResolver(services: ChatHomeServices): () => Promise<string> {
   let running: Promise<string> | null = null
   return () => {
@@ -63,7 +64,10 @@ async function resolveChatHome(desktop: ChatHomeServices): Promise<string> {
   return projectId
 }
 
-/** The folder was taken: whoever took it made the home that we were about to make. */
+/**
+ * Waits for a "Home" project that another device is creating. Called if this phone couldn't create one, probably
+ * because the other device was faster.
+ */
 async function findCompetingHome(
   desktop: ChatHomeServices,
   paths: WorkspacePaths,
@@ -88,7 +92,7 @@ function findProject(desktop: ChatHomeServices, id: string | null): DesktopProje
 const MAX_PROBES = 20
 const PROBE_INTERVAL_MS = 150
 
-/** Looks again and again for some three seconds. */
+/** Calls the probe repeatedly for about three seconds. */
 export function createRepeatedProbe(clock: Clock): ChatHomeServices['appears'] {
   return async probe => {
     for (let look = 0; look < MAX_PROBES; look++) {

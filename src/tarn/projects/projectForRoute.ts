@@ -1,4 +1,4 @@
-// Addresses and agents name a project by its id or by its folder.
+// Finds a project by its id or by its folder, because links and agents may use either.
 export function projectForRoute<Project extends { id: string; path: string }>(
   projects: readonly Project[],
   idOrFolder: string,

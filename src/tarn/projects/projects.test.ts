@@ -24,11 +24,11 @@ describe('folders', () => {
     ['//', 'linux', '//'],
     ['/', undefined, '/'],
     ['  ', undefined, ''],
-  ])('%j on %s is %j', (root, platform, normal) => {
+  ])('%j on %s is normalized to %j', (root, platform, normal) => {
     expect(normalizeWorkspaceRootForComparison(root, { platform })).toBe(normal)
   })
 
-  test('are the same when the computer says so', () => {
+  test('differ by upper and lower case, except on Windows', () => {
     expect(workspaceRootsEqual('C:\\Work\\App', 'c:/work/app/')).toBe(true)
     expect(workspaceRootsEqual('/Users/Me', '/users/me')).toBe(false)
   })
@@ -55,7 +55,7 @@ describe('folders', () => {
     expect([isScratchWorkspacePath(path), isTarnInternalPath(path)]).toEqual([scratch, internal])
   })
 
-  test('links to what a thread produced', () => {
+  test('builds links to files that a thread produced', () => {
     expect(threadOutputHref('t 1', 'a&b/ü.png', '')).toBe(
       '/api/thread-output?threadId=t+1&file=a%26b%2F%C3%BC.png',
     )
@@ -63,7 +63,7 @@ describe('folders', () => {
   })
 })
 
-test('a worktree that is left is remembered', () => {
+test('the associated worktree of a thread is its current one, unless the fields are given', () => {
   const worktree = { worktreePath: '/w', branch: 'b' }
   const all = { associatedWorktreePath: '/w', associatedWorktreeBranch: 'b', associatedWorktreeRef: 'b' }
   expect(deriveAssociatedWorktreeMetadata(worktree)).toEqual(all)
@@ -87,11 +87,11 @@ test('a worktree that is left is remembered', () => {
   ).toBe('b')
 })
 
-describe('the home of chats without a project', () => {
+describe('the home project for chats', () => {
   const paths = { homeDir: ' /home/me ', chatWorkspaceRoot: '/home/me/chats' }
   const home = (fields: object) => sampleProject({ title: 'Home', workspaceRoot: '/home/me', ...fields })
 
-  test('is told from projects and from groups', () => {
+  test('is distinguished from ordinary projects and from groups', () => {
     const projects = [
       home({ id: 'unmarked' }),
       home({ id: 'elsewhere', workspaceRoot: '/srv' }),
@@ -106,7 +106,7 @@ describe('the home of chats without a project', () => {
     expect(split(null)).toEqual([['unmarked', 'elsewhere'], ['chats']])
   })
 
-  test('is the one that was used, then the best marked, then the first', () => {
+  test('is the one that has chats, then the best marked one, then the first', () => {
     const marked = home({ id: 'marked', kind: 'chat' })
     const used = sampleProject({ id: 'used', kind: 'chat', workspaceRoot: '/home/me/chats' })
     const elsewhere = home({ id: 'elsewhere', kind: 'chat', workspaceRoot: '/srv' })
@@ -116,7 +116,7 @@ describe('the home of chats without a project', () => {
     expect(findChatHome([marked], [], { homeDir: '', chatWorkspaceRoot: '/home/me' })).toBeNull()
   })
 
-  test('is named by the refusal to make it twice', () => {
+  test('is named in the error when it is created twice', () => {
     const refusal = (id: string) =>
       `Orchestration command invariant failed (project.create): Project '${id}' already uses workspace root '/x'.`
     expect(duplicateProjectId(refusal('p-1'))).toBe('p-1')

@@ -1,24 +1,24 @@
-// Folders on the computer, compared the way that computer compares them.
+// Compares folders on the computer by the rules of its operating system.
 interface RootOptions {
-  /** "darwin", "win32" …; without it each path tells by its own form whether it is a Windows one. */
+  /** "darwin", "win32" and so on. If absent, Windows paths are recognized by their form. */
   platform?: string
 }
 
 const DRIVE_ROOT = /^[a-z]:\/+$/i
 const WINDOWS_PATH = /^(?:[a-z]:(?:[/\\]|$)|\\\\|\/\/)/i
 
-/** Empty for an empty root. */
+/** Normalizes a path, so that different spellings of the same folder can be compared: "C:/Work//" becomes "c:/work". */
 export function normalizeWorkspaceRootForComparison(root: string, { platform }: RootOptions = {}): string {
   const trimmed = root.trim()
   if (!trimmed) return ''
   const path = normalizeSlashes(trimmed.replace(/\\/g, '/'))
-  // macOS shows the same folder under both names.
+  // On macOS, /private/var and /var are the same folder, and so are /private/tmp and /tmp.
   const shown = platform === 'darwin' ? path.replace(/^\/private(?=\/(?:var|tmp)\/)/, '') : path
   const foldsCase = platform ? platform === 'win32' : WINDOWS_PATH.test(trimmed)
   return foldsCase ? shown.toLowerCase() : shown
 }
 
-/** One slash between names and none at the end; roots keep theirs. */
+/** Removes duplicate and trailing slashes, except those that a root needs: "/", "C:/", or "//" for a network folder. */
 function normalizeSlashes(path: string): string {
   if (DRIVE_ROOT.test(path)) return `${path.slice(0, 2)}/`
   const prefix = path.startsWith('//') ? '//' : path.startsWith('/') ? '/' : ''
@@ -39,25 +39,28 @@ export function isWorkspaceRootWithin(root: string, parentRoot: string, options?
   return inner === outer || inner.startsWith(outer.endsWith('/') ? outer : `${outer}/`)
 }
 
-/** The folder that holds the desktop's scratch workspaces. */
+/**
+ * Name of the folder in which the desktop creates scratch workspaces. These are folders for chats outside of any
+ * project.
+ */
 export const SCRATCH_WORKSPACES_DIRNAME = 'tarn-codex-workspaces'
 
 const ABSOLUTE_PATH = /^(?:\/|[a-z]:\/)/i
 const INTERNAL_PATH =
   /\/(?:appdata\/local\/tarn\/cache|library\/caches\/tarn|\.cache\/tarn)(?:\/|$)|(?:^|\/)\.tarn(?:-[^/]+)?(?:\/|$)/i
 
-/** A folder that the desktop made for a chat without a project. */
+/** True for a folder that the desktop created for a chat outside of any project. */
 export function isScratchWorkspacePath(path: string): boolean {
   return toAbsolutePath(path).includes(`/${SCRATCH_WORKSPACES_DIRNAME}/`)
 }
 
-/** A folder that the desktop keeps for itself; people never mean it. */
+/** True for a folder that only the desktop itself uses. Users never refer to such folders. */
 export function isTarnInternalPath(path: string): boolean {
   const absolute = toAbsolutePath(path)
   return INTERNAL_PATH.test(absolute) || absolute.split('/').includes(SCRATCH_WORKSPACES_DIRNAME)
 }
 
-/** Empty for a relative one, which lies in no folder that is known. */
+/** Returns an absolute path with forward slashes, or an empty text if the path is relative. */
 function toAbsolutePath(path: string): string {
   const slashed = path.replace(/\\/g, '/').trim()
   return ABSOLUTE_PATH.test(slashed) ? slashed : ''

@@ -24,36 +24,36 @@ test.each<[what: string, send: (rpcCall: RunCommand) => unknown, payload: object
     { x: 11, y: 0, button: 'left', clickCount: 2 },
   ],
   [
-    'a far scroll',
+    'a very long scroll',
     call => commands.sendComputerScroll(call, 1, 1, 12.5, -9000),
     { x: 1, y: 1, deltaX: 12.5, deltaY: -4096 },
   ],
   [
-    'an endless drag',
+    'a very long drag',
     call => commands.sendComputerDrag(call, { x: 1, y: 1 }, { x: 2, y: 2 }, 45_000),
     { from: { x: 1, y: 1 }, to: { x: 2, y: 2 }, durationMs: 30_000 },
   ],
   [
-    'a drag without a time',
+    'a drag without a duration',
     call => commands.sendComputerDrag(call, { x: 1, y: 1 }, { x: 2, y: 2 }, Number.NaN),
     { from: { x: 1, y: 1 }, to: { x: 2, y: 2 } },
   ],
-  ['a bare key', call => commands.sendComputerKey(call, 'tab', []), { key: 'tab' }],
+  ['a key without modifiers', call => commands.sendComputerKey(call, 'tab', []), { key: 'tab' }],
   [
-    'the whole screen',
+    'a screenshot of the complete screen',
     call => commands.captureComputerScreen(call, { windowId: '' }),
     { includeScreenshot: true },
   ],
   [
-    'some history',
+    'a range of the history',
     call => commands.getComputerHistory(call, { limit: 10.9, sinceMs: -4 }),
     { limit: 10, sinceMs: 0 },
   ],
-])('%s is asked for in bounds', async (_, send, payload) => {
+])('sends valid values for %s', async (_, send, payload) => {
   expect(await capturePayload(send)).toEqual(payload)
 })
 
-test('the live screen is offered only when it can be captured', () => {
+test('screen control is ready only if the screen can be captured', () => {
   const ready = {
     availability: { kind: 'available' },
     health: { status: 'ready', captureAvailable: true },

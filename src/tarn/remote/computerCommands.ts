@@ -1,5 +1,5 @@
-// Says to the computer what the phone wants done on its screen. Numbers of touches are brought into bounds here, once
-// for all who send them: an odd one becomes 0, and never a failure.
+// Sends the commands that control the computer's screen. Numbers outside their valid range are corrected here, and
+// invalid numbers become 0.
 
 import type { RunCommand } from '../methods/command'
 import type { ComputerHistoryRange, ScreenPoint } from '../methods/remote'
@@ -12,7 +12,7 @@ export const getComputerStatus = (rpcCall: RunCommand) => rpcCall('computer.getS
 
 export const listComputerWindows = (rpcCall: RunCommand) => rpcCall('computer.listWindows', {})
 
-/** Of the whole desktop when no window is named. */
+/** Captures the complete desktop if no window is given. */
 export const captureComputerScreen = (rpcCall: RunCommand, { windowId }: { windowId?: string | null } = {}) =>
   rpcCall('computer.getState', { includeScreenshot: true, ...(windowId && { windowId }) })
 
@@ -32,7 +32,7 @@ export const sendComputerClick = (
 export const sendComputerMoveCursor = (rpcCall: RunCommand, x: number, y: number) =>
   rpcCall('computer.moveCursor', validPoint(x, y))
 
-/** Without a duration the computer takes its own. */
+/** Without a duration, the computer uses its own default. */
 export const sendComputerDrag = (
   rpcCall: RunCommand,
   from: ScreenPoint,

@@ -30,7 +30,7 @@ type Todo = ShapeValue<typeof todo>
 
 const validTodo: Todo = { id: 'a', title: 'Tea', done: true, due: null, steps: [{ name: 'Boil' }] }
 
-test('a type is written once, as the shape', () => {
+test('a shape also defines the type', () => {
   expectTypeOf<Todo>().toEqualTypeOf<{
     id: string
     title: string
@@ -41,7 +41,7 @@ test('a type is written once, as the shape', () => {
   }>()
 })
 
-test('a type that stands elsewhere holds its shape to every field', () => {
+test('a shape for an existing type has to check every field', () => {
   interface Lamp {
     id: string
     watts?: number
@@ -55,7 +55,7 @@ test('a type that stands elsewhere holds its shape to every field', () => {
   record<Lamp>({ id: text, watts: anything })
 })
 
-test('what is sound stays the very same object, with fields that nobody knows', () => {
+test('returns a valid value as the same object, including unknown fields', () => {
   const value = { ...validTodo, colour: 'blue' }
   expect(readValue(todo, value, 'test')).toBe(value)
   const lists = [[validTodo], { a: 1 }]
@@ -63,7 +63,7 @@ test('what is sound stays the very same object, with fields that nobody knows', 
   expect(readValue(entries(number), lists[1], 'test')).toBe(lists[1])
 })
 
-test('what is odd costs itself', () => {
+test('removes only the invalid parts of a value', () => {
   expect(readValue(todo, { ...validTodo, title: 7, done: 'yes', colour: 'blue' }, 'test')).toEqual({
     ...validTodo,
     title: '',
@@ -88,7 +88,7 @@ test('what is odd costs itself', () => {
   ])
 })
 
-test('records of other kinds are left out', () => {
+test('leaves out records of an unknown kind', () => {
   const change = variant('kind', { made: record({ kind: text, todo }), gone: record({ kind: text, id }) })
   const made = { kind: 'made', todo: validTodo }
   expect(readValue(list(change), [made, { kind: 'constructor' }, { kind: 'gone' }, 7], 'test')).toEqual([
@@ -96,7 +96,7 @@ test('records of other kinds are left out', () => {
   ])
 })
 
-test('each loss is told once, with its place and without its value', () => {
+test('logs each loss once, with its path but without its value', () => {
   const lines: string[] = []
   setParseLossLogger(line => lines.push(line))
   const odd = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }

@@ -1,15 +1,18 @@
-// What a record from outside has to look like, said once: the shape checks it where it enters, and its type is the
-// shape's. A part that doesn't fit costs itself, never what stands around it; fields that the phone doesn't know stay.
+// Shapes describe data that comes from outside. A shape checks a value where it enters the app, and also defines its
+// type. Invalid parts are removed without affecting the rest. Unknown fields are kept. Example:
 //
-//   const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
-//   type Todo = Shaped<typeof todo>
+// const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
+// type Todo = Shaped<typeof todo>
 import { sameList } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
 
-/** Stands for a value that can't be used at all. */
+/** What a shape returns for a value that can't be used at all. */
 export const INVALID: unique symbol = Symbol('odd')
 
-/** The very same object when nothing in it is odd: what was built from it then still holds. */
+/**
+ * Checks a value, and returns a copy without its invalid parts. A completely valid value is returned itself, so that
+ * results cached for this object stay valid.
+ */
 export type Shape<Value> = (value: unknown) => Value | typeof INVALID
 
 export type ShapeValue<Of> = Of extends Shape<infer Value> ? Value : never
@@ -17,11 +20,11 @@ export type ShapeValue<Of> = Of extends Shape<infer Value> ? Value : never
 // ---- Single values
 
 export const text: Shape<string> = value => (typeof value === 'string' ? value : INVALID)
-/** Names something else, so that an empty one names nothing. */
+/** A text that isn't empty. An id refers to something else, so an empty one would be useless. */
 export const id: Shape<string> = value => (typeof value === 'string' && value !== '' ? value : INVALID)
 export const number: Shape<number> = value => (Number.isFinite(value) ? (value as number) : INVALID)
 export const flag: Shape<boolean> = value => (typeof value === 'boolean' ? value : INVALID)
-/** Goes back as it came, or is read by who knows more of it. */
+/** Accepts every value. For values that are sent back unchanged, or that other code checks. */
 export const anything: Shape<unknown> = value => value
 
 export function oneOf<const Word extends string | boolean>(...allowedValues: readonly Word[]): Shape<Word> {
@@ -31,12 +34,12 @@ export function oneOf<const Word extends string | boolean>(...allowedValues: rea
 
 // ---- Values that may be missing
 
-/** Absent when odd or null. */
+/** Accepts a missing value. An invalid value and null become undefined. */
 export function optional<Value>(shape: Shape<Value>): Shape<Value | undefined> {
   return or<Value | undefined>(shape, undefined)
 }
 
-/** Like `optional`, where the record's type knows null as well. */
+/** Like `optional`, but null stays null. */
 export function nullable<Value>(shape: Shape<Value>): Shape<Value | null | undefined> {
   const optionalShape = optional(shape)
   return value => (value === null ? value : optionalShape(value))
@@ -53,14 +56,17 @@ export function or<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<
   }
 }
 
-/** Only for what is missing: something odd stays odd, where guessing would do harm. */
+/**
+ * Like `or`, but uses the fallback only for missing values. An invalid value stays invalid, for cases in which a
+ * default could do harm.
+ */
 export function ifAbsent<Value>(shape: Shape<Value>): Shape<Value | undefined>
 export function ifAbsent<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<Value>
 export function ifAbsent<Value>(shape: Shape<Value>, fallback?: Value): Shape<Value | undefined> {
   return value => (value === undefined || value === null ? fallback : shape(value))
 }
 
-// ---- Made of others
+// ---- Combined shapes
 
 type Fields<Value> = { readonly [Name in keyof Value]-?: Shape<Value[Name]> }
 
@@ -71,7 +77,7 @@ type WithOptionalFields<Value> = Simplify<
 >
 type Simplify<Value> = { [Name in keyof Value]: Value[Name] }
 
-/** Odd as a whole when a field is that is neither `optional` nor has a value instead. */
+/** A record is invalid if one of its fields is invalid, unless that field is `optional` or has a fallback. */
 export function record<Value extends object>(fields: Fields<Value>): Shape<WithOptionalFields<Value>> {
   const names = Object.keys(fields)
   const shapes = Object.values<Shape<unknown>>(fields)
@@ -95,7 +101,7 @@ export function record<Value extends object>(fields: Fields<Value>): Shape<WithO
   }
 }
 
-/** Without the items that are odd. */
+/** A list. Invalid items are left out. */
 export function list<Item>(item: Shape<Item>): Shape<Item[]> {
   return value => {
     if (!Array.isArray(value)) return INVALID
@@ -114,7 +120,7 @@ export function list<Item>(item: Shape<Item>): Shape<Item[]> {
   }
 }
 
-/** A record of any names, without the entries that are odd. */
+/** A record with any keys. Leaves out invalid entries. */
 export function entries<Item>(item: Shape<Item>): Shape<Readonly<Record<string, Item>>> {
   return value => {
     if (!isRecord(value)) return INVALID
@@ -134,7 +140,7 @@ export function entries<Item>(item: Shape<Item>): Shape<Readonly<Record<string, 
   }
 }
 
-/** The first that fits. */
+/** Uses the first shape that accepts the value. */
 export function either<Values extends readonly unknown[]>(
   ...shapes: { [Place in keyof Values]: Shape<Values[Place]> }
 ): Shape<Values[number]> {
@@ -149,8 +155,10 @@ export function either<Values extends readonly unknown[]>(
   }
 }
 
-/** The shape is chosen by a word in the record. Records with other words are left out without a note: newer
- * desktops say more than this phone knows. */
+/**
+ * Chooses the shape by the value of one field, for example `type`. Records with an unknown value in this field are
+ * invalid. Newer desktops may send such records.
+ */
 export function variant<Kinds extends Readonly<Record<string, Shape<unknown>>>>(
   field: string,
   kinds: Kinds,
@@ -166,9 +174,12 @@ function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-// ---- What the user changes, and the computer is told again
+// ---- Data that the user changes and the app sends back
 
-/** Where such a record holds those of its fields that the phone can't read whole. Whoever copies it takes them along. */
+/**
+ * Key of an extra field that `lossless` adds to records. It contains the original values of fields that the app
+ * couldn't read completely.
+ */
 const UNPARSED_KEY = 'asItCame'
 
 interface UnparsedField {
@@ -178,7 +189,7 @@ interface UnparsedField {
 
 let keepsUnparsed = false
 
-/** What can't be read of it stays in it, out of sight, and goes back as it came. */
+/** Preserves what the app can't read in a value, so that it is sent back unchanged after the user's edits. */
 export function lossless<Value>(shape: Shape<Value>): Shape<Value> {
   return value => {
     const previous = keepsUnparsed
@@ -194,7 +205,10 @@ function unparsedFieldsIn(value: Readonly<Record<string, unknown>>): Readonly<Re
   return isRecord(fields) ? (fields as Record<string, UnparsedField>) : {}
 }
 
-/** For who sends these fields of such a record, also those that it lacks, and no others. */
+/**
+ * Returns what the app couldn't read in the named fields of a `lossless` record. Add the result to requests that send
+ * only these fields.
+ */
 export function pickUnparsed<Held extends object>(value: Held, ...names: (keyof Held & string)[]): object {
   const unparsedFields = Object.entries(unparsedFieldsIn(value as Record<string, unknown>))
   const picked = unparsedFields.filter(
@@ -203,7 +217,7 @@ export function pickUnparsed<Held extends object>(value: Held, ...names: (keyof 
   return picked.length > 0 ? { [UNPARSED_KEY]: Object.fromEntries(picked) } : {}
 }
 
-/** What is sent: as it came, with what was changed since. The very same value where all of it could be read. */
+/** Prepares a value for sending: adds the parts that the app couldn't read, and keeps the user's changes. */
 export function restoreUnparsed<Value>(value: Value): Value
 export function restoreUnparsed(value: unknown): unknown {
   if (Array.isArray(value)) return sameList(value, value.map(restoreUnparsed))
@@ -220,7 +234,7 @@ export function restoreUnparsed(value: unknown): unknown {
   return restored
 }
 
-/** What was left out of a list or of a record of any names stands where it stood. */
+/** Puts back the items or entries that were left out, at their original positions. */
 function mergeUnparsed(current: unknown, came: unknown, read: unknown): unknown {
   if (Array.isArray(came) && Array.isArray(read) && Array.isArray(current)) {
     const merged = [...current]
@@ -233,12 +247,15 @@ function mergeUnparsed(current: unknown, came: unknown, read: unknown): unknown 
   return unparsed.length > 0 ? { ...Object.fromEntries(unparsed), ...current } : current
 }
 
-// ---- Reading, and what was lost by it
+// ---- Reading values, and logging what was lost
 
-/** Where the parts stood that did not fit, of the one value that is being read. */
+/** Paths of the invalid parts in the value that is currently being read. */
 let losses: string[] = []
 
-/** Says where the losses since `lossCount` stood. A value that is lost without any of its own is one itself. */
+/**
+ * Adds the name of the current part (`path`) to the losses found in it: ": unexpected null" becomes ".title: unexpected
+ * null". An invalid part without such losses counts as a loss itself.
+ */
 function recordLosses(lossCount: number, path: string, original: unknown, parsed: unknown): number {
   if (parsed === INVALID && losses.length === lossCount)
     losses.push(`: unexpected ${original === null ? null : typeof original}`)
@@ -250,12 +267,18 @@ const MAX_LOGGED_LOSSES = 200
 const loggedLosses = new Set<string>()
 let logLoss = (_line: string) => {}
 
-/** Each kind of loss is told once, without the values themselves: they may be secret. */
+/**
+ * Sets the function that logs invalid data. Each kind of loss is logged once, and without the values, because they may
+ * be secret.
+ */
 export function setParseLossLogger(log: (line: string) => void): void {
   logLoss = log
 }
 
-/** For what was stored or came as text: null also when it is no JSON, or when there is no text at all. */
+/**
+ * Parses JSON text that was stored or received. Returns null if there is no text, or if it isn't valid JSON for this
+ * shape.
+ */
 export function readJson<Value>(
   shape: Shape<Value>,
   text: string | null,
@@ -271,14 +294,17 @@ export function readJson<Value>(
   return readValue(shape, value, sourceForLog)
 }
 
-/** `read` for whoever is handed the value later, as `storedPreference` is. */
+/** Returns a version of `readValue` for one shape. It is passed to code such as `storedPreference`. */
 export function createValueReader<Value>(
   shape: Shape<Value>,
 ): (value: unknown, source: string) => Value | null {
   return (value, source) => readValue(shape, value, source)
 }
 
-/** Null when the value as a whole can't be used. `source` names it to developers. */
+/**
+ * Checks a value from outside the app. Returns null if the complete value is unusable. `sourceForLog` names the value
+ * in the log.
+ */
 export function readValue<Value>(shape: Shape<Value>, value: unknown, sourceForLog: string): Value | null {
   const parsed = shape(value)
   if (parsed === value) return parsed as Value

@@ -18,11 +18,11 @@ test.each<[string, unknown]>([
     { mode: 'dashboard', title: 'Dashboard', fileNames: ['b.ts', 'a.ts'], datasetNames: ['tides'] },
   ],
   ['{"datasets":{}}', { mode: 'empty' }],
-])('the app %s', (text, preview) => {
+])('parses %s as an app', (text, preview) => {
   expect(parseAppPreview(text)).toEqual(preview)
 })
 
-test('designs and boards are counted, whatever stands among their parts', () => {
+test('counts the parts of designs and boards, and ignores malformed ones', () => {
   expect(
     parseDesignSummary('{"boards":["odd",{"w":199.5,"h":"9"},{"id":"b","name":" Home ","hidden":1}]}'),
   ).toEqual({
@@ -61,6 +61,6 @@ test.each<[string, unknown]>([
   ['/home/a b.png', { path: '/home/a b.png' }],
   ['# Sea\n/home/a.png', { markdown: '# Sea\n/home/a.png' }],
   ['data:image/png;base64,xx', { uri: 'data:image/png;base64,xx' }],
-])('the picture or file %s', (text, meta) => {
+])('parses %s as an image or file', (text, meta) => {
   expect(parseMediaMetaFromContent(text)).toEqual(meta)
 })

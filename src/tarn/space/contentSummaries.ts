@@ -1,5 +1,5 @@
-// What an app, a design, a board and a picture of the space hold, read from whatever text an agent wrote for them.
-// Nothing here fails: a text in no known form has an empty summary.
+// Summarizes apps, designs, boards and images of the space, from whatever text an agent wrote for them. Parsing never
+// throws: text in an unknown format gives an empty summary or null.
 import { decodeUriText, pathFromFileUrl } from '../files/localPaths'
 import { asList, asRecord, asText, isRecord, type PayloadRecord } from '../tools/payloadValues'
 
@@ -33,14 +33,14 @@ export interface BoardSummary {
 }
 
 export interface MediaMeta {
-  /** An address that the phone can load. */
+  /** A URL that the phone can load. */
   uri?: string
-  /** A file on the computer. */
+  /** Path of a file on the computer. */
   path?: string
   fileName?: string
   mimeType?: string
   caption?: string
-  /** What is to be read beside it. */
+  /** Text to show with the image or file. */
   markdown?: string
 }
 

@@ -1,4 +1,4 @@
-// The notes that people put to a place of a page. The computer keeps each as one JSON text.
+// Notes that users attach to a passage of a page. The computer stores each one as a JSON text.
 
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import { asList, asText, isRecord } from '../tools/payloadValues'
@@ -8,7 +8,7 @@ export interface PageAnnotation {
   body: string
 }
 
-/** What is in no known form is shown as it is. */
+/** Text in an unknown format is returned unchanged as the body. */
 export function parseInlineAnnotation(annotationJson: string): PageAnnotation {
   let value: unknown
   try {

@@ -1,8 +1,8 @@
-// The text of a page, whichever of its two forms holds it.
+// Reads the text of a page, which is stored either as plain content or as a rich document.
 import { parsePageRichContent } from '@tarn/shared/pageRichContent'
 import type { PageRead } from './spaceShapes'
 
-/** Empty when the document isn't sound: half of one would mislead. */
+/** Returns an empty text if the document is malformed, because an incomplete text would be misleading. */
 export function extractRichContentMarkdown(richContent: string | undefined): string {
   if (!richContent?.trim()) return ''
   try {
@@ -16,7 +16,10 @@ export function resolvePageMarkdown(content: string, richContent: string | undef
   return content.trim() ? content : extractRichContentMarkdown(richContent)
 }
 
-/** Where a deck or a sheet may stand that has no data of its own. The editor's document is none: it counts as its text. */
+/**
+ * Returns the texts that may contain an item's presentation or spreadsheet. `richContent` is either a document of the
+ * editor, from which the text is extracted, or the presentation or spreadsheet itself.
+ */
 export function sheetOrSlideTextCandidates({ content, richContent }: Omit<PageRead, 'page'>): string[] {
   if (!richContent?.trim()) return [content]
   try {

@@ -1,8 +1,11 @@
-// Pages that agents write carry their own policy: they may run their scripts and use some public libraries, and can
-// reach nobody.
+// Adds a content security policy to pages that agents write. The pages may run their own scripts and load some public
+// libraries, but can't connect to any server.
 import { FONT_FILES, FONT_STYLES, PAGE_APP_LIBRARY_HOSTS } from '@tarn/shared/pagesOfOthers'
 
-/** For a meta element inside of the page. It holds no double quote. */
+/**
+ * Returns the policy for a meta element in the page. It contains no double quotes, so it can be used as the value of an
+ * attribute.
+ */
 export function pageAppMetaContentSecurityPolicy(): string {
   const libraries = PAGE_APP_LIBRARY_HOSTS.join(' ')
   return [
@@ -25,7 +28,7 @@ export function pageAppMetaContentSecurityPolicy(): string {
 const metaTag = (name: string, value: string, content?: string) =>
   `<meta ${name}="${value}"${content === undefined ? '' : ` content="${content}"`}>`
 
-/** A whole page that carries the policy; null for a text without any markup. */
+/** Returns a complete page with the policy, or null for text without any markup. */
 export function buildSandboxedAppHtml(html: string): string | null {
   const text = html.trim()
   if (!/<[a-z!]/i.test(text)) return null
@@ -40,8 +43,8 @@ export function buildSandboxedAppHtml(html: string): string | null {
 }
 
 /**
- * Puts the markup at the start of the head. Browsers ignore a policy anywhere else, and begin the body at the first
- * thing that belongs there, whatever tags follow: unless the head comes first, the markup goes before everything.
+ * Inserts the markup at the start of the head, because browsers ignore a policy anywhere else. If other content comes
+ * before the head, inserts it before that content.
  */
 export function injectHtmlHeadMarkup(html: string, markup: string): string {
   const insertAt = (at: number, more: string) => html.slice(0, at) + more + html.slice(at)
@@ -57,7 +60,10 @@ export function injectHtmlHeadMarkup(html: string, markup: string): string {
     : insertAt(afterHtmlTag, `<head>${markup}</head>`)
 }
 
-/** Behind white space and comments. A comment that browsers may end earlier than it looks counts as none. */
+/**
+ * Returns the position after white space and comments. Stops at a malformed comment, such as `<!-->`, because browsers
+ * may end it earlier than it seems.
+ */
 function skipBlanksAndComments(html: string, from: number): number {
   let at = from
   for (;;) {
@@ -73,7 +79,10 @@ function skipBlanksAndComments(html: string, from: number): number {
   }
 }
 
-/** Behind a start tag of this name that stands right here and is written as browsers read it without doubt. */
+/**
+ * Returns the position after the start tag at `at`, or null if there is none. Accepts only tags that all browsers read
+ * in the same way.
+ */
 function skipStartTag(html: string, at: number, name: 'html' | 'head'): number | null {
   const tag = START_TAGS[name]
   tag.lastIndex = at
@@ -86,7 +95,7 @@ const START_TAGS = {
   head: new RegExp(`<head${ATTRIBUTES}`, 'iy'),
 }
 
-/** Without any policy, address or redirection of the page's own. */
+/** Removes all policies, base URLs and redirects that the page itself contains. */
 function removeMetaAndBaseTags(html: string): string {
   const parts: string[] = []
   let from = 0
@@ -94,14 +103,17 @@ function removeMetaAndBaseTags(html: string): string {
   for (let found = tag.exec(html); found; found = tag.exec(html)) {
     parts.push(html.slice(from, found.index))
     from = findTagEnd(html, tag.lastIndex)
-    // What was broken by the tag must not become another one without it.
+    // Removing a tag must not join the text around it into a new tag, as in `<me<meta>ta>`.
     if (/<\/?[a-z]{0,4}$/i.test(html.slice(Math.max(0, found.index - 6), found.index))) parts.push('-')
     tag.lastIndex = from
   }
   return from === 0 ? html : parts.join('') + html.slice(from)
 }
 
-/** As browsers find it: only a quote behind "=" hides a ">". A tag without an end takes the rest along. */
+/**
+ * Returns the position after the ">" that ends a tag. As in browsers, a ">" inside a quoted value doesn't count, and
+ * only a quote after "=" starts such a value. If the tag has no end, returns the end of the text.
+ */
 function findTagEnd(html: string, from: number): number {
   const mark = />|=\s*["']/g
   mark.lastIndex = from

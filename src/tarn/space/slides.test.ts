@@ -5,9 +5,9 @@ const element = (fields: object) => JSON.stringify([{ elements: [fields] }])
 
 test.each<[string, string, unknown[]]>([
   ['an empty document', '[]', []],
-  ['an object without slides is markdown', '{}', [{ body: '{}' }]],
+  ['an object without slides, read as Markdown', '{}', [{ body: '{}' }]],
   [
-    'simple slides; what says nothing is dropped',
+    'simple slides, without the empty ones',
     '[{"heading":" Lamp ","subtitle":"s","content":"c","text":"t","bullets":[1," ",true]},{"speakerNotes":"n"},{},7,{"elements":[]}]',
     [{ title: 'Lamp', body: 's\n\nc\n\n- 1\n- true' }, { body: '', notes: 'n' }, { body: '' }],
   ],
@@ -17,12 +17,12 @@ test.each<[string, string, unknown[]]>([
     [{ title: 'Two lines', body: 'x' }],
   ],
   [
-    'a title of its own stays',
+    'the slide already has a title',
     '[{"title":"Own","elements":[{"type":"text","role":"title","text":"x"}]}]',
     [{ title: 'Own', body: 'x' }],
   ],
   [
-    'numbers go on at their level and begin anew after a bullet',
+    'numbering continues at its level and restarts after a bullet',
     element({
       type: 'shape',
       body: {
@@ -35,12 +35,12 @@ test.each<[string, string, unknown[]]>([
     [{ body: '1. a\n  1. b\n2. c\n- d\n1. e' }],
   ],
   [
-    'a table with cells',
+    'a table with cell objects',
     element({ type: 'table', rows: [{ cells: ['a|b\nc'] }, { cells: [1, { body: { text: 'x\ny' } }] }] }),
     [{ body: '| a\\|b c |  |\n| --- | --- |\n| 1 | x y |' }],
   ],
   [
-    'a table of lists',
+    'a table of arrays',
     element({
       type: 'table',
       rows: [
@@ -60,12 +60,12 @@ test.each<[string, string, unknown[]]>([
     [{ body: '|  | High | Value |\n| --- | --- | --- |\n| May 1\\|2 | 1 | 3 |\n| 2 | 2 |  |' }],
   ],
   [
-    'a chart without',
+    'a chart without labels',
     element({ type: 'chart', series: [{ values: [1, 2] }, { name: 'High\n\ntide', values: [3] }] }),
     [{ body: '- **Series**: 1, 2\n- **High tide**: 3' }],
   ],
   [
-    'what follows a list, outside of its last item',
+    'a paragraph after a list, separate from the last item',
     element({
       type: 'text',
       body: {
@@ -76,10 +76,14 @@ test.each<[string, string, unknown[]]>([
   ],
   ['a picture', element({ type: 'image', alt: ' sea ', caption: 'c' }), [{ body: '[sea]' }]],
   ['an embed without a title', element({ type: 'embed', caption: 'c' }), [{ body: 'c' }]],
-  ['rules outside code', 'a\r\n---\n```\n---\n```\n', [{ body: 'a' }, { body: '```\n---\n```' }]],
-  ['a single rule at the end stays', 'a\n\n---', [{ body: 'a\n\n---' }]],
   [
-    'headings, below the title of the deck',
+    'slides between horizontal rules, except for a rule in a code block',
+    'a\r\n---\n```\n---\n```\n',
+    [{ body: 'a' }, { body: '```\n---\n```' }],
+  ],
+  ['a single rule at the end is part of the text', 'a\n\n---', [{ body: 'a\n\n---' }]],
+  [
+    'slides under headings, without the title of the deck',
     '# Deck\n\n## One\nx\n## Two\n### small\n# kept',
     [
       { title: 'One', body: 'x' },
@@ -103,7 +107,7 @@ test.each<[string, string, unknown[]]>([
 test.each([
   ['chart', { labels: Array(1500).fill('l'), series: Array(1500).fill({ values: [7] }) }],
   ['table', { rows: [{ cells: Array(1500).fill(7) }, ...Array(1500).fill({ cells: [7] })] }],
-])('a %s that is mostly empty stays short', (type, fields) => {
+])('the text of a mostly empty %s stays short', (type, fields) => {
   const [slide] = parseSlidesFromContent(element({ type, ...fields }))
   expect(slide?.body.match(/7/g)?.length).toBeGreaterThanOrEqual(1500)
   expect(slide?.body.length).toBeLessThan(50_000)

@@ -1,17 +1,17 @@
-// Reads any text that may be a presentation: the desktop's slides document, a list of simple slides, or a page's
-// markdown. Nothing here fails: what is no slides document is read as markdown.
+// Parses any text that may be a presentation: the desktop's slides document, a list of simple slides, or the Markdown
+// of a page. Parsing never fails: text that isn't a slides document is read as Markdown.
 import { asList, asRecord, asText, isRecord, type PayloadRecord } from '../tools/payloadValues'
 import { cellValueToString } from './sheets/workbook'
 
 export interface Slide {
   title?: string
-  /** Markdown; a slide may have none. */
+  /** Markdown. May be empty. */
   body: string
-  /** What the speaker wants to remember. */
+  /** Speaker notes. */
   notes?: string
 }
 
-/** `toPlainText` gives the words of a heading that is written in markdown. */
+/** `toPlainText` converts a Markdown heading to plain text. */
 export function parseSlidesFromContent(
   content: string,
   toPlainText = (markdown: string) => markdown,
@@ -44,10 +44,10 @@ const toSingleLine = (text: string) =>
     .join(' ')
 const trimText = (text: string) => text.trim()
 
-/** Objects and lists say nothing to a reader. */
+/** Returns an empty text for objects and lists, which have no readable text. */
 const textFromUnknown = (value: unknown) => (typeof value === 'object' ? '' : cellValueToString(value))
 
-// ---- Slides of the document
+// ---- Slides of the desktop's document
 
 function parseSlideObject(value: unknown): Slide | [] {
   if (!isRecord(value)) return []
@@ -119,7 +119,10 @@ function bracketed(value: unknown): string | undefined {
   return name && `[${name}]`
 }
 
-/** As many as a slide may have beyond those that are written in it. */
+/**
+ * Maximum size of a table in which short rows are filled up with empty cells. In larger tables, a few long rows could
+ * make the text very long.
+ */
 const MAX_TABLE_CELLS = 10_000
 
 const tableRow = (cells: readonly string[]) => `| ${cells.join(' | ')} |`
@@ -149,7 +152,7 @@ function cellText(cell: unknown): string {
 
 function chartMarkdown(labels: readonly unknown[], series: readonly PayloadRecord[]): string {
   if (series.length === 0) return ''
-  // Most values of so large a table are missing.
+  // If there are no labels, or if the table would be too large, list the values of each series instead.
   if (labels.length === 0 || labels.length * series.length > MAX_TABLE_CELLS)
     return series
       .map(({ name, values }) => {
@@ -165,7 +168,7 @@ function chartMarkdown(labels: readonly unknown[], series: readonly PayloadRecor
   return toMarkdownTable([header, ...rows])
 }
 
-/** Paragraphs, lists and their numbers. */
+/** Converts paragraphs and lists to Markdown, including the numbering. */
 function textFromSlideBody(body: PayloadRecord): string {
   if (!Array.isArray(body.paragraphs)) return asText(body.text) ?? ''
   let counts: number[] = []
@@ -191,9 +194,9 @@ function textFromSlideBody(body: PayloadRecord): string {
   return lines.join('\n').trim()
 }
 
-// ---- Slides in markdown
+// ---- Slides in Markdown
 
-/** Between rules, or else under each heading of the second level. */
+/** Splits at horizontal rules, or else at second-level headings. */
 function splitMarkdownSlides(text: string): string[] {
   const lines = markCodeLines(text.split(/\r\n?|\n/))
   const chunks = splitLinesAt(lines, line => line.isOutsideCode && /^-{3,}$/.test(line.trimmed), 'drop')
@@ -209,7 +212,6 @@ function splitMarkdownSlides(text: string): string[] {
 interface Line {
   text: string
   trimmed: string
-  /** Not in a code block. */
   isOutsideCode: boolean
 }
 
@@ -244,7 +246,10 @@ function splitLinesAt(
 }
 
 const NOTES_COMMENT_START = /<!--\s*notes?\s*:/i
-/** Never the first line: a slide may be about notes. */
+/**
+ * Matches notes such as "Notes: speak slowly". The first line is excluded, because it may be the title of a slide about
+ * notes.
+ */
 const NOTES_LINE = /\n(?:speaker notes|notes?)[^\S\n]*:(?=[^\n])/i
 
 function parseMarkdownSlide(chunk: string, toPlainText: (markdown: string) => string): Slide {
@@ -252,7 +257,7 @@ function parseMarkdownSlide(chunk: string, toPlainText: (markdown: string) => st
   const lines = rest.split('\n')
   const first = lines.findIndex(line => line.trim() !== '')
   const heading = /^##?\s+(\S.*)$/.exec(lines[first]?.trim() ?? '')?.[1]
-  // One without words, as of a picture, stays where it is.
+  // A heading without text, such as one that contains only a picture, stays in the body.
   const title = heading && toPlainText(heading).trim()
   if (title) lines.splice(first, 1)
   return slide(title, lines.join('\n').trim(), notes)

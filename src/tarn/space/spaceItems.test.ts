@@ -43,7 +43,7 @@ const entry = (id: string, more: Partial<LibraryRow> = {}): LibraryRow => ({
   ...more,
 })
 
-test('one list of four sources: the first record of an id holds, and inner pages stay in theirs', () => {
+test('merges four sources into one list, keeps the first record of each ID, and leaves out nested pages', () => {
   const inFolder = { spaceId: 's', rootPageId: 'root' }
   const merged = mergeSpaceItems(
     [
@@ -73,7 +73,7 @@ const item = (title: string, more: Partial<SpaceItemSummary> = {}): SpaceItemSum
   ...more,
 })
 
-test('the newest first, what has no time last, names decide between equals', () => {
+test('sorts the newest first, items without a valid date last, and equal dates by name', () => {
   const items = [
     item('b'),
     item('none', { updatedAt: 'soon' }),
@@ -92,7 +92,7 @@ test.each([
   ['app', 'web', ['app', 'site']],
   ['page', '', ['Web notes']],
   ['all', 'notes', ['Web notes']],
-] as const)('the kind %s and the words "%s" find %s', (kind, query, found) => {
+] as const)('filtering by the kind %s and the text "%s" finds %s', (kind, query, found) => {
   const items = [
     item('deck', { kind: 'slides' }),
     item('table', { kind: 'sheet' }),
@@ -104,7 +104,7 @@ test.each([
   expect(filterSpaceItems(items, kind, query).map(({ title }) => title)).toEqual(found)
 })
 
-test('folders of the space and of the library with one name are one folder', () => {
+test('merges folders of the space and the library that have the same name', () => {
   const { folders, loose } = buildSpaceGalleryTree({
     items: [
       item('in space', { spaceId: 's' }),
@@ -130,11 +130,11 @@ test.each([
   ['/home/u/proj//', 'docs\\x.md', '/home/u/proj/docs/x.md'],
   ['/home', 'D:/x', 'D:/x'],
   ['', 'a', 'a'],
-])('in %s lies %s at %s', (root, path, whole) => {
+])('joins the folder %s and the path %s to %s', (root, path, whole) => {
   expect(joinWorkspacePath(root, path)).toBe(whole)
 })
 
-test('an agent is told which item to change', () => {
+test('the prompt tells the agent which item to change', () => {
   expect(buildSpaceEditPrompt({ id: 'p1', title: ' ', kind: 'site' }, ' Make it blue ').fullPrompt).toBe(
     '[App] p1 (page:p1)\nMake it blue',
   )

@@ -1,5 +1,5 @@
-// What lies in the space, whatever the computer keeps it as: pages, page apps, files that chats made, and the library.
-// Screens see one kind of record. Labels are keys of the texts.
+// The space is the user's collection of documents, apps and files. The computer has a different record for each kind of
+// item, and all are converted to `SpaceItemSummary` here. Labels are translation keys.
 
 import { quotedName } from '@/i18n/names'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
@@ -21,7 +21,7 @@ export const SPACE_ITEM_KINDS = [
 export type SpaceItemKind = (typeof SPACE_ITEM_KINDS)[number]
 export type SpaceKindFilter = 'all' | SpaceItemKind
 
-/** Kinds whose content the computer also keeps as data. */
+/** Kinds whose content the computer also stores as structured data. */
 export const TYPED_ITEM_KINDS = ['slides', 'sheet', 'board', 'app', 'design'] as const
 
 export interface SpaceItemSummary {
@@ -30,12 +30,12 @@ export interface SpaceItemSummary {
   kind: SpaceItemKind
   pinned: boolean
   revision: number
-  /** The folder of a page or a page app. */
+  /** ID of the folder that contains a page or page app. */
   spaceId: string | null
   parentPageId: string | null
-  /** Of a page's folder, which itself stands for the folder. */
+  /** ID of the page that represents the folder itself. */
   rootPageId?: string | null
-  /** The chat that made it. */
+  /** The chat that created the item. */
   sourceThreadId: string | null
   sourceType: 'page' | 'app' | 'library' | 'output'
   icon?: unknown
@@ -45,7 +45,7 @@ export interface SpaceItemSummary {
   libraryMediaPath?: string
   libraryMimeType?: string
   librarySize?: number
-  /** As the computer named it: absolute, or inside `workspaceRoot`. */
+  /** Path as the computer sent it: absolute, or relative to `workspaceRoot`. */
   outputPath?: string
   workspaceRoot?: string
   threadTitle?: string
@@ -80,7 +80,7 @@ export function kindDisplayLabel(itemKind: string | undefined): SpaceItemKindLab
   return KIND_LABELS[normalizeSpaceItemKind(itemKind)]
 }
 
-/** In both languages: people search in the one that they think in. */
+/** Search terms in both languages, because users may search in either. */
 const KIND_SEARCH_WORDS: Record<SpaceItemKindLabel, readonly string[]> = {
   Document: ['document', 'doc', 'docs', 'page', '文档', '文章', '笔记'],
   Slides: ['slides', 'slide', 'deck', 'ppt', '幻灯片', '演示', '演示文稿'],
@@ -186,7 +186,10 @@ const timestampsOf = ({ trashedAt, createdAt, updatedAt }: SpacePage | PageApp) 
 
 // ---- Lists
 
-/** A folder's root page stands for the folder; of its pages only the first level is listed. */
+/**
+ * Whether lists show the item. The page that represents a folder isn't listed, but the pages directly inside it are.
+ * Other pages inside pages aren't listed.
+ */
 export function isShownSpacePage(
   item: Pick<SpaceItemSummary, 'id' | 'sourceType' | 'spaceId' | 'parentPageId' | 'rootPageId'>,
 ): boolean {
@@ -195,7 +198,10 @@ export function isShownSpacePage(
   return !item.rootPageId || (item.id !== item.rootPageId && item.parentPageId === item.rootPageId)
 }
 
-/** Of two records with one id the first holds: pages, page apps, outputs, library. */
+/**
+ * Merges all sources into one list. If several items have the same ID, a page wins over a page app, then an output,
+ * then a library file.
+ */
 export function mergeSpaceItems(
   pages: readonly SpacePage[],
   outputs: readonly SpaceOutput[],
@@ -207,7 +213,7 @@ export function mergeSpaceItems(
     const item = toSpaceItemSummary(page)
     if (isShownSpacePage(item)) merged.set(item.id, item)
   }
-  // The computer may show a page app among the pages, too.
+  // Skip page apps that the computer has also listed among the pages.
   for (const app of apps)
     if (!merged.has(app.id) && !merged.has(`app:${app.id}`))
       merged.set(app.id, pageAppToSpaceItemSummary(app))
@@ -230,7 +236,7 @@ export function compareByUpdatedDesc(a: SpaceItemSummary, b: SpaceItemSummary): 
 const compareNames = (a: SpaceItemSummary, b: SpaceItemSummary) =>
   compare(a.title, b.title) || compare(a.id, b.id)
 
-/** As `compareByUpdatedDesc` sorts, with each time read once. */
+/** Sorts like `compareByUpdatedDesc`, but parses each date only once. */
 export function sortByNewestUpdate(items: readonly SpaceItemSummary[]): SpaceItemSummary[] {
   return items
     .map(item => ({ item, at: Date.parse(item.updatedAt) }))
@@ -273,11 +279,11 @@ export interface SpaceFolder {
   key: string
   title: string
   spaceId: string | null
-  /** Folders of the library with the same name. */
+  /** IDs of the library folders that were merged into this folder, because they have the same name. */
   libraryFolderIds: string[]
   items: SpaceItemSummary[]
   counts: FolderCounts
-  /** Empty for an empty folder. */
+  /** Date of the newest item. Empty if the folder is empty. */
   updatedAt: string
 }
 
@@ -300,7 +306,10 @@ interface SpaceGallerySources {
   libraryFolders: readonly { id: string; title: string }[]
 }
 
-/** Folders of the space and of the library are one to people, so that those with the same name become one. */
+/**
+ * Groups items by folder. Users don't distinguish folders of the space from folders of the library, so folders with the
+ * same name are merged.
+ */
 export function buildSpaceGalleryTree({
   items,
   spaces,
@@ -370,12 +379,15 @@ const LABEL_BY_OPERATION = new Map([
   ['trashed', 'Moved to trash'],
 ])
 
-/** What happened to a version. A word that the phone doesn't know is shown as it came. */
+/** Returns the label for the operation that created a version. Unknown operations are shown as received. */
 export function spaceOperationLabelKey(agentOperation: string | undefined): string {
   return LABEL_BY_OPERATION.get(agentOperation?.toLowerCase() ?? '') ?? (agentOperation || 'Edited')
 }
 
-/** With the separators of the computer. */
+/**
+ * Joins a folder and a relative path with the separators of the computer. An absolute path is returned without the
+ * folder.
+ */
 export function joinWorkspacePath(workspaceFolder: string | undefined, pathInWorkspace: string): string {
   const trimmedPath = pathInWorkspace.trim()
   if (!trimmedPath || /^(?:[\\/]|[a-z]:[\\/])/i.test(trimmedPath)) return trimmedPath
@@ -389,17 +401,18 @@ export function joinWorkspacePath(workspaceFolder: string | undefined, pathInWor
 }
 
 export interface SpaceEditPrompt {
-  /** One line that names the item. */
+  /** One line that identifies the item. */
   reference: string
   fullPrompt: string
 }
 
-/** For the agent that is asked to change an item. */
+/** Builds the message that asks an agent to change an item. */
 export function buildSpaceEditPrompt(
   { id, title, kind, path }: Pick<SpaceItemSummary, 'id' | 'title' | 'kind'> & { path?: string },
   instruction: string,
 ): SpaceEditPrompt {
-  // A file that lies in no space is found by its place on the computer, which may have line ends, too.
+  // A file outside the space is identified by its path. A path with line breaks is escaped, so that the reference stays
+  // on one line.
   const location = path === undefined ? `page:${id}` : /[\r\n]/.test(path) ? JSON.stringify(path) : path
   const reference = `[${kindDisplayLabel(kind)}] ${title.trim() ? quotedName(title) : id} (${location})`
   const trimmedInstruction = instruction.trim()

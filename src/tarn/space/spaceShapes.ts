@@ -1,4 +1,4 @@
-// The records of the computer's pages service, as they come in.
+// Shapes of the records that the computer's pages service returns.
 import {
   anything,
   flag,
@@ -56,7 +56,7 @@ export const spaceOutputShape = record({
 })
 export type SpaceOutput = ShapeValue<typeof spaceOutputShape>
 
-/** A folder. */
+/** A folder of the space. */
 export const pageSpaceShape = record({ id, title: or(text, ''), trashedAt: textOrNull })
 export type PageSpace = ShapeValue<typeof pageSpaceShape>
 
@@ -86,7 +86,7 @@ export type PageAppRead = ShapeValue<typeof pageAppResponseShape>
 export const pageVersionShape = record({
   page: record({ id, revision: number, title: or(text, '') }),
   createdAt: or(text, ''),
-  /** "local-user" is the phone's own, "guest" a guest, any other an agent. */
+  /** "local-user" for the user, "guest" for a guest, and any other value for an agent. */
   author: or(text, ''),
   operation: optional(text),
 })
@@ -99,11 +99,11 @@ export const pageCommentShape = record({
 })
 export type PageComment = ShapeValue<typeof pageCommentShape>
 
-/** A note at a place in the text. Its thread is JSON text of its own. */
+/** A note on a passage of the text. `thread` is a JSON text that `parseInlineAnnotation` reads. */
 export const pagePassageCommentShape = record({ id, thread: or(text, '') })
 export type PagePassageComment = ShapeValue<typeof pagePassageCommentShape>
 
-/** What an agent would like to change. */
+/** An edit that an agent suggests. */
 export const suggestedPageEditShape = record({
   id,
   status: or(text, ''),

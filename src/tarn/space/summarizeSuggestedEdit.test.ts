@@ -11,25 +11,25 @@ const page = JSON.stringify([
 ])
 
 test.each<[string, object, string[], string[]]>([
+  ['a removal adds no text', { kind: 'remove', blockId: 'a', markdown: 'Step 1' }, ['Light the lamp.'], []],
+  ['a list is removed with all its items', { kind: 'deleteBlock', blockId: 'b' }, ['Wipe\nWait'], []],
+  ['two blocks with the same ID are both shown', { kind: 'remove', blockId: 'f' }, ['One\nTwo'], []],
   [
-    'what removes adds nothing',
-    { kind: 'remove', blockId: 'a', markdown: 'Step 1' },
+    'a replacement removes and adds text',
+    { kind: 'replace', blockId: 'a', markdown: 'Dark.' },
     ['Light the lamp.'],
-    [],
+    ['Dark.'],
   ],
-  ['a list goes whole', { kind: 'deleteBlock', blockId: 'b' }, ['Wipe\nWait'], []],
-  ['either of two with one id', { kind: 'remove', blockId: 'f' }, ['One\nTwo'], []],
-  ['both', { kind: 'replace', blockId: 'a', markdown: 'Dark.' }, ['Light the lamp.'], ['Dark.']],
-  ['only new', { kind: 'insert', blockId: 'a', markdown: ' New ' }, [], ['New']],
-  ['a picture', { kind: 'remove', blockId: 'e' }, ['e?'], []],
-  ['a part that nobody knows', { kind: 'update', blockId: 'x' }, ['x?'], ['update (x)']],
+  ['an insertion only adds text', { kind: 'insert', blockId: 'a', markdown: ' New ' }, [], ['New']],
+  ['a removed picture has no text', { kind: 'remove', blockId: 'e' }, ['e?'], []],
+  ['an unknown block is shown by its ID', { kind: 'update', blockId: 'x' }, ['x?'], ['update (x)']],
 ])('%s', (_, op, goes, comes) => {
   const changes = summarizeSuggestedEdit([{ kind: '', markdown: undefined, blockId: undefined, ...op }], page)
   expect(changes.removed.map(({ text, blockId }) => text ?? `${blockId}?`)).toEqual(goes)
   expect(changes.added).toEqual(comes)
 })
 
-test('a page without a sound document has parts, but no words for them', () => {
+test('reports removed blocks without their text if the document is malformed', () => {
   for (const odd of [undefined, '', '{', '[{"id":"a"}]'])
     expect(summarizeSuggestedEdit([{ kind: 'remove', blockId: 'a' }], odd).removed).toEqual([
       { text: null, blockId: 'a' },

@@ -1,9 +1,9 @@
-// What a suggested edit does to its page.
+// Lists what a suggested edit removes from its page and adds to it.
 import { type PageRichNode, parsePageRichContent } from '@tarn/shared/pageRichContent'
 import type { SuggestedPageEdit } from './spaceShapes'
 
 export interface SuggestedTextChanges {
-  /** Null for a part without words, or one that isn't known. */
+  /** `text` is null if the block is unknown or contains no text. */
   removed: { text: string | null; blockId?: string }[]
   added: string[]
 }
@@ -11,7 +11,10 @@ export interface SuggestedTextChanges {
 const ONLY_ADDS = /insert|add|append|prepend|create/i
 const ONLY_REMOVES = /remove|delete/i
 
-/** An operation carries only what comes. Beside one that removes, such a text would read as if it were added. */
+/**
+ * Looks up removed text in the page, because an operation contains only new text. Text in an operation that removes a
+ * block is ignored, because it would look as if it were added.
+ */
 export function summarizeSuggestedEdit(
   ops: SuggestedPageEdit['ops'],
   richContent: string | undefined,
@@ -30,12 +33,12 @@ export function summarizeSuggestedEdit(
   return changes
 }
 
-/** The text of each part that has an id. */
+/** Text of each block that has an ID. */
 function textByBlockId(richContent: string | undefined): ReadonlyMap<string, string> {
   const parts = new Map<string, string>()
   const visit = (nodes: readonly PageRichNode[]) => {
     for (const node of nodes) {
-      // Of two parts with one id, either may go.
+      // If several blocks share an ID, include the texts of all of them, because any of them may be removed.
       if (typeof node.id === 'string')
         parts.set(node.id, [parts.get(node.id), nodeText(node).trim()].filter(Boolean).join('\n'))
       if (Array.isArray(node.children)) visit(node.children)
@@ -44,7 +47,7 @@ function textByBlockId(richContent: string | undefined): ReadonlyMap<string, str
   try {
     if (richContent?.trim()) visit(parsePageRichContent(richContent).nodes)
   } catch {
-    // Half of a document would name the wrong parts.
+    // Don't use parts of a malformed document. They could show the wrong text as removed.
   }
   return parts
 }

@@ -1,4 +1,4 @@
-// Says what may still be at work after a stop of everything that the computer hasn't confirmed.
+// Says what may still be running after an emergency stop that the computer hasn't confirmed.
 import { t } from '@/i18n'
 import type { WorkLeftAfterStop } from '../adapter/pendingStops'
 

@@ -1,4 +1,4 @@
-// Ends the work of one chat: the work that the user saw when he pressed "Stop", and none that began since.
+// Stops the work of one chat, but only if it had begun when the user pressed "Stop".
 import type { Computer } from '../adapter/computer'
 import {
   hasWorkBegunAfterStop,
@@ -10,7 +10,7 @@ import { isBusy } from '../adapter/rows'
 import type { EmptyResponse } from '../link/checkedLink'
 import { deliveryStatus } from '../link/failures'
 
-/** `pressedAt` is given for one that outlived the app. */
+/** `pressedAt` is only set for a stop that was pressed before the app was restarted. */
 export function stopChat(
   computer: Computer,
   conversationId: string,
@@ -27,7 +27,8 @@ export function stopChat(
       try {
         await computer.core('session.cancel', { conversationId }, phone.newId())
       } catch (failure) {
-        // A chat that is gone, or whose agent rests, is refused.
+        // The computer also refuses if the chat no longer exists or its agent is idle. In both cases, the chat counts as
+        // stopped.
         if (deliveryStatus(failure) !== 'refused' || (await isWorking(computer, conversationId)))
           throw failure
       }

@@ -1,12 +1,13 @@
-// The emergency stop: whatever agents do at the computer ends, and their use of its screen. Chats of every kind are
-// meant, also Tarnbots', coordinators', workers', those of rooms, and those that this phone hides.
+// The emergency stop: ends all work of agents on the computer, and their control of its screen. This includes the chats
+// of Tarnbots, coordinators, workers and rooms, and chats that this phone hides.
 //
-// Whether a turn is to end is settled when the phone first sees it:
-//   it worked when the stop was pressed, or began before     ends
-//   the user has begun anything since, on this phone         goes on
-//   it begins right after the stop has ended something       ends: it had waited for that, perhaps on another phone
-//   it begins later                                          goes on: whoever wants it knows of the stop
-// All stands still once none that is to end works. What had waited is looked for behind that, without a word.
+// Whether a turn must end is decided when the phone first sees it:
+// - It was running when the stop was pressed, or had begun before: it ends.
+// - The user has started other work on this phone since: it continues.
+// - It begins right after the stop has ended another turn: it ends, because it was queued behind that turn.
+// - It begins later: it continues, because whoever requested it knows of the stop.
+// The stop is confirmed when no turn that must end is running. Queued turns that begin after that are still ended in
+// the background.
 import type { Computer } from '../adapter/computer'
 import {
   CLOCK_TOLERANCE_MS,
@@ -25,9 +26,12 @@ import { roomErrorCode } from '../tarnbots/roomErrors'
 import { type DesktopRoom, desktopRoomShape, phoneRoom } from '../tarnbots/tarnbotRooms'
 import { setLastEmergencyStopAt } from './lastEmergencyStopAt'
 
-/** Stands for the computer where no chat is concerned. */
+/** Used in place of a thread id when the request isn't about a chat. */
 const COMPUTER_ID = 'desktop'
-/** Another phone sends what waits there as soon as it hears that the chat rests. Nobody writes anew so soon. */
+/**
+ * A turn that begins this soon after a stop was already queued, for example on another phone. Nobody writes a new
+ * message that fast.
+ */
 const QUEUED_START_MS = 3000
 const POLL_INTERVAL_MS = 500
 
@@ -37,11 +41,14 @@ export function threadsWithBusyAgents({ live, phone }: Pick<Computer, 'live' | '
 }
 
 interface EmergencyStopOptions {
-  /** The chat whose browser the user looks at, or to whose work the desktop belongs. */
+  /** The chat whose browser the user is looking at, or whose agent is using the desktop. */
   conversationId?: string
-  /** Given for a stop that outlived the app. */
+  /** When the stop was pressed. Only set for a stop that was pressed before the app was restarted. */
   pressedAt?: number
-  /** It got there before. Only who never came to rest is told again. */
+  /**
+   * True if the computer has already responded to this stop. Then only chats that have been working since before the
+   * stop are stopped again.
+   */
   isAnswered?: boolean
 }
 
@@ -55,21 +62,24 @@ export function stopEverything(
   setLastEmergencyStopAt(at)
   const stops = pendingStopRequestsOf(computer)
   const runningThreads = pressedAt === undefined ? threadsWithBusyAgents(computer) : []
-  /** The turns that work, and whether each is to end. */
+  /** The running turns, and whether each of them must end. */
   let turns: ReadonlyMap<string, boolean> = new Map(runningThreads.map(each => [turnKey(each), true]))
-  /** Until then the phone has surely heard of all that began. */
+  /** The phone is certain to know all turns that began before this time. */
   let syncedAt = 0
-  /** When the stop last went out or ended a turn. What began after an answered one is wanted to the second. */
+  /**
+   * When the stop was last sent, or last ended a turn. If the computer had already responded, this is slightly earlier,
+   * because the clocks may differ and newer turns must continue.
+   */
   let lastEndAt = isAnswered ? at - CLOCK_TOLERANCE_MS : at
 
   const findChatsToStop = (): string[] => {
     const busy = threadsWithBusyAgents(computer)
     const working = new Set(busy.map(turnKey))
     const hasEnded = [...turns].some(([turn, ends]) => ends && !working.has(turn))
-    // So is whatever began after it once the user has begun anything.
+    // If the user has started any work since the stop, don't end turns that began after the stop.
     const since =
       stops.lastStartAt >= at ? at - CLOCK_TOLERANCE_MS : hasEnded ? Math.max(syncedAt, lastEndAt) : lastEndAt
-    // After a silence only the computer's clock tells when something began.
+    // Use the computer's time for the start of a turn, because the phone may have received the turn late.
     const wasQueued = (thread: Thread) =>
       syncedAt - since < QUEUED_START_MS && !hasWorkBegunAfterStop(since, thread, phone)
     turns = new Map(busy.map(each => [turnKey(each), turns.get(turnKey(each)) ?? wasQueued(each)]))
@@ -83,12 +93,16 @@ export function stopEverything(
     async ({ isLate, isLatest, whenListsSynced, reportRemaining }) => {
       const updateRemaining = () => {
         const ids = findChatsToStop()
-        // Before the computer has told who works, somebody may.
+        // If the computer had already responded to the stop, assume that one chat is still working until the computer
+        // has reported what is running.
         reportRemaining({ control: !isAnswered, chats: ids.length || Number(isAnswered) })
         return ids
       }
       const interrupted = new Set<string>()
-      /** Once for each turn: what waited in the same chat begins as soon as the one before it is stopped. */
+      /**
+       * Interrupts each turn only once. A second interruption could hit the next message in the chat, which begins as
+       * soon as the turn ends.
+       */
       const interrupt = async (threadId: string) => {
         const turn = turnKey(live.threads.get(threadId) ?? { id: threadId })
         if (interrupted.has(turn)) return
@@ -96,13 +110,16 @@ export function stopEverything(
         const command = { type: 'thread.turn.interrupt', threadId, requestedBy: 'user' } as const
         const isAlreadyOver = (failure: unknown) =>
           isRefused(failure) && !updateRemaining().includes(threadId)
-        // Whoever holds the stop looks what still works before it is pressed again.
+        // Sent only once, because the phone has to check what is still running before it tries again.
         await nullIfFailed(isAlreadyOver, computer.dispatch(command, undefined, { once: true }))
       }
-      /** Once only: what waits later is wanted. */
+      /**
+       * Turns off the agents' control of the screen, and stops rooms and runs of tasks. Not repeated after it has
+       * succeeded, because newer work was requested after the stop.
+       */
       const stopOtherWork = async (threadId = COMPUTER_ID) => {
         if (isAnswered) return
-        // What began since a late stop was pressed was wanted, and may need the screen.
+        // If the stop is sent late, newer work may be running that must continue. Don't take the screen away from it.
         const isScreenNeeded = isLate && [...turns.values()].includes(false)
         const disableControl = async (name: string): Promise<void> => {
           const off = { threadId: name, enabled: false }
@@ -110,10 +127,10 @@ export function stopEverything(
             isRefused,
             computer.sendOnce('computer.setControlEnabled', off, done, null),
           )
-          // The chat may just have been deleted at the computer.
+          // The chat may have just been deleted on the computer, so repeat the request without a chat.
           if (!isOff && name !== COMPUTER_ID) await disableControl(COMPUTER_ID)
         }
-        // A refusal is an answer too: who still works is told by the lists.
+        // A refused request also counts as answered. The lists show what is still running.
         await Promise.all([
           isScreenNeeded || disableControl(threadId),
           stopRoomTurns(computer, at),
@@ -125,16 +142,18 @@ export function stopEverything(
       if (isLate) await whenListsSynced()
       let ids = updateRemaining()
       if (!isAnswered) lastEndAt = clock.now()
-      // It may have begun a moment ago. Later on the phone knows whether it works.
+      // The chat on screen may have begun to work a moment ago, so the first attempt always includes it. Later attempts
+      // rely on the lists.
       const shown = isLate ? undefined : conversationId
       conversationId = undefined
       if (shown) ids = [await computer.threadIdFor(shown).catch(() => shown), ...ids]
       const haveQueuedTurnsBegun = () => syncedAt - lastEndAt >= QUEUED_START_MS
       const stopUntil = async (isOver: () => boolean) => {
         for (; ; ids = updateRemaining()) {
-          // In the name of a chat that is gone, the computer would leave its screen to agents.
+          // Name a chat that still exists. With a deleted chat in the request, the computer would let agents keep
+          // control of its screen.
           const known = ids.find(id => live.threads.has(id))
-          // None of the stops waits for another, and none is left out for another's failure.
+          // Send all requests at once, so that a slow or failed request doesn't hold up the others.
           const sent = await Promise.allSettled([stopOtherWork(known), ...ids.map(interrupt)])
           ids = updateRemaining()
           for (const each of sent) if (each.status === 'rejected') throw each.reason
@@ -143,7 +162,8 @@ export function stopEverything(
           if (haveQueuedTurnsBegun() || !live.hasSyncedLists || now - lastEndAt < QUEUED_START_MS)
             await nextChange(computer)
           else {
-            // Over a link that fell silent, nobody is heard to begin.
+            // If the connection is silent, the phone doesn't notice new turns. Make sure that it has received all of
+            // them.
             await computer.receivePendingEvents(CLOCK_TOLERANCE_MS)
             updateRemaining()
             syncedAt = now
@@ -163,7 +183,10 @@ export function stopEverything(
 
 const turnKey = ({ id, latestTurn }: Pick<Thread, 'id' | 'latestTurn'>) => `${id}\n${latestTurn?.turnId}`
 
-/** Or a moment later: whether a chat works may change by the clock alone. */
+/**
+ * Resolves at the next change of the lists, or after `POLL_INTERVAL_MS`, because a chat can become idle without a
+ * change of the lists.
+ */
 function nextChange({ live, phone }: Computer): Promise<void> {
   return new Promise(resolve => {
     const end = () => {
@@ -177,8 +200,8 @@ function nextChange({ live, phone }: Computer): Promise<void> {
 }
 
 /**
- * Otherwise the next Tarnbot would speak as soon as the one before it is stopped. `onlyRoomId`: no other room. Nothing but the
- * list tells whether that one rests.
+ * Stops group chats. Otherwise the next Tarnbot would speak as soon as the current one is stopped. With `onlyRoomId`,
+ * stops only that room, and fails if the computer refuses to list the rooms.
  */
 export async function stopRoomTurns(
   computer: Computer,
@@ -196,13 +219,16 @@ export async function stopRoomTurns(
   await Promise.all((rooms ?? []).filter(isMeant).map(({ id }) => stopRoomTurn(computer, id)))
 }
 
-/** A task that is about to begin, or waits for its Tarnbot, would set an agent to work after the stop. */
+/**
+ * Cancels runs of tasks that are about to begin or wait for their Tarnbot. Otherwise they would start an agent after
+ * the stop.
+ */
 async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
   const { runs } = await computer.live.tasks.fetchState()
   const meant = runs.filter(
     run => isRunActive(run) && !isRequestedAfterStop(pressedAt, run.createdAt, computer.phone),
   )
-  // One that ended meanwhile is refused.
+  // The computer refuses to cancel a run that has already ended.
   await Promise.all(
     meant.map(({ id: runId }) =>
       nullIfFailed(isRefused, computer.sendOnce('automation.cancelRun', { runId }, done, null)),
@@ -210,7 +236,7 @@ async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
   )
 }
 
-/** The computer refuses to stop a room in which nobody speaks, or that is gone. */
+/** The computer refuses to stop a room in which nobody speaks, or that is gone. Both count as stopped. */
 export const stopRoomTurn = (computer: Computer, roomId: string) =>
   nullIfFailed(isRoomIdle, computer.sendOnce('tarnbotRoom.cancel', { roomId }, done, null))
 

@@ -21,14 +21,14 @@ let running: Map<string, string>
 
 const at = (ms = 0) => new Date(computer.clock.now() + ms).toISOString()
 
-/** Each chat is at work on the turn of that name. */
+/** Sets the lists: each of these chats is working on the given turn. */
 function setRunningTurns(turns: Record<string, string>, requestedAt = at(-60_000), messagedId = ''): void {
   running = new Map(Object.entries(turns))
   const threads = ['lamp', 'ada', 'worker'].map((id): Thread => {
     const turnId = running.get(id)
     const latestUserMessageAt = id === messagedId ? requestedAt : null
     if (!turnId) return sampleThread({ id, projectId: 'shop', latestUserMessageAt })
-    // Some tell only when it began.
+    // Some threads report only when the turn started.
     const asked = id === 'worker' ? null : requestedAt
     const startedAt = requestedAt
     const latestTurn = { turnId, state: 'running', requestedAt: asked, startedAt, completedAt: null }
@@ -41,7 +41,7 @@ function setRunningTurns(turns: Record<string, string>, requestedAt = at(-60_000
 const newChat = { threadId: 'new', messageId: 'm', chosenNow: () => ({}) }
 const interruptedThreads = () =>
   computer.commands.flatMap(command => ('threadId' in command ? String(command.threadId) : []))
-/** Whatever had waited for a turn that was stopped would have begun by then. */
+/** By then, everything that was queued behind a stopped turn would have begun. */
 const waitForQueuedTurns = () => computer.clock.advance(4000)
 const stopLamp = () => computer.adapter.request('session.cancel', { conversationId: 'lamp' })
 const stopState = (key = stopRequestKey('chat', 'lamp')) => stops.snapshot().get(key)?.state
@@ -60,7 +60,7 @@ beforeEach(() => {
   setRunningTurns({ lamp: 'one' })
 })
 
-test('a stop without a link is told, leaves as soon as there is one, and ends confirmed', async () => {
+test('a stop without a connection is shown, sent as soon as there is one, and confirmed', async () => {
   computer.link.setState('offline')
   const stopped = stopLamp()
   expect(stopState()).toBe('stopping')
@@ -72,7 +72,7 @@ test('a stop without a link is told, leaves as soon as there is one, and ends co
   expect([stopState(), interruptedThreads()]).toEqual([undefined, ['lamp']])
 })
 
-test('it ends no work that somebody began since, also where the link broke as it was pressed, or the phone slept', async () => {
+test("a late stop doesn't end work that began since, also if the link broke as it was pressed, or the phone slept", async () => {
   const stopAll = () => stopEverything(computer.adapter, { conversationId: 'lamp' })
   for (const stop of [stopLamp, stopAll])
     for (const link of ['offline', 'silent', 'asleep']) {
@@ -82,7 +82,7 @@ test('it ends no work that somebody began since, also where the link broke as it
       const stopped = stop()
       await computer.clock.advance(1000)
       const before = interruptedThreads().length
-      // Asleep, the phone's timers stand still, and it wakes to another way.
+      // While the phone sleeps, its timers stand still, and it wakes up with another connection.
       if (link === 'asleep') computer.clock.adjust(600_000)
       else computer.link.setState('offline')
       await computer.clock.advance(link === 'asleep' ? 0 : 600_000)
@@ -97,7 +97,7 @@ test('it ends no work that somebody began since, also where the link broke as it
     }
 })
 
-test('the stop of a group chat that gets there minutes late ends nothing that was said since', async () => {
+test("a stop of a group chat that arrives minutes late doesn't end what was requested since", async () => {
   const ended: unknown[] = []
   computer.link.respond('tarnbotRoom.cancel', payload => ended.push(payload))
   const deliveries = [{ memberId: 'moth', state: 'running' }]
@@ -111,7 +111,7 @@ test('the stop of a group chat that gets there minutes late ends nothing that wa
   expect([ended, stops.snapshot().size]).toEqual([[{ roomId: 'old' }], 0])
 })
 
-test('what ran when it was pressed is stopped, however far behind the phone’s clock is', async () => {
+test("stops what was running when the stop was pressed, however far behind the phone's clock is", async () => {
   const behind = 1_200_000
   computer.adapter.phone.computerTime = time => time + behind
   const trigger = { type: 'schedule' }
@@ -128,7 +128,7 @@ test('what ran when it was pressed is stopped, however far behind the phone’s 
   expect(computer.link.requests.filter(({ tag }) => tag === 'automation.cancelRun')).toHaveLength(1)
 })
 
-test('a lost answer and a refusal are no confirmation', async () => {
+test("a lost response and a refusal don't confirm a stop", async () => {
   let failure: Error | null = connectionLostError()
   computer.link.respond('orchestration.dispatchCommand', () => (failure ? Promise.reject(failure) : 'taken'))
   void stopLamp()
@@ -143,7 +143,7 @@ test('a lost answer and a refusal are no confirmation', async () => {
   expect(stopState()).toBeUndefined()
 })
 
-test('whatever is said after a stop reaches the agents after it', async () => {
+test('messages that are sent after a stop reach the agents after it', async () => {
   computer.link.respond('tarnbotRoom.send', () => ({}))
   let answer = () => {}
   computer.link.respond(
@@ -169,7 +169,7 @@ test('whatever is said after a stop reaches the agents after it', async () => {
   expect(said()).toHaveLength(3)
 })
 
-test('what waits behind a turn does not begin after the stop of everything', async () => {
+test("queued turns and runs don't begin after an emergency stop", async () => {
   const run = { automationId: 'errands', trigger: { type: 'schedule' }, createdAt: at(-1000) }
   const runs = ['claimed', 'succeeded'].map(status => ({ ...run, id: status, status }))
   const cancelled: unknown[] = []
@@ -190,7 +190,7 @@ test('what waits behind a turn does not begin after the stop of everything', asy
   expect(stops.snapshot().size).toBe(0)
 })
 
-test('everything stands still only when nobody works any more, also not who was waked by a stop', async () => {
+test('an emergency stop is confirmed only when nothing is running, including turns that began because of it', async () => {
   setRunningTurns({ lamp: 'one', ada: 'two' })
   let isOver = false
   void stopEverything(computer.adapter).then(() => {
@@ -211,7 +211,7 @@ test('everything stands still only when nobody works any more, also not who was 
   expect([stops.snapshot().size, isOver]).toEqual([0, true])
 })
 
-test('a stop of everything is confirmed as soon as the last agent rests, and ends nothing that the user begins since', async () => {
+test("an emergency stop is confirmed as soon as the last agent is idle, and doesn't end what the user starts since", async () => {
   void stopEverything(computer.adapter)
   await computer.clock.advance(4000)
   expect(stopState(EMERGENCY_STOP_KEY)).toBe('stopping')
@@ -225,7 +225,7 @@ test('a stop of everything is confirmed as soon as the last agent rests, and end
   expect(interruptedThreads()).toEqual(['lamp'])
 })
 
-test('a stop of everything is confirmed also where the chat on screen rests or is gone', async () => {
+test('an emergency stop is confirmed even if the chat on screen is idle or gone', async () => {
   computer.link.respond('orchestration.dispatchCommand', payload => {
     if (!JSON.stringify(payload).includes('"lamp"')) throw new Error('Nothing runs there.')
     setRunningTurns({})
@@ -241,7 +241,7 @@ test('a stop of everything is confirmed also where the chat on screen rests or i
   expect(controlled.map(({ payload }) => payload)).toMatchObject([{ threadId: 'ada' }, { threadId: 'lamp' }])
 })
 
-test('a stop of everything keeps agents off the screen, also where its chat was deleted at the computer just before', async () => {
+test('an emergency stop keeps agents off the screen, even if its chat has just been deleted on the computer', async () => {
   const offFor: string[] = []
   computer.link.respond('computer.setControlEnabled', payload => {
     const { threadId } = payload as { threadId: string }
@@ -253,7 +253,7 @@ test('a stop of everything keeps agents off the screen, also where its chat was 
   expect(offFor).toEqual(['desktop'])
 })
 
-test('a stop of everything ends with the work, also where the computer refuses whatever else it asks', async () => {
+test('an emergency stop is confirmed when the work ends, even if the computer refuses its other requests', async () => {
   for (const tag of ['computer.setControlEnabled', 'tarnbotRoom.list', 'automation.list'])
     computer.link.respond(tag, () => Promise.reject(new Error('Computer use is turned off.')))
   void stopEverything(computer.adapter)
@@ -264,7 +264,7 @@ test('a stop of everything ends with the work, also where the computer refuses w
   expect(stopState(EMERGENCY_STOP_KEY)).toBeUndefined()
 })
 
-test('a group chat in which nobody speaks any more is stopped, whatever words the computer has for it', async () => {
+test("a group chat in which nobody speaks counts as stopped, whatever the text of the computer's refusal", async () => {
   const refusal = new ComputerReportedError(
     'Nothing is running in this group chat.',
     'tarnbot.no_active_turn',
@@ -275,7 +275,7 @@ test('a group chat in which nobody speaks any more is stopped, whatever words th
   expect(stops.snapshot().size).toBe(0)
 })
 
-test('over a link that fell silent and goes on, a stop ends nothing that was begun since, and is confirmed', async () => {
+test("after a silent link has resumed, a stop doesn't end work that began since, and is confirmed", async () => {
   computer.switchConnection()
   let hearRest = () => {}
   computer.link.respond('server.getEnvironment', () => new Promise<void>(resolve => (hearRest = resolve)))
@@ -285,7 +285,7 @@ test('over a link that fell silent and goes on, a stop ends nothing that was beg
   computer.link.resumeListeners.notify()
   computer.link.setState('open')
   await settle()
-  // What waited on the way comes bit by bit.
+  // Pending events arrive one by one.
   const latestTurn = {
     turnId: 'new',
     state: 'running',
@@ -303,9 +303,9 @@ test('over a link that fell silent and goes on, a stop ends nothing that was beg
 })
 
 test.each([
-  ['keeps the screen for what was begun since', true],
-  ['takes the screen where nothing was', false],
-])('a stop of everything that arrives late %s', async (_, isBegunSince) => {
+  ['leaves the screen to work that began since', true],
+  ['takes the screen if nothing began since', false],
+])('an emergency stop that arrives late %s', async (_, isBegunSince) => {
   setRunningTurns({ lamp: 'old' })
   computer.link.setState('offline')
   void stopEverything(computer.adapter)
@@ -316,7 +316,7 @@ test.each([
   expect(computer.link.requestCount('computer.setControlEnabled')).toBe(isBegunSince ? 0 : 1)
 })
 
-test('who is waked by a stop of everything is stopped as well, also when that took minutes to get there', async () => {
+test('a turn that begins because of an emergency stop is stopped, too, even if the stop took minutes to arrive', async () => {
   for (const link of ['offline', 'silent']) {
     if (link === 'silent')
       for (const tag of ['orchestration.dispatchCommand', 'tarnbotRoom.list'])
@@ -341,7 +341,7 @@ test('who is waked by a stop of everything is stopped as well, also when that to
   }
 })
 
-test('who begins minutes after a stop of everything, or is spoken to since, works on, though another agent never comes to rest', async () => {
+test('work that begins minutes after an emergency stop continues, even if another agent never becomes idle', async () => {
   setRunningTurns({ lamp: 'one' })
   void stopEverything(computer.adapter, { conversationId: 'ada' })
   await computer.clock.advance(1000)
@@ -352,13 +352,13 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
   setRunningTurns({ lamp: 'one', ada: 'two' }, at())
   await computer.clock.advance(120_000)
   say('And this')
-  // The stop has left long ago.
+  // The stop was sent long ago, so the message doesn't wait for it.
   await computer.clock.advance(10)
   expect(computer.commands.at(-1)).toMatchObject({ message: { text: 'And this' } })
   const deliveries = [{ memberId: 'moth', state: 'running' }]
   computer.link.respond('tarnbotRoom.list', () => [{ id: 'room', deliveries }])
   const before = computer.link.requests.length
-  // The stop goes out again.
+  // The stop is sent again.
   computer.link.switchConnection()
   await settle()
   setRunningTurns({ lamp: 'one', ada: 'two' }, at(), 'worker')
@@ -371,11 +371,11 @@ test('who begins minutes after a stop of everything, or is spoken to since, work
   expect(stops.snapshot().get(EMERGENCY_STOP_KEY)?.left).toEqual({ control: false, chats: 1 })
   computer.link.setState('offline')
   void stopEverything(computer.adapter)
-  // Agents may control the computer again.
+  // Agents may control the computer again, so it is unknown what is still running.
   expect(stops.snapshot().get(EMERGENCY_STOP_KEY)?.left).toBeNull()
 })
 
-test('what the user begins minutes after a stop of everything goes on, also while a chat refuses to stop, or when the app is opened again', async () => {
+test('work that the user starts minutes after an emergency stop continues, even if a chat refuses to stop, or if the app is restarted', async () => {
   const spoken = (id: string, ms: number) => {
     const lines = [
       { id: 'mine', createdAt: at(ms) },
@@ -413,7 +413,7 @@ test('what the user begins minutes after a stop of everything goes on, also whil
   expect(computer.link.requests.slice(before)).toEqual([])
 })
 
-test('who was spoken to right after a stop of everything works on when the app is opened again, though another agent never obeyed', async () => {
+test('work that was requested right after an emergency stop continues after a restart of the app, even if another agent never stopped', async () => {
   for (const [id, begunAt] of [
     ['ada', -290_000],
     ['lamp', -301_000],
@@ -425,7 +425,7 @@ test('who was spoken to right after a stop of everything works on when the app i
   expect([interruptedThreads(), stops.snapshot().size]).toEqual([['lamp'], 1])
 })
 
-test('nothing counts as stopped before the computer has told what works, also when the app was opened a moment ago', async () => {
+test('nothing counts as stopped before the computer has reported what is running, even if the app has just been opened', async () => {
   computer = newComputer()
   const pressedAt = computer.clock.now() - 1000
   void stopEverything(computer.adapter, { pressedAt })
@@ -436,7 +436,7 @@ test('nothing counts as stopped before the computer has told what works, also wh
   expect(interruptedThreads()).toEqual(['lamp', 'lamp'])
 })
 
-test('a chat that waited for its copy of the project doesn’t begin after a stop of everything', async () => {
+test("a chat that was waiting for its worktree doesn't begin after an emergency stop", async () => {
   const made = Promise.withResolvers<unknown>()
   computer.link.respond('git.createDetachedWorktree', () => made.promise)
   const begin = () =>
@@ -495,7 +495,7 @@ test.each<[string, string, object, string]>([
   },
 )
 
-test('whoever is written to at the computer seconds after a stop of everything works on, though another agent never comes to rest', async () => {
+test('work that is requested on the computer seconds after an emergency stop continues, even if another agent never becomes idle', async () => {
   setRunningTurns({ lamp: 'one', ada: 'one' })
   void stopEverything(computer.adapter)
   await settle()

@@ -29,7 +29,7 @@ const newAgent = {
   locale: 'en',
 }
 
-test('a new agent tells all that it needs, and nothing that can’t be', () => {
+test('creating an agent sends all required fields, and fails if the name or the instructions are invalid', () => {
   const tarnbot = createTarnbotInput(newAgent)
   expect(tarnbot).toMatchObject({
     coordinatorIcon: 'tarnbot-pebble',
@@ -46,7 +46,7 @@ test('a new agent tells all that it needs, and nothing that can’t be', () => {
   expect(() => createHubInput({ ...newAgent, instructions: 'x'.repeat(16_001) })).toThrow('Keep the')
 })
 
-test('an edit gives back what the phone doesn’t know, and changes only what was named', () => {
+test('an edit sends unknown values back unchanged, and changes only the given fields', () => {
   const held = {
     projectId: 'p',
     revision: 7,
@@ -71,7 +71,7 @@ test('an edit gives back what the phone doesn’t know, and changes only what wa
   })
 })
 
-test('an edit says that there is no goal, and gives one back that the phone can’t read', () => {
+test('an edit sends an empty goal if there is none, and sends an unreadable goal back unchanged', () => {
   const held = { projectId: 'p', revision: 7, coordinatorModelSelection: modelSelection }
   const goalAfter = (goal: object) => {
     const config = readValue(storedAgentConfigShape, { ...held, ...goal }, 'config')
@@ -85,7 +85,7 @@ test('an edit says that there is no goal, and gives one back that the phone can�
   ])
 })
 
-test('a choice keeps of the earlier one what can still mean something', () => {
+test('a new model selection keeps the earlier settings that still apply', () => {
   expect(nextModelSelection(modelSelection, {})).toEqual(modelSelection)
   const { options: _, ...plain } = modelSelection
   expect(nextModelSelection(modelSelection, { model: 'gpt-2' })).toEqual({ ...plain, model: 'gpt-2' })
@@ -107,7 +107,7 @@ test.each([
   ['tarnbot-fox', 'cyan', '#718fa8'],
   ['tarnbot-fox', '#123456', '#9955ff'],
   ['constructor', 'constructor', '#9955ff'],
-])('the face %s in the colour %s is drawn in %s', (face, color, ink) => {
+])('the face %s in the color %s is drawn in %s', (face, color, ink) => {
   expect(tarnbotInk(face, color)).toBe(ink)
 })
 
@@ -115,11 +115,11 @@ test.each([
   ['Café  Zürich!', 'cafe-zurich'],
   ['助手', 'group'],
   [`${'a'.repeat(71)} b`, 'a'.repeat(71)],
-])('%j gets the folder %j', (name, slug) => {
+])('a Tarnbot named %j gets the folder %j', (name, slug) => {
   expect(slugifyGroupTitle(name)).toBe(slug)
 })
 
-test('folders are named as the computer names them', () => {
+test('joins and compares folders with the computer’s path separators', () => {
   expect(joinWorkspacePath('C:\\Tarn\\', 'ada')).toBe('C:\\Tarn\\ada')
   expect(joinWorkspacePath('C:\\Tarn/', 'ada')).toBe('C:\\Tarn/ada')
   expect(normalizeRootKey('C:\\Tarn\\Ada\\')).toBe(normalizeRootKey('c:/tarn/ada'))
@@ -129,6 +129,6 @@ test.each([
   ['doc:p:a:b\nc.md', { source: 'doc', projectId: 'p', path: 'a:b\nc.md' }],
   ['lib::a', null],
   ['web:p:a', null],
-])('the id %j names %j', (id, named) => {
+])('parses the document ID %j as %j', (id, named) => {
   expect(parseDocumentId(id)).toEqual(named)
 })

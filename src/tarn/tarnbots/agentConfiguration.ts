@@ -1,6 +1,5 @@
-// How an agent of a project (a Tarnbot, or a hub's coordinator) is set up: what "projectAgent.configure" is told, and
-// what the computer keeps of it. An edit tells everything again, so that what the phone doesn't show must go back as
-// it came.
+// The configuration of a project agent, which is a Tarnbot or the coordinator of a hub. An edit has to repeat most of
+// it, so values that the phone doesn't show are sent back unchanged.
 import { t } from '@/i18n'
 import type { Computer } from '../adapter/computer'
 import { harnessOf, providerOf } from '../agentProviders'
@@ -29,7 +28,7 @@ import {
 } from '../shapes/shapes'
 import { faceOf } from './tarnbotFaces'
 
-/** In characters, without blanks around them. */
+/** Maximum lengths in characters, after trimming. */
 export const TARNBOT_NAME_MAX = 160
 export const TARNBOT_INSTRUCTIONS_MAX = 16_000
 
@@ -51,18 +50,18 @@ export const DEFAULT_AGENT_LIMITS: Readonly<AgentLimits> = {
 
 export const HUB_MAX_CONCURRENT_WORKERS = 3
 
-/** As the computer keeps it. */
+/** The configuration as the computer stores it. */
 export const storedAgentConfigShape = lossless(
   record({
     agentKind: optional(text),
     projectId: id,
-    /** Goes back with an edit, so that the computer refuses one that knows only an older state. */
+    /** Sent back with an edit, so that the computer can reject edits that are based on an older state. */
     revision: number,
     coordinatorThreadId: nullable(text),
     coordinatorName: or(text, ''),
     coordinatorModelSelection: modelSelectionShape,
     coordinatorProviderOptions: anything,
-    /** How its workers run; `environment` is one of its fields. */
+    /** How the agent's workers run. Contains the field `environment`, among others. */
     workerRouting: anything,
     limits: anything,
     goal: or(text, ''),
@@ -76,7 +75,7 @@ export const storedAgentConfigShape = lossless(
 )
 export type StoredAgentConfig = ShapeValue<typeof storedAgentConfigShape>
 
-/** The payload of "projectAgent.configure". What is left out stays as it is on the computer. */
+/** The payload of "projectAgent.configure". The computer doesn't change fields that are left out. */
 export interface ProjectAgentConfig {
   agentKind: string
   requestId: string
@@ -90,7 +89,7 @@ export interface ProjectAgentConfig {
   importedInstructions?: string
   goal: string
   coordinatorIcon?: string
-  /** Null leaves the face in its own tone. */
+  /** Null selects the default color of the avatar. */
   coordinatorColor?: string | null
   autoMemoryEnabled?: boolean
   libraryPushOnChange?: boolean
@@ -109,7 +108,7 @@ interface NewHub {
 }
 
 interface NewTarnbot extends NewHub {
-  /** Empty for the first one. */
+  /** Key of the avatar. Empty for the default avatar. */
   face: string
   color: string | null
 }
@@ -166,7 +165,7 @@ function requireValidName(name: string): string {
 export interface AgentProfileChanges {
   name?: string
   face?: string
-  /** Null leaves the face in its own tone. */
+  /** Null selects the default color of the avatar. */
   color?: string | null
   modelSelection?: ModelSelection
 }
@@ -201,7 +200,10 @@ export function editTarnbotInput(
 
 // ---- Models
 
-/** The model that was picked with its agent, else what the computer's newest chat runs with. */
+/**
+ * Returns the agent and model that the user picked. If the user picked none, returns the selection of the newest chat
+ * on the computer.
+ */
 export function selectionFrom(
   { choices }: Pick<Computer, 'choices'>,
   { harness, model, modelSettings }: ModelPick,
@@ -217,7 +219,10 @@ export function selectionFrom(
   }
 }
 
-/** What is left open stays, as long as it can mean something to the new choice. */
+/**
+ * Changes the agent, the model or its settings. Everything else keeps its current value, as long as it still applies to
+ * the new selection.
+ */
 export function nextModelSelection(
   current: ModelSelection,
   { harness, model = current.model, modelSettings }: { harness?: string; model?: string } & ModelPick,
@@ -234,7 +239,7 @@ export function nextModelSelection(
   })
 }
 
-/** The same choice in the phone's words. */
+/** Converts a stored selection to the fields that the phone's model picker uses. */
 export function modelPickOf({ provider, model, options }: ModelSelection) {
   return { harness: harnessOf(provider), model, modelSettings: modelSettingsFromOptions(options) }
 }

@@ -1,4 +1,4 @@
-// The computer's project agents in short. Lists ask for them in bursts, which share one answer.
+// Summaries of the computer's project agents. Lists request them in bursts, so the response is cached for a moment.
 import type { Computer } from '../adapter/computer'
 import type { Stop } from '../clock'
 import type { RequestOptionsWithTimeout } from '../link/checkedLink'
@@ -8,13 +8,13 @@ import { agentSummariesShape, listedHubs, listedTarnbots, type ProjectAgentSumma
 export const SUMMARY_CACHE_MS = 1500
 
 interface CachedSummaries {
-  /** Long ago once something was changed. */
+  /** Time of the response, or `-Infinity` after a change. */
   loadedAt: number
-  /** As it was when the question began. */
+  /** The computer's projects and threads when the request was sent. */
   listsAtRequest: ProjectsAndThreads
   tarnbots: ProjectAgentSummary[]
   hubs: ProjectAgentSummary[]
-  /** Also archived ones. */
+  /** Includes archived agents. */
   all: ProjectAgentSummary[]
 }
 
@@ -31,7 +31,9 @@ export class AgentList {
     this.computer = computer
   }
 
-  /** Without archived ones. `ignoreCache` asks anew, however young the last answer is. */
+  /**
+   * Returns the Tarnbots that aren't archived. With `ignoreCache`, requests them again even if the last response is recent.
+   */
   getTarnbotSummaries(ignoreCache = false): Promise<ProjectAgentSummary[]> {
     const { cached } = this
     if (cached && !ignoreCache && this.cacheAgeMs(cached) < SUMMARY_CACHE_MS) {
@@ -44,14 +46,14 @@ export class AgentList {
     return this.loading
   }
 
-  /** Without archived ones, however old the last answer is. */
+  /** Returns the hubs that aren't archived, from the last response, however old. */
   cachedHubs(): readonly ProjectAgentSummary[] {
     return this.cached?.hubs ?? []
   }
 
   /**
-   * The hub or Tarnbot whose chat this is, or its worker's, as it is now: also an archived one. `agentOrChatId` is the chat's or the
-   * Tarnbot's own. Of an ordinary chat the computer isn't asked.
+   * Finds the hub or Tarnbot to which a chat belongs, even if it is archived. `agentOrChatId` is the ID of the agent,
+   * of its chat, or of a worker's chat.
    */
   async findAgentOfChat(agentOrChatId: string): Promise<ProjectAgentSummary | undefined> {
     const known = () =>
@@ -59,22 +61,25 @@ export class AgentList {
         [projectId, coordinatorThreadId, ...memberThreadIds].includes(agentOrChatId),
       )
     if (this.cached && !known()) return undefined
-    // What is being told already may be from before.
+    // Request the agents again, because a response that is already on its way may be outdated.
     this.invalidateCache()
-    // A message waits for it.
+    // The user's message waits for this response, so long chats must not delay it.
     const list = this.getTarnbotSummaries()
     this.computer.link.deferLongStreams(list)
-    // A computer that doesn't say it anew has said it before.
+    // If the request fails, use the last response.
     await list.catch(() => {})
     return known()
   }
 
-  /** However old it is. */
+  /** Returns the Tarnbot from the last response, however old. */
   cachedTarnbot(tarnbotId: string): ProjectAgentSummary | undefined {
     return this.cached?.tarnbots.find(({ projectId }) => projectId === tarnbotId)
   }
 
-  /** `changedAgentId`: whose chat may be another one now, or none. */
+  /**
+   * Makes the next call of `summaries` request the agents again. If an agent's chat may have been replaced or deleted,
+   * pass its `changedAgentId`, so that the old chat is no longer used.
+   */
   invalidateCache(changedAgentId?: string): void {
     this.changeCount++
     if (!this.cached) return
@@ -82,7 +87,7 @@ export class AgentList {
     this.cached = { ...this.cached, tarnbots: list, loadedAt: Number.NEGATIVE_INFINITY }
   }
 
-  /** An answer that was asked for before a change may lack it, and is not good enough for anyone who waits. */
+  /** Requests the agents again if something changed during the request, because the response may lack the change. */
   private async loadSummaries(): Promise<ProjectAgentSummary[]> {
     const { computer } = this
     for (;;) {
@@ -106,7 +111,10 @@ export class AgentList {
     return Math.abs(this.computer.phone.clock.now() - loadedAt)
   }
 
-  /** Chats went on since the answer: who works and who is done would otherwise stay as it was for half a minute. */
+  /**
+   * Tells the lists to request the agents again when the cached response expires. Otherwise they would show outdated
+   * activity for half a minute.
+   */
   private notifyListsOnExpiry(cached: CachedSummaries): void {
     const { listListeners, phone } = this.computer
     this.stopRefreshTimer ??= phone.clock.after(SUMMARY_CACHE_MS - this.cacheAgeMs(cached), () => {
@@ -116,7 +124,7 @@ export class AgentList {
   }
 }
 
-/** As the computer has it just now, also an archived one or a hub's. */
+/** Requests the current summary of an agent. Also finds archived agents and hubs. */
 export async function fetchAgentSummary(
   computer: Pick<Computer, 'query'>,
   projectId: string,

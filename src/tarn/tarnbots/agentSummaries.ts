@@ -1,5 +1,4 @@
-// What the computer tells of its project agents in short, and the rows that the phone makes of it. Hubs are told in
-// the same list.
+// The computer's summaries of its Tarnbots and hubs, and the list rows that the phone builds from them.
 
 import { userRequestOf } from '../adapter/activityStatus'
 import type { Tarnbot } from '../adapter/records'
@@ -17,9 +16,9 @@ const agentSummary = record({
   projectId: id,
   configured: or(flag, false),
   coordinatorName: nullable(text),
-  /** Its chat. */
+  /** The agent's own chat. */
   coordinatorThreadId: nullable(text),
-  /** The key of its face. */
+  /** Key of the agent's avatar. */
   coordinatorIcon: nullable(text),
   /** A key of `TARNBOT_TONES`. */
   coordinatorColor: nullable(text),
@@ -27,7 +26,7 @@ const agentSummary = record({
   coordinatorStatus: or(text, ''),
   pausedAt: nullable(text),
   archivedAt: nullable(text),
-  /** Its workers. */
+  /** IDs of the workers' chats. */
   memberThreadIds: or(list(text), []),
   needsYouThreadIds: or(list(text), []),
   linkedProjectIds: or(list(text), []),
@@ -40,7 +39,7 @@ export function listedTarnbots(agentSummaries: readonly ProjectAgentSummary[]): 
   return listedAllTarnbots(agentSummaries).filter(({ archivedAt }) => !archivedAt)
 }
 
-/** With the archived ones. */
+/** Includes archived Tarnbots. */
 export function listedAllTarnbots(agentSummaries: readonly ProjectAgentSummary[]): ProjectAgentSummary[] {
   return agentSummaries.filter(
     ({ agentKind, configured, coordinatorThreadId }) =>
@@ -72,11 +71,11 @@ export function tarnbotStatus(
 }
 
 interface ChatDetails {
-  /** The chat is at work. */
+  /** True while the chat is working. */
   busy?: boolean
-  /** The last line. */
+  /** The last message. */
   preview?: string
-  /** As people know the model. */
+  /** Display name of the model. */
   modelName?: string
 }
 
@@ -112,7 +111,7 @@ function lastActivityAt({ latestTurn, latestUserMessageAt, createdAt }: Thread):
 
 const MAX_LINE_CHARS = 400
 
-/** Empty when nothing was said yet. */
+/** Returns the last message, shortened. Empty if there are no messages yet. */
 export function lastSpokenLine(chatMessages: readonly Pick<ThreadMessage, 'role' | 'text'>[] = []): string {
   const last = chatMessages.findLast(
     ({ role, text }) => (role === 'assistant' || role === 'user') && text.trim() !== '',

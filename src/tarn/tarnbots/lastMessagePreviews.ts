@@ -1,17 +1,19 @@
-// What was said last in each agent's chat. The lists of the computer don't tell, so that it is read from the chat
-// itself, which may be long and the network slow: one at a time, again only once the chat went on, and nothing but the
-// line waits for it.
+// Provides the last message of each agent's chat for lists. It has to be read from the chat, which can be slow. So
+// chats are read one at a time, and again only after something has happened in them.
 import type { Computer } from '../adapter/computer'
 import { deliveryStatus, isTimeoutError } from '../link/failures'
 import type { Thread } from '../live/records'
 import { ifAbsent, list, or, record, text } from '../shapes/shapes'
 import { lastSpokenLine } from './agentSummaries'
 
-/** So long lists wait, to tell of a chat in one go. */
+/** How long lists wait for the last message of a chat, before they show the chat's other changes without it. */
 export const MAX_PREVIEW_WAIT_MS = 2000
-/** Of a long chat on a slow network, giving up early would have loaded most of it for nothing. */
+/** Timeout for reading a chat. On a slow network, stopping earlier would waste most of a long chat's download. */
 const READ_TIMEOUT_MS = 30_000
-/** After one that took so long, the network is the user's for a while. */
+/**
+ * If reading a chat takes longer than this, the network is slow. Then no more chats are read for `READ_PAUSE_MS`, so
+ * that the user's own requests aren't delayed.
+ */
 export const SLOW_PREVIEW_THRESHOLD_MS = 5000
 const READ_PAUSE_MS = 120_000
 
@@ -19,17 +21,17 @@ const messageTexts = list(record({ role: or(text, ''), text: or(text, '') }))
 const threadResponse = ifAbsent(record({ thread: ifAbsent(record({ messages: or(messageTexts, []) })) }), {})
 
 interface StampedPreview {
-  /** The moment of the chat that it is from. */
+  /** The state of the chat when `text` was its last message. See `stampOf`. */
   stamp: string
   text: string
 }
 
-/** For the line of one moment. */
+/** A chat for whose last message the lists are waiting. `stamp` identifies the state of the chat, see `stampOf`. */
 interface PendingPreview {
   stamp: string
-  /** Lists tell of the chat without it, though it may still come. */
+  /** True if lists no longer wait for the message. It may still arrive. */
   isExpired?: true
-  /** It took too long, and would again. */
+  /** True if reading the chat timed out. Another attempt would time out, too. */
   hasTimedOut?: true
 }
 
@@ -41,7 +43,7 @@ export class LastMessagePreviews {
   private readonly queuedIds = new Set<string>()
   private queue: Promise<void> = Promise.resolve()
   private isPaused = false
-  /** Lists are read again once, not for every line. */
+  /** True if lists must be notified after the last queued read. This saves a notification for every single message. */
   private hasNewLines = false
   private readonly computer: LastLinesComputer
 
@@ -49,7 +51,7 @@ export class LastMessagePreviews {
     this.computer = computer
   }
 
-  /** Null when it is not known how the chat stands now. */
+  /** Returns the last message of the chat, or null if it isn't known for the chat's current state. */
   cachedPreview(thread: Thread): string | null {
     const loadedThread = this.computer.live.cached(thread.id)
     if (loadedThread) return lastSpokenLine(loadedThread.messages)
@@ -57,7 +59,10 @@ export class LastMessagePreviews {
     return line?.stamp === stampOf(thread) ? line.text : null
   }
 
-  /** The same; what is not known is read. */
+  /**
+   * Returns the last message if it is known for the current state of the chat. Otherwise starts reading the chat and
+   * returns null.
+   */
   getOrRequestPreview(thread: Thread): string | null {
     const line = this.cachedPreview(thread)
     if (line !== null) return line
@@ -70,12 +75,14 @@ export class LastMessagePreviews {
     return null
   }
 
-  /** The last one known, perhaps of an earlier moment. */
+  /** Returns the last known message, which may belong to an earlier state of the chat. */
   lastKnownPreview(thread: Thread): string | undefined {
     return this.cachedPreview(thread) ?? this.lines.get(thread.id)?.text
   }
 
-  /** A line that the phone kept from an earlier run, with the moment it is from. */
+  /**
+   * Restores a last message that the phone stored in an earlier session, with the state of the chat that it belongs to.
+   */
   restorePreview(threadId: string, preview: StampedPreview): void {
     if (!this.lines.has(threadId)) this.lines.set(threadId, preview)
   }
@@ -85,7 +92,7 @@ export class LastMessagePreviews {
     return wait?.stamp === stampOf(thread) && !!wait.isExpired
   }
 
-  /** Once everything that was asked for has been tried. */
+  /** Resolves when all requested chats have been read or have failed. */
   whenAllPreviewsLoaded(): Promise<void> {
     return this.queue
   }
@@ -114,7 +121,7 @@ export class LastMessagePreviews {
     this.computer.listListeners.notify()
   }
 
-  /** Whether lists can tell more now. */
+  /** Reads the last message from the chat. Resolves to true if lists can show something new. */
   private async fetchPreview({ id: threadId }: Thread, stamp: string): Promise<boolean> {
     const { clock } = this.computer.phone
     const limits = { timeoutMs: READ_TIMEOUT_MS, priority: 'background' } as const
@@ -155,11 +162,11 @@ export class LastMessagePreviews {
   }
 }
 
-/** Another one as soon as anything happened in the chat that lists tell of. */
+/** Identifies the state of a chat. Changes whenever something happens that lists show. */
 export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread): string {
   return [updatedAt, latestTurn?.completedAt, latestUserMessageAt].map(time => time ?? '-').join('|')
 }
 
-/** The part of a stamp that stays the same while nobody says anything. */
+/** Returns the part of a stamp that changes only when a message is written. */
 export const messageTimesInThreadStamp = (threadStamp: string): string =>
   threadStamp.slice(threadStamp.indexOf('|'))

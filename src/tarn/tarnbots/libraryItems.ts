@@ -1,16 +1,16 @@
-// What a Tarnbot or hub keeps: files in its library, and notes of its own.
+// What a Tarnbot or hub stores: the files in its library, and its own notes.
 import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
 
 export interface LibraryItem {
-  /** Opens it with "tarnbot.document". */
+  /** The ID for the request "tarnbot.document". */
   id: string
   name: string
   path: string
   isDir: boolean
   /** 0 for notes. */
   sizeBytes: number
-  /** Milliseconds; 0 when it is not known. */
+  /** In milliseconds. 0 if unknown. */
   updatedAt: number
 }
 
@@ -45,7 +45,7 @@ export function libraryItems(projectId: string, entries: readonly LibraryEntry[]
     .sort((a, b) => Number(b.isDir) - Number(a.isDir) || a.name.localeCompare(b.name))
 }
 
-/** Without what an agent keeps for itself, newest first. */
+/** Returns the notes, newest first. Leaves out the folders that an agent uses internally. */
 export function knowledgeDocuments(projectId: string, documents: readonly ProjectDocument[]): LibraryItem[] {
   return documents
     .filter(({ logicalPath }) => /^(?!internal\/|inbox\/).*\.md$/s.test(logicalPath))

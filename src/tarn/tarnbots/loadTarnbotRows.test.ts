@@ -27,7 +27,9 @@ const summary = (id: string, more = {}) => ({
   coordinatorStatus: 'idle',
   ...more,
 })
-/** The user wrote a second before the answer was there. */
+/**
+ * Returns a chat that was last active at the given second. If the Tarnbot is done, the user wrote one second earlier.
+ */
 const chat = (id: string, second: number, isDone = true) => {
   const at = (second: number) => `2026-05-02T07:00:0${second}.000Z`
   const completedAt = isDone ? at(second) : null
@@ -42,7 +44,7 @@ const chat = (id: string, second: number, isDone = true) => {
 const setThreads = (...threads: Thread[]) =>
   computer.setLists([sampleProject({ id: 'ada', kind: 'group', title: 'Ada' })], threads)
 
-/** As the phone reads its lists: with what it shows already. */
+/** Loads the rows as the phone does, passing the rows that are already shown. */
 async function readRows(): Promise<string[]> {
   shown = valueOr(await computer.adapter.tarnbots(shown), shown)
   return shown.map(({ status, lastMessage, lastActiveAt }) => {
@@ -60,7 +62,7 @@ beforeEach(() => {
   }))
 })
 
-test('state, time and last line are told together, and news is told once the line is there', async () => {
+test('status, time and last line change together, and lists are notified once the line has been read', async () => {
   let news = 0
   computer.adapter.listListeners.add(() => news++)
   setThreads(chat('ada', 1))
@@ -74,13 +76,13 @@ test('state, time and last line are told together, and news is told once the lin
   expect(computer.link.requestCount(READ_THREAD)).toBe(1)
   lastReply = 'The oil is here'
   setThreads(chat('ada', 3))
-  // Neither "done" with the words of this morning, nor the old words as of now.
+  // Shows neither "idle" with the old line, nor the old line with the new time.
   expect(await readRows()).toEqual(['working Good morning 2'])
   await settle()
   expect(await readRows()).toEqual(['idle The oil is here 3'])
 })
 
-test('what the phone kept needs no reading, and quiet Tarnbots cost one question for each list', async () => {
+test('lines that the phone stored aren’t read again, and inactive Tarnbots cost one request per list', async () => {
   const ids = Array.from({ length: 100 }, (_, place) => `bot-${place}`)
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: ids.map(id => summary(id)) }))
   setThreads(...ids.map(id => chat(id, 1)))
@@ -105,7 +107,7 @@ test('what the phone kept needs no reading, and quiet Tarnbots cost one question
   ])
 })
 
-test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', async () => {
+test('a Tarnbot whose chat can’t be read doesn’t stay "working" forever', async () => {
   setThreads(chat('ada', 1, false))
   await readRows()
   await settle()
@@ -119,7 +121,7 @@ test('a chat that can’t be read doesn’t keep its Tarnbot at work for ever', 
   expect(await readRows()).toEqual(['idle - 2'])
 })
 
-test('no state waits for words that are long in coming, and they don’t take the whole network', async () => {
+test('the status doesn’t wait long for a last line, and slow reads leave the network to the user', async () => {
   const bots = ['ada', 'ben']
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: bots.map(id => summary(id)) }))
   setThreads(chat('ada', 1), chat('ben', 1))
@@ -135,7 +137,7 @@ test('no state waits for words that are long in coming, and they don’t take th
   const before = new Map(shown.map(bot => [bot.id, bot]))
   let news = 0
   computer.adapter.listListeners.add(() => news++)
-  // Of Ben, only a setting was changed.
+  // In Ben's chat, only a setting was changed.
   setThreads(chat('ada', 3), { ...chat('ben', 1), updatedAt: '2026-05-02T08:00:00.000Z' })
   expect(await readRows()).toEqual(['working Good morning 2', 'idle Good morning 1'])
   await computer.clock.advance(MAX_PREVIEW_WAIT_MS)
@@ -156,7 +158,7 @@ test('no state waits for words that are long in coming, and they don’t take th
   expect(computer.link.requestCount(READ_THREAD)).toBe(asked + 1)
 })
 
-test('who is done before the computer counts it as done is not quoted with older words', async () => {
+test('doesn’t show an older line for a Tarnbot that finishes before the computer reports it as idle', async () => {
   let coordinatorStatus = 'idle'
   computer.link.respond(LIST_SUMMARIES, () => ({ summaries: [summary('ada', { coordinatorStatus })] }))
   setThreads(chat('ada', 1))
@@ -175,7 +177,7 @@ test('who is done before the computer counts it as done is not quoted with older
   expect(await readRows()).toEqual(['idle - 2'])
 })
 
-test('a lost answer takes no Tarnbot away, an older computer has none', async () => {
+test('a failed request removes no Tarnbots, and older computers have none', async () => {
   setThreads(chat('ada', 1))
   await readRows()
   await computer.clock.advance(SUMMARY_CACHE_MS)
@@ -189,7 +191,7 @@ test('a lost answer takes no Tarnbot away, an older computer has none', async ()
   expect(await readRows()).toEqual([])
 })
 
-test('an answer from before a change counts for nobody', async () => {
+test('ignores a response that was requested before a change', async () => {
   setThreads(chat('ada', 1))
   const answers: ((value: unknown) => void)[] = []
   computer.link.respond(LIST_SUMMARIES, () => new Promise(resolve => answers.push(resolve)))
@@ -204,7 +206,7 @@ test('an answer from before a change counts for nobody', async () => {
   expect(shown).toMatchObject([{ id: 'ada', paused: true }])
 })
 
-test('what is said to a known Tarnbot goes out before any question', async () => {
+test('sends a message to a known Tarnbot before any other request', async () => {
   setThreads(chat('ada', 1))
   await readRows()
   await computer.clock.advance(60_000)
@@ -213,12 +215,12 @@ test('what is said to a known Tarnbot goes out before any question', async () =>
   await computer.adapter.request('conversation.send', message)
   expect(computer.link.requests[before]?.tag).toBe('orchestration.dispatchCommand')
   expect(computer.commands.at(-1)).toMatchObject({ type: 'thread.turn.start', threadId: 'chat-ada' })
-  // What its replies hold is found by the same name.
+  // Content of the Tarnbot's replies is requested with the same conversation ID.
   await computer.adapter.request('visual.get', { threadId: 'tarnbot:ada', visualId: 'v' }).catch(() => {})
   expect(computer.link.requests.at(-1)?.payload).toMatchObject({ threadId: 'chat-ada' })
 })
 
-test('an open chat goes on in the thread that its Tarnbot has since it started afresh', async () => {
+test('an open chat continues in the new thread after its Tarnbot was reset', async () => {
   const saying = (threadId: string, text: string) =>
     sampleThread({ id: threadId, messages: [sampleMessage({ id: text, text })], activities: [] })
   setThreads(chat('ada', 1))

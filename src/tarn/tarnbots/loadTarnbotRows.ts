@@ -1,6 +1,6 @@
-// The Tarnbots as lists show them. What one said last has to be read from its chat, which takes a moment: so long its
-// row stands as it stood before, for a row that tells of two moments raises false dots and quotes old words. Where it
-// takes longer, the row tells how the Tarnbot stands without any words.
+// Builds the rows of Tarnbots in lists. After a change, a row stays as it is until the Tarnbot's last message has been
+// loaded, because a mixture of old and new data would be misleading. If that takes too long, it shows the new status
+// without a message.
 
 import { userRequestOf } from '../adapter/activityStatus'
 import type { Computer } from '../adapter/computer'
@@ -60,7 +60,8 @@ function tarnbotRow(
     lines.restorePreview(thread.id, { stamp: previousRow.asOf, text: previousRow.lastMessage })
   const busy = isBusy(thread, computer.phone.clock.now())
   const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
-  // Nobody reads the words of one that works, and they would have to be asked for with each of its steps.
+  // While a Tarnbot is working, don't request its last message. The row doesn't need it, and it would have to be
+  // requested again after each step.
   const line = isAtWork ? lines.cachedPreview(thread) : lines.getOrRequestPreview(thread)
   const fresh = tarnbotFromSummary(summary, thread, {
     busy,
@@ -69,7 +70,7 @@ function tarnbotRow(
   })
   if (line !== null) return { ...fresh, asOf: stampOf(thread) }
   const isMissing = lines.isPreviewOverdue(thread)
-  // Nothing was said since: only its settings changed, say.
+  // True if no message was written since the previous row was built. For example, only a setting may have changed.
   const isSameMoment =
     previousRow?.asOf !== undefined &&
     messageTimesInThreadStamp(previousRow.asOf) === messageTimesInThreadStamp(stampOf(thread))
@@ -77,7 +78,8 @@ function tarnbotRow(
   const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
   return {
     ...fresh,
-    // Only one that is done has words that people wait for.
+    // When a Tarnbot has finished its work, keep the old status until its last message is known. Other statuses are
+    // shown at once.
     status: fresh.status === 'idle' && !isMissing ? status : fresh.status,
     lastMessage,
     lastActiveAt: isAtWork ? fresh.lastActiveAt : lastActiveAt,

@@ -27,7 +27,7 @@ test.each([
   expect(hasWholeMention(text, name, NAMES)).toBe(expected)
 })
 
-test('a message names everyone who was picked, in the order of the room', () => {
+test('a message mentions every picked member, in the order of the room', () => {
   const members = ['Ann', 'Ann Lee', ' Bo ', 'Bo'].map((name, i) => ({
     id: `${i}`,
     name,

@@ -1,14 +1,15 @@
-// Whom a message into a room speaks to: its members' names with "@" before them.
+// Handles mentions in messages to a room, which are names of members with "@" before them.
 
 import type { RoomMember } from '../adapter/records'
 import { escapeRegExp } from '../escapeRegExp'
 
-// Chinese has no blanks between words: a name may stand right between two of its characters.
+// What may precede a mention. Chinese has no spaces between words, so a mention may follow a Chinese character
+// directly.
 const BEFORE_MENTION = String.raw`(?:^|[\s([{"'«“\p{Script=Han}，。！？、：；（])`
-// Phones write "Ann's" and "Ann--" with signs of their own.
+// What may follow a mention. Includes the typographic apostrophes and dashes that phones insert, as in "Ann’s".
 export const END_OF_MENTION_PATTERN = String.raw`(?=$|[\s.,!?;:)\]}"'’…–—»”，。！？、：；）\p{Script=Han}])`
 
-/** Also where one member's name is the beginning of another's: "@Ann Lee" doesn't mention Ann. */
+/** Returns false for a mention of another member whose name is longer: "@Ann Lee" doesn't mention Ann. */
 export function hasWholeMention(
   text: string,
   mentionedName: string,
@@ -31,7 +32,7 @@ export function hasWholeMention(
   return mention.test(text.replace(longerMentions, ''))
 }
 
-/** The text as it is sent: it names everyone who was picked to answer. */
+/** Returns the text to send. Mentions of the picked members are added if the text lacks them. */
 export function addressedText(
   text: string,
   members: readonly RoomMember[],
@@ -43,11 +44,14 @@ export function addressedText(
   return [...missingNames.map(formatMention), text.trim()].filter(Boolean).join(' ')
 }
 
-/** The computer knows them by the whole name. One that could be taken for a sentence stands in quotes. */
+/**
+ * Returns the mention of a member, such as "@Ann Lee". The computer only recognizes full names. Names that are long or
+ * have more than two words are put in quotes, because they could be read as a sentence.
+ */
 export const formatMention = (memberName: string): string =>
   /^\S{1,30}(?: \S{1,20})?$/.test(memberName) ? `@${memberName}` : `“@${memberName}”`
 
-/** Whom a text names without doubt. Where two share a name, the user has to pick. */
+/** Returns the IDs of the members that a text clearly mentions. If members share a name, the user has to pick one. */
 export function mentionedMemberIds(text: string, members: readonly RoomMember[]): string[] {
   const names = members.map(({ name }) => name.trim())
   const isUniqueName = (name: string) =>
@@ -58,7 +62,7 @@ export function mentionedMemberIds(text: string, members: readonly RoomMember[])
   })
 }
 
-/** Those that a text names with a name that isn't theirs alone: only the user knows who is meant. */
+/** Returns the members that a text mentions by a name that several members have. The user has to say who is meant. */
 export function membersWithAmbiguousMention(text: string, members: readonly RoomMember[]): RoomMember[] {
   if (!text.includes('@')) return []
   const names = members.map(({ name }) => name.trim())

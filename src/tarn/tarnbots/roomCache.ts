@@ -1,5 +1,5 @@
-// Rooms are asked for again and again, with all that was ever said in them. What is the same keeps its object, so that
-// only what changed is drawn.
+// Caches rooms, because the phone often requests a room again with all its messages. Unchanged parts keep their
+// objects, so that they aren't rendered again.
 import type { TarnbotRoom } from '../adapter/records'
 import { sameItems, sameList } from '../sameItems'
 import type { Shape } from '../shapes/shapes'
@@ -21,7 +21,7 @@ interface CachedRoom {
 
 export class RoomCache {
   private rooms: TarnbotRoom[] = []
-  /** Those that were looked into last. */
+  /** The most recently opened rooms. */
   private readonly recentRooms = new Map<string, CachedRoom>()
 
   reuseUnchangedRooms(fresh: TarnbotRoom[]): TarnbotRoom[] {
@@ -29,7 +29,7 @@ export class RoomCache {
     return this.rooms
   }
 
-  /** The shape of the room's next answer. */
+  /** Returns the shape that checks this room's responses. It reuses the results for parts that haven't changed. */
   roomDetailShape(roomId: string): Shape<DesktopRoomDetail> {
     return this.getOrCreateCachedRoom(roomId).shape
   }
@@ -38,7 +38,8 @@ export class RoomCache {
     const room = this.getOrCreateCachedRoom(fresh.id)
     const previous = room.view
     const entries = previous ? sameEntries(previous.entries, fresh.entries) : fresh.entries
-    // While nobody knows, the card in which somebody may be typing stays.
+    // If the response doesn't say whether a member still asks a question, keep showing the question. The user may be
+    // typing an answer.
     const isAsker = ({ threadId }: RoomDelivery) => threadId === previous?.question?.conversationId
     const keepsQuestion = fresh.question === undefined && previous?.question && fresh.deliveries.some(isAsker)
     const view = { ...fresh, entries, ...(keepsQuestion && { question: previous.question }) }
@@ -57,7 +58,7 @@ export class RoomCache {
   }
 }
 
-/** Only replies that are still being written come as new objects. */
+/** Keeps the previous objects of equal entries. Only replies that are still being written arrive as new objects. */
 function sameEntries(previous: RoomEntry[], fresh: RoomEntry[]): RoomEntry[] {
   const merged = fresh.map((entry, index) => {
     const before = previous[index]

@@ -1,4 +1,4 @@
-// Why the computer refused something in a room: its codes, as people read them.
+// The computer's error codes for rooms, with the messages that users see.
 import type { TextKey } from '@/i18n'
 
 export const ROOM_ERRORS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>([
@@ -21,7 +21,7 @@ export const ROOM_ERRORS: ReadonlyMap<string, TextKey> = new Map<string, TextKey
   ['message_conflict', 'This message was already sent. Write it again.'],
 ])
 
-/** Also one that `ROOM_ERRORS` doesn't know. Null when the failure has nothing to do with rooms. */
+/** Returns the code even if `ROOM_ERRORS` doesn't contain it. Returns null if the failure isn't about rooms. */
 export function roomErrorCode(requestError: unknown): string | null {
   const code = requestError instanceof Object && 'code' in requestError ? requestError.code : undefined
   const text = typeof code === 'string' ? code : requestError instanceof Error ? requestError.message : ''

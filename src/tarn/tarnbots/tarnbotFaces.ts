@@ -1,11 +1,11 @@
-// The faces that a Tarnbot can wear, and its colour. Both come from the computer as keys, which may be any text.
+// The faces (avatars) and colors of Tarnbots. The computer stores both as keys, which may be any text.
 import type { TextKey } from '@/i18n'
 import type { RoomMember } from '../adapter/records'
 
 export interface TarnbotFace {
   key: string
   label: TextKey
-  /** A key of `TARNBOT_TONES`: the colour that the face has by itself. */
+  /** The default color of the face, as a key of `TARNBOT_TONES`. */
   tone: string
 }
 
@@ -31,7 +31,7 @@ export const TARNBOT_FACES: readonly TarnbotFace[] = [
   { key: 'tarnbot-drop', label: 'Drop', tone: 'teal' },
 ]
 
-/** Stands for every face that this phone doesn't know. */
+/** Shown for every face that this app version doesn't know. */
 export const DEFAULT_FACE = PEBBLE.key
 
 export const TARNBOT_TONES: ReadonlyMap<string, string> = new Map([
@@ -57,11 +57,11 @@ export const TARNBOT_TONES: ReadonlyMap<string, string> = new Map([
   ['stone', '#857f77'],
 ])
 
-/** The colour of a tone that this phone doesn't know. */
+/** Used for every color key that this app version doesn't know. */
 export const DEFAULT_INK = '#9955ff'
 
 export interface TarnbotColorChoice {
-  /** Null leaves the face in its own tone. */
+  /** Null selects the default color of the Tarnbot's face. */
   key: string | null
   label: TextKey
 }
@@ -80,12 +80,15 @@ export function faceOf(faceKey: string | null | undefined): TarnbotFace {
   return faceByKey.get(faceKey ?? '') ?? PEBBLE
 }
 
-/** Also for one that this phone doesn't know: it is drawn as another face, but keeps its kind's colour. */
+/**
+ * True for the faces of the "kid" series, including those that this app version doesn't know. Unknown ones are drawn as
+ * the default face, but in the color of the series.
+ */
 export function isKidFace(faceKey: unknown): boolean {
   return typeof faceKey === 'string' && faceKey.startsWith('tarnbot-kid-')
 }
 
-/** The colour to draw with, of a face key and the colour key that was chosen for it. */
+/** Returns the color to draw with, for the keys of the face and of the color that the user chose. */
 export function tarnbotInk(
   faceKey: string | null | undefined,
   chosenColorKey: string | null | undefined,

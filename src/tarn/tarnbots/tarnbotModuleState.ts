@@ -1,4 +1,5 @@
-// What the phone holds of one computer's Tarnbots and rooms, for as long as it works with that computer.
+// What the phone keeps in memory about one computer's Tarnbots and rooms, for as long as it is paired with that
+// computer.
 import type { Computer } from '../adapter/computer'
 import type { EmptyResponse } from '../link/checkedLink'
 import type { UploadedRef } from '../live/records'
@@ -10,11 +11,11 @@ export interface TarnbotModuleState {
   readonly agents: AgentList
   readonly lines: LastMessagePreviews
   readonly rooms: RoomCache
-  /** The newest edit of each Tarnbot that is under way. */
+  /** The latest pending edit of each Tarnbot. */
   readonly pendingEdits: Map<string, Promise<EmptyResponse>>
-  /** Folders that the computer refused to make a project in. */
+  /** Folders in which the computer refused to create a project. */
   readonly refusedFolders: Set<string>
-  /** By request id: the files of messages into rooms. */
+  /** Uploaded files of room messages, by request ID. */
   readonly roomUploads: Map<string, Promise<UploadedRef[]>>
 }
 

@@ -11,7 +11,7 @@ import {
   withRoomSeen,
 } from './tarnbotPreferences'
 
-test('a damaged part of what was stored costs only itself', () => {
+test('a damaged field of the stored preferences doesn’t affect the others', () => {
   const stored = { leadId: 7, mutedIds: ['a', null], folders: 'none', hiddenKeys: ['tarnbot:a'] }
   expect(tarnbotPrefsShape(stored)).toEqual({
     ...DEFAULT_TARNBOT_PREFS,
@@ -21,7 +21,7 @@ test('a damaged part of what was stored costs only itself', () => {
   expect(tarnbotPrefsShape('odd')).toBe(INVALID)
 })
 
-test('groups have names of their own, keep their order, and give back what lies in them', () => {
+test('folders have unique names, can be reordered, and release their conversations when they are deleted', () => {
   const now = 1_700_000_000_000
   const work = withNewFolder(DEFAULT_TARNBOT_PREFS, ' Client work ', now, 'room:a')!
   expect(work.folder.id).toBe(`f-client-work-${now.toString(36)}`)
@@ -43,7 +43,7 @@ test('groups have names of their own, keep their order, and give back what lies 
   expect(withConversationInFolder(two.prefs, 'room:a', null).folderByConversation).toEqual({})
 })
 
-test('a room is never less seen than before, whatever it is called', () => {
+test('a room’s last seen time never moves back, whatever the room’s ID is', () => {
   const seen = withRoomSeen(DEFAULT_TARNBOT_PREFS, 'constructor', 5)
   expect(seen.roomSeen).toEqual({ constructor: 5 })
   expect(withRoomSeen(seen, 'constructor', 5)).toBe(seen)

@@ -1,4 +1,4 @@
-// How the user has arranged the Tarnbots and rooms of one computer. It stays on the phone.
+// How the user has arranged the Tarnbots and rooms of one computer. Stored on the phone only.
 import { entries, id, list, number, or, record, type Shape, text } from '../shapes/shapes'
 import { firstChars } from '../tools/payloadValues'
 
@@ -8,21 +8,21 @@ export interface TarnbotFolder {
 }
 
 export interface TarnbotPrefs {
-  /** Shown before all others. */
+  /** The Tarnbot that is shown before all others. */
   readonly leadId: string | null
-  /** They raise no notifications. */
+  /** Tarnbots that don't cause notifications. */
   readonly mutedIds: readonly string[]
-  /** Until when each room was seen. */
+  /** When each room was last seen, in milliseconds, by room ID. */
   readonly roomSeen: Readonly<Record<string, number>>
   /** In the user's order. */
   readonly folders: readonly TarnbotFolder[]
-  /** By "tarnbot:" or "room:" and the id. */
+  /** Folder ID for each conversation key, which is "tarnbot:" or "room:" followed by the ID. */
   readonly folderByConversation: Readonly<Record<string, string>>
   readonly collapsedFolderIds: readonly string[]
   readonly hiddenKeys: readonly string[]
 }
 
-/** One that is damaged costs itself: the rest of the arrangement holds. */
+/** A damaged field is replaced by its default, and the others are kept. */
 export const tarnbotPrefsShape: Shape<TarnbotPrefs> = record({
   leadId: or<string | null>(id, null),
   mutedIds: or(list(id), []),
@@ -51,7 +51,7 @@ const withValueIf = (values: readonly string[], value: string, isIn: boolean) =>
   return isIn ? [...others, value] : others
 }
 
-/** Null for none. */
+/** Sets the Tarnbot that is shown before all others. Null if there should be none. */
 export function withLeadTarnbot(prefs: TarnbotPrefs, leadId: string | null): TarnbotPrefs {
   return { ...prefs, leadId }
 }
@@ -72,13 +72,13 @@ export function withFolderCollapsed(prefs: TarnbotPrefs, folderId: string, colla
   return { ...prefs, collapsedFolderIds: withValueIf(prefs.collapsedFolderIds, folderId, collapsed) }
 }
 
-/** Rooms are never less seen than before. */
+/** Never replaces the time with an earlier one. */
 export function withRoomSeen(prefs: TarnbotPrefs, roomId: string, seenAt: number): TarnbotPrefs {
   const before = Object.hasOwn(prefs.roomSeen, roomId) ? (prefs.roomSeen[roomId] ?? 0) : 0
   return before >= seenAt ? prefs : { ...prefs, roomSeen: { ...prefs.roomSeen, [roomId]: seenAt } }
 }
 
-/** Null for a name that is blank or taken. */
+/** Returns the trimmed name, or null if it is blank or another folder has it. */
 function availableFolderName({ folders }: TarnbotPrefs, wanted: string, ownId?: string): string | null {
   const name = firstChars(wanted.trim(), MAX_NAME_CHARS)
   const isTaken = folders.some(each => each.id !== ownId && each.name.toLowerCase() === name.toLowerCase())
@@ -113,7 +113,7 @@ export function withFolderRenamed(
   return { ...prefs, folders: prefs.folders.map(each => (each.id === folderId ? { ...each, name } : each)) }
 }
 
-/** Its conversations go back to where they were. */
+/** Deletes a folder. Its conversations return to the sections that they were in before. */
 export function withoutFolder(prefs: TarnbotPrefs, folderId: string): TarnbotPrefs {
   return {
     ...withFolderCollapsed(prefs, folderId, false),

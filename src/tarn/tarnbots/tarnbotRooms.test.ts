@@ -31,7 +31,7 @@ function readDetail(room: object, replies: object[] = []) {
   return parsed
 }
 
-test('replies stand among the lines, and a Tarnbot that is gone doesn’t speak as the user', () => {
+test('sorts replies in among the lines, and doesn’t attribute the lines of a deleted Tarnbot to the user', () => {
   const { entries } = phoneRoomView(
     readDetail(
       { lines: [line('one', null), line('two', 'tom'), line('three', 'gone', { createdAt: at(3) })] },
@@ -66,7 +66,7 @@ test.each([
   [['failed', 'queued'], 'queued'],
   [['running first', 'running second'], 'running'],
   [['done', 'constructor'], undefined],
-])('of the deliveries %j one is shown: %s', (deliveries, shown) => {
+])('shows only one of the deliveries %j: %s', (deliveries, shown) => {
   const room = readDetail({
     deliveries: deliveries.map(told => {
       const [state, error] = told.split(' ')
@@ -85,7 +85,7 @@ test.each([
   [line('hello', 'gone'), 'hello', null],
   [line('x', null, { text: ' ', attachments: [file('a', 'image/png')] }), '', 'photo'],
   [line('x', null, { attachments: [file('a', 'image/png'), file('b', '')] }), 'x', 'file'],
-])('the row of a room tells its last line', (last, lastMessage, lastCarries) => {
+])('the row of a room shows its last line', (last, lastMessage, lastCarries) => {
   const { room } = readDetail({ lines: [line('first', 'ada'), last] })
   const inShort = readValue(desktopRoomSummaryShape, room, 'test')
   expect(inShort && phoneRoom(inShort)).toEqual(phoneRoom(room))
@@ -93,7 +93,7 @@ test.each([
   expect(phoneRoom(room).members.map(({ name }) => name)).toEqual(['Ada', 'Moth'])
 })
 
-test('a reading without news gives the same view, and a new line leaves the others as they are', () => {
+test('an unchanged response gives the same view, and a new line leaves the other entries as they are', () => {
   const rooms = new RoomCache()
   const lines = [line('one', null), line('two', 'ada')]
   const look = (more: object[] = []) =>
@@ -118,7 +118,7 @@ test.each([
   expect(roomErrorCode(failure)).toBe(code)
 })
 
-test('the roster: the lead, folders, sections of the computer, the rest', () => {
+test('sorts the roster into the lead, folders, sections of the computer, and the rest', () => {
   const tarnbots = ['ada', 'moth', 'constructor'].map(
     (name, i) => ({ id: name, name, lastActiveAt: 9 - i }) as Tarnbot,
   )

@@ -22,30 +22,33 @@ import { structuralEqual } from '../structuralEqual'
 import { isRecord, parseIsoTime } from '../tools/payloadValues'
 import { faceOfMember } from './tarnbotFaces'
 
-// ---- As the computer tells them
+// ---- Records of the computer
 
 const member = record({
-  /** Its project. */
+  /** ID of the member's project. */
   id,
   name: or(text, ''),
   icon: nullable(text),
   color: nullable(text),
-  /** It no longer belongs to the room, but said something there. */
+  /** True for former members who wrote something in the room. */
   hidden: or(flag, false),
-  /** Its own thread for this room. */
+  /** The thread in which the member works for this room. */
   threadId: or(text, ''),
 })
 
 const line = record({
   id,
-  /** Absent for the user's own. */
+  /** Absent for lines that the user wrote. */
   senderId: nullable(text),
   text: or(text, ''),
   attachments: optional(list(messageAttachmentShape)),
   createdAt: or(text, ''),
 })
 
-/** Lists show the last one only, beside when the user wrote last, and are asked for every few seconds. */
+/**
+ * Reads only the last line of the room and the last line that the user wrote. Lists of rooms show no others, and are
+ * requested every few seconds.
+ */
 const lastLinesShape: Shape<ShapeValue<typeof line>[]> = value => {
   if (!Array.isArray(value)) return []
   const own = value.findLast(each => isRecord(each) && !each.senderId)
@@ -57,7 +60,7 @@ const lastLinesShape: Shape<ShapeValue<typeof line>[]> = value => {
 
 const delivery = record({
   memberId: id,
-  /** Others than "queued", "running" and "failed" are over. */
+  /** "queued", "running" or "failed". With any other state, the delivery is over. */
   state: or(text, ''),
   waiting: or(flag, false),
   error: nullable(text),
@@ -68,7 +71,7 @@ const roomFields = {
   name: or(text, ''),
   section: nullable(text),
   responder: or(text, 'lead'),
-  /** Takes the files that are sent into the room. */
+  /** Files that are sent to the room are uploaded to this project. */
   projectId: or(text, ''),
   createdAt: or(text, ''),
   members: or(list(member), []),
@@ -77,7 +80,7 @@ const roomFields = {
 }
 
 export const desktopRoomShape = record({ ...roomFields, lines: or(list(line), []) })
-/** With its last lines alone: the user's, and that of whoever spoke after him. */
+/** A room with only the lines that lists need: the user's last line and the very last one. */
 export const desktopRoomSummaryShape = record({ ...roomFields, lines: or(lastLinesShape, []) })
 export type DesktopRoom = ShapeValue<typeof desktopRoomShape>
 
@@ -96,8 +99,8 @@ export const desktopRoomDetailShape = record({ room: desktopRoomShape, replies: 
 export type DesktopRoomDetail = ShapeValue<typeof desktopRoomDetailShape>
 
 /**
- * For one room that is asked for again and again, with all that was ever said there: what is the same as in the last
- * answer is neither checked nor shaped anew.
+ * Creates a shape for one room, which is requested again and again with all its messages. Parts that are the same as in
+ * the last response aren't checked again.
  */
 export function createRoomDetailShape(): Shape<DesktopRoomDetail> {
   const lines = or(createLinesShape(), [])
@@ -117,7 +120,7 @@ function reuseEqualValue<Value>(shape: Shape<Value>): Shape<Value> {
 function createLinesShape(): Shape<DesktopLine[]> {
   const shape = list(line)
   let previousRaw: readonly unknown[] = []
-  /** What was made of each: nothing of one that is odd. */
+  /** The parsed lines of the last response, in the order of `previousRaw`. Undefined for a malformed line. */
   let previousLines: (DesktopLine | undefined)[] = []
   let result: DesktopLine[] = []
   return value => {
@@ -142,7 +145,10 @@ function createLinesShape(): Shape<DesktopLine[]> {
   }
 }
 
-/** Nearly all are, and need no closer look. */
+/**
+ * True for a valid line without attachments, which needs no conversion. Nearly all lines are like this, and this check
+ * is much faster than the shape.
+ */
 function isSimpleLine(value: unknown): value is DesktopLine {
   if (!isRecord(value)) return false
   const { id, senderId, text, attachments, createdAt } = value
@@ -167,51 +173,51 @@ function isSameLine(one: unknown, other: unknown): boolean {
   )
 }
 
-// ---- As the phone shows them
+// ---- What the phone shows
 
 export interface RoomView extends TarnbotRoom {
-  /** Its files are uploaded as those of this project. */
+  /** Files that are sent to the room are uploaded to this project. */
   projectId: string
   /** Oldest first. */
   entries: RoomEntry[]
-  /** At most one for each member. */
+  /** Members who still have to reply, or whose reply has failed. At most one entry for each member. */
   deliveries: RoomDelivery[]
-  /** Their answers wait until the user lets them go on. */
+  /** Members whose replies are on hold until the user resumes them. */
   held: RoomMember[]
-  /** Absent as long as the computer hasn't told whether there is one. */
+  /** Absent until it is known whether a member has a question for the user. Null if nobody has. */
   question?: PendingRoomQuestion | null
 }
 
 export interface PendingRoomQuestion {
-  /** The asking member's own thread, where the answer belongs. */
+  /** The thread of the member who asks, to which the answer is sent. */
   conversationId: string
   prompt: QuestionPrompt
 }
 
 export interface RoomEntry {
   id: string
-  /** As it was sent. */
+  /** The text as it was sent. */
   text: string
   at: number
-  /** Null for the user's own, and for a Tarnbot that is gone. */
+  /** Null for the user and for deleted Tarnbots. */
   member: RoomMember | null
-  /** The user wrote it. */
+  /** True if the user wrote the entry. */
   own: boolean
   streaming: boolean
-  /** None as long as it streams. */
+  /** Empty while the reply is still being written. */
   files: FileEntry[]
 }
 
 export interface RoomDelivery {
   member: RoomMember
-  /** Empty when the member has none yet. */
+  /** Empty if the member has no thread yet. */
   threadId: string
   state: 'running' | 'waiting' | 'queued' | 'failed'
-  /** Empty when there is none. */
+  /** Empty if there is no error. */
   error: string
 }
 
-/** Which of a member's deliveries is shown: the lowest. */
+/** Rank of each state. If a member has several deliveries, only the one with the lowest rank is shown. */
 export const DELIVERY_RANK: Readonly<Record<RoomDelivery['state'], number>> = {
   running: 0,
   waiting: 0,
@@ -252,7 +258,7 @@ function attachmentKind({ attachments }: DesktopLine): TarnbotRoom['lastCarries'
   return files.every(({ mimeType }) => mimeType?.startsWith('image/')) ? 'photo' : 'file'
 }
 
-/** Without the question, which stands in the asking member's own thread. */
+/** Builds the view of a room without its question, which has to be read from the thread of the member who asks. */
 export function phoneRoomView({ room, replies }: DesktopRoomDetail): Omit<RoomView, 'question'> {
   const faces = facesOf(room.members)
   const lineEntries = entriesOf(room.lines, faces)
@@ -275,7 +281,7 @@ export function phoneRoomView({ room, replies }: DesktopRoomDetail): Omit<RoomVi
 
 type MemberFaces = ReadonlyMap<string, RoomMember>
 
-// What was said once is the same in every answer, and so is the row that shows it.
+// Results are cached for each object, so that unchanged lines aren't rendered again.
 
 const facesOf = memoizePerObject(
   (members: readonly DesktopMember[]): MemberFaces =>
@@ -304,7 +310,7 @@ function entryOf(line: DesktopLine, faces: MemberFaces): RoomEntry {
   return entry
 }
 
-/** They nearly always are. */
+/** Sorts entries by time. Nearly always, they are in order already. */
 function sortedByTime(entries: RoomEntry[]): RoomEntry[] {
   for (let index = 1; index < entries.length; index++) {
     if ((entries[index]?.at ?? 0) < (entries[index - 1]?.at ?? 0))

@@ -1,21 +1,21 @@
-// Tarnbots and rooms in the order in which people look for them: the lead, the user's own folders, the sections that
-// rooms have on the computer, and the rest.
+// Arranges Tarnbots and rooms in sections: first the lead, which is the Tarnbot that the user wants to see first, then
+// the user's folders, the rooms' sections on the computer, and the rest.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { Tarnbot, TarnbotRoom } from '../adapter/records'
 
 export type RosterEntry = {
-  /** Names the conversation in everything that the user arranges. */
+  /** Identifies the conversation in the user's preferences, such as folders and hidden conversations. */
   key: string
   at: number
 } & ({ kind: 'tarnbot'; tarnbot: Tarnbot } | { kind: 'room'; room: TarnbotRoom })
 
 export interface RosterSection {
-  /** "lead", "folder:" and the folder's id, "section:" and the title, or "rest". */
+  /** "lead", "rest", "folder:" followed by the folder's ID, or "section:" followed by the title. */
   id: string
   kind: 'lead' | 'section' | 'rest'
-  /** Only on a folder's section. */
+  /** Only for the sections of folders. */
   folderId?: string
-  /** Empty on the lead and the rest. */
+  /** Empty for the lead and the rest. */
   title: string
   /** Newest first. */
   entries: RosterEntry[]
@@ -27,11 +27,11 @@ interface RosterOptions {
   leadId: string | null
   /** In the user's order. */
   folders: readonly { id: string; name: string }[]
-  /** Conversation key to folder id. */
+  /** Folder ID for each conversation key. */
   folderByConversation: Readonly<Record<string, string>>
   hiddenKeys: readonly string[]
   showHidden: boolean
-  /** Empty when nothing is searched for. */
+  /** Empty if the user isn't searching. */
   query: string
 }
 
@@ -54,7 +54,7 @@ export function rosterSections(rosterOptions: RosterOptions): RosterSection[] {
     ...(lead.length > 0 ? [{ id: 'lead', kind: 'lead', title: '', entries: lead } as const] : []),
     ...folders.flatMap(({ id, name }): RosterSection[] => {
       const entries = inFolder.get(id) ?? []
-      // A search shows only where it found something.
+      // A search hides folders without results.
       if (query && entries.length === 0) return []
       return [{ id: `folder:${id}`, kind: 'section', folderId: id, title: name, entries }]
     }),

@@ -1,4 +1,4 @@
-// What a Tarnbot's state means to somebody who looks at lists: the dot on its face, and whether to be told.
+// Determines the status dot on a Tarnbot's avatar in lists, and when to notify the user about a Tarnbot.
 import type { Tarnbot } from '../adapter/records'
 
 export type TarnbotDotStatus = 'waiting' | 'error' | 'working' | 'completed_unread' | 'unread' | 'none'
@@ -10,7 +10,10 @@ interface DotInput {
   completedUnread?: boolean
 }
 
-/** What needs somebody comes before what went wrong, and that before what is only news. */
+/**
+ * Returns the most important status. A Tarnbot that needs the user comes first, then errors, work in progress, and
+ * unread messages.
+ */
 export function resolveTarnbotDotStatus({
   status,
   error,
@@ -29,7 +32,10 @@ export interface TarnbotAlertRow {
   kind: 'needs-you' | 'replied'
 }
 
-/** What changed since the earlier look. One that was not there then raises nothing. */
+/**
+ * Finds the Tarnbots about which the user must be notified, by comparing them with their earlier statuses. New Tarnbots
+ * cause no notification.
+ */
 export function tarnbotAlerts(
   earlier: ReadonlyMap<string, Pick<Tarnbot, 'status'>>,
   tarnbots: readonly Tarnbot[],
@@ -39,7 +45,8 @@ export function tarnbotAlerts(
     const before = earlier.get(tarnbot.id)?.status
     if (!before || mutedIds.includes(tarnbot.id)) return []
     if (tarnbot.status === 'needs-you') return before === 'needs-you' ? [] : [{ tarnbot, kind: 'needs-you' }]
-    // What it said may be long in coming; that it said nothing is known by its moment.
+    // Without `asOf`, the last message hasn't been loaded yet. With `asOf`, an empty text means that the Tarnbot said
+    // nothing.
     const hasSpoken = tarnbot.lastMessage !== '' || !tarnbot.asOf
     return before === 'working' && tarnbot.status === 'idle' && hasSpoken
       ? [{ tarnbot, kind: 'replied' }]

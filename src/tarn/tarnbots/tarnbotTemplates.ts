@@ -1,10 +1,10 @@
-// What a new Tarnbot can begin as.
+// Templates for new Tarnbots.
 import type { TextKey } from '@/i18n'
 
 export interface TarnbotTemplate {
   id: 'personal' | 'research' | 'projects'
   name: TextKey
-  /** The key of its face. */
+  /** Key of the template's avatar. */
   face: string
   instructions: TextKey
 }

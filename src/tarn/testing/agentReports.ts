@@ -1,4 +1,5 @@
-// One call of a tool as each agent reports it, first report to last. The shapes are what `src/tarn/tools` exists for.
+// A sample tool call of each agent, as the reports that the agent sends from start to end. `src/tarn/tools` reads all
+// these formats.
 import type { ThreadActivity } from '../live/records'
 
 type Payload = Record<string, unknown>
@@ -52,7 +53,7 @@ export const AGENT_REPORTS = {
       },
     },
   ],
-  // Of a new file it sends the text in place of a diff.
+  // For a new file, Codex sends the text instead of a diff.
   codexNewFile: [
     {
       itemType: 'file_change',
@@ -157,7 +158,7 @@ export const AGENT_REPORTS = {
       },
     },
   ],
-  // These speak the same protocol: a call, then updates that carry only what is new.
+  // The next agents use the same protocol: one call, then updates that contain only what is new.
   cursorRead: [
     {
       title: 'Read File',

@@ -1,4 +1,4 @@
-// Copies of sound values with something odd in them, the same for the same random numbers.
+// Copies of valid data with one invalid value. The same random numbers produce the same copy.
 
 const UNEXPECTED_VALUES: readonly unknown[] = [
   null,
@@ -15,7 +15,7 @@ const UNEXPECTED_VALUES: readonly unknown[] = [
   { a: 1 },
 ]
 
-/** A copy in which one place is odd: a field is missing, or holds something that nobody expects there. */
+/** Returns a copy in which one field is missing or has an unexpected value. */
 export function corruptedCopy(value: unknown, random: () => number): unknown {
   const copy = structuredClone(value)
   const places = placesIn(copy)
@@ -33,7 +33,7 @@ interface Place {
   key: string
 }
 
-/** Of each list only some items, so that what stands around lists has its turn too. */
+/** Uses only some items of a long list. Otherwise, fields outside of lists would hardly ever be chosen. */
 function placesIn(value: unknown): Place[] {
   if (typeof value !== 'object' || value === null) return []
   const entries = Object.entries(value)

@@ -1,4 +1,4 @@
-// A store that lies in a map, for tests: what stands there outlives the app of a test.
+// A store for tests that writes to a map. The map keeps its content when the test restarts the app.
 import type { KeyValueStore } from '../storageInterfaces'
 
 export function createMapStore(texts: Map<string, string>): KeyValueStore {

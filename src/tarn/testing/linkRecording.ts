@@ -1,15 +1,15 @@
-// A link for tests that hears what a real computer answers, and says it again as often as it is asked, changed or not.
+// Records what a real computer sends, and replays it in tests as often as needed, with or without changes.
 import type { Stop } from '../clock'
 import type { DesktopLink, LinkState, LongActionCallbacks } from '../link/desktopLink'
 
 type ChangeResponse = (value: unknown, tag: string) => unknown
 
-/** What was said under a tag, by question: the last one for each. */
+/** The latest response and the latest stream for each request, and also for each tag. */
 export class LinkRecording {
   private readonly responses = new Map<string, unknown>()
   private readonly streams = new Map<string, unknown[]>()
 
-  /** The real link, with everything that comes over it written down. */
+  /** Wraps a real link and records everything that arrives over it. */
   record(link: DesktopLink): DesktopLink {
     const { responses, streams } = this
     return {
@@ -27,7 +27,7 @@ export class LinkRecording {
           tag,
           payload,
           values => {
-            // What follows the first picture depends on what the phone did.
+            // Record only the first values of a subscription. Later ones depend on what the phone did.
             if (heard.length === 0 || after) heard.push(...values)
             onValues(values)
           },
@@ -37,7 +37,7 @@ export class LinkRecording {
     }
   }
 
-  /** A computer that says the same again, each answer changed in its own way. */
+  /** A link that returns the recorded data again. `change` can modify each response and each value of a stream. */
   replay(change: ChangeResponse): DesktopLink {
     const recordedFor = <Held>(held: ReadonlyMap<string, Held>, tag: string, payload: unknown) =>
       held.get(requestKey(tag, payload)) ?? held.get(tag)

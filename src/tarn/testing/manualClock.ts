@@ -1,4 +1,4 @@
-// A clock that moves only when a test says so, and that tells which timers were left behind.
+// A clock that moves only when a test advances it, and that counts pending timers.
 import type { Clock, Stop } from '../clock'
 
 interface Timer {
@@ -15,7 +15,7 @@ export class ManualClock implements Clock {
   private readonly timers = new Set<Timer>()
   private readonly untilIdle: () => Promise<void>
 
-  /** `untilIdle` waits for what goes on between two timers: promises, or a real network as well. */
+  /** `untilIdle` waits for everything that happens between two timers: promises, and optionally a real network. */
   constructor(start = 1_700_000_000_000, untilIdle = settle) {
     this.time = start
     this.untilIdle = untilIdle
@@ -25,12 +25,15 @@ export class ManualClock implements Clock {
     return this.time + this.correction
   }
 
-  /** Phones correct their time now and then, by hours after a flight without a network. Timers don't notice. */
+  /**
+   * Changes the time of day, but not the timers. Phones correct their clock now and then, by hours after a flight
+   * without a network.
+   */
   adjust(ms: number): void {
     this.correction += ms
   }
 
-  /** Timers that still wait; a finished session leaves none. */
+  /** Number of timers that have not fired yet. A session that has ended must leave none. */
   get pendingTimers(): number {
     return this.timers.size
   }
@@ -43,7 +46,7 @@ export class ManualClock implements Clock {
     return this.add(ms, Math.max(ms, 1), run)
   }
 
-  /** Moves time forward and lets everything come to rest before and after each timer that is due. */
+  /** Moves time forward. Waits until everything has settled before and after each timer that is due. */
   async advance(ms: number): Promise<void> {
     const end = this.time + ms
     await this.untilIdle()
@@ -76,7 +79,7 @@ export class ManualClock implements Clock {
   }
 }
 
-/** Lets everything that is already resolved run, without any real waiting. */
+/** Runs all callbacks of promises that are already resolved, without waiting for real time. */
 export async function settle(): Promise<void> {
   for (let turn = 0; turn < 50; turn++) await Promise.resolve()
 }

@@ -1,10 +1,10 @@
-// The network of a phone that is a test in Node: real requests and sockets, on a clock of the test's own.
+// A phone's network for tests in Node.js: real requests and sockets, with a clock that the test provides.
 import { createRequire } from 'node:module'
 import type { Clock } from '../clock'
 import type { NetworkServices } from '../link/network'
 import { createPlatformHttpClient } from '../platformFetch'
 
-// Taken through Node itself: bundlers that prefer browser code would hand out a stub.
+// Load `ws` through Node.js itself. Bundlers that prefer browser code would replace it with a stub.
 const { WebSocket } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
 export function nodeNetwork(clock: Clock): NetworkServices {

@@ -1,4 +1,4 @@
-// What a phone writes and sends, for tests: on a clock of the test's own, to a computer that the test plays.
+// A phone on which tests write and send messages. The test controls the clock and plays the role of the computer.
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Attachment } from '../outgoing/attachments'
@@ -18,32 +18,38 @@ export class OutgoingPhone {
   readonly texts = new Map<string, string>()
   readonly savedFiles: Map<string, string>
   readonly clock: ManualClock
-  /** Every attempt, as "text" or "text?" for one that asks first. */
+  /**
+   * The text of each attempt to send a message. It ends with "?" if the phone first checks whether an earlier attempt
+   * has arrived.
+   */
   readonly sent: string[] = []
   readonly refusals: string[] = []
   online = true
-  /** What becomes of the next attempts. */
+  /** Called for each attempt to send a message. The attempt fails if this rejects. */
   onSend: (message: OutgoingMessage) => Promise<unknown> = async () => {}
-  /** How files travel. */
+  /** Called for each file upload. The upload fails if this rejects. */
   onUpload: () => Promise<unknown> = async () => {}
-  /** What the conversation on screen shows. */
+  /** Ids of the messages that the open conversation shows. */
   readonly arrivedIds = new Set<string>()
-  /** Whether the computer has it. */
+  /** Whether the message has reached the computer. */
   hasReached = async (id: string) => this.arrivedIds.has(id)
-  /** What an earlier version of the app left. */
+  /** What an earlier version of the app has stored. */
   earlierStore?: KeyValueStore
-  /** What the computer lists, and what it has no longer. */
+  /** The chats that the computer lists. `deletedIds` has the ids of chats that were deleted there. */
   chats: { id: string }[] | null = null
   readonly deletedIds = new Set<string>()
   outgoing!: OutgoingContent
   private readonly connectionListeners = new Listeners()
   private stop: Stop = () => {}
   private ids = 0
-  /** As the browser names it. */
+  /** The name of the browser window. */
   window = ''
   private readonly browser: SimulatedBrowser | undefined
 
-  /** With `browser` it is one of several windows, and may take the place of an earlier page there. */
+  /**
+   * With `browser`, the phone is one of several browser windows. `before` names the page that it replaces in its
+   * window.
+   */
   constructor(browser?: SimulatedBrowser, clock = new ManualClock(), before = '') {
     this.browser = browser
     this.savedFiles = browser?.savedFiles ?? new Map()
@@ -53,7 +59,7 @@ export class OutgoingPhone {
     this.open()
   }
 
-  /** Also opens it again after its death: nothing but the stores is left. */
+  /** Starts the app. If it is already running, this simulates a crash first: only stored data is left. */
   open(): void {
     this.stop()
     const { clock, store, files, earlierStore } = this
@@ -112,24 +118,26 @@ export const createMapStore = (texts: Map<string, string>): KeyValueStore => ({
   keys: () => [...texts.keys()],
 })
 
-/** What the windows of one browser share. Each hears a moment later what another one wrote. */
+/**
+ * The storage that all windows of one browser share. Each window learns a moment later what another one has written.
+ */
 export class SimulatedBrowser {
   readonly texts = new Map<string, string>()
   readonly savedFiles = new Map<string, string>()
-  /** Nothing more finds room. */
+  /** Whether the storage is full. Writes then fail. */
   isFull = false
-  /** Writes take as long. */
+  /** Writes are complete only when this promise resolves. */
   diskWrite: Promise<unknown> = Promise.resolve()
-  /** What reaches the disk, or another window, does so after this. */
+  /** Called before anything reaches the disk or another window, to delay it. */
   delay: () => Promise<unknown> = async () => {}
-  /** One after the other, whichever window began it. */
+  /** Reads and writes of all windows run one after another. */
   private queue: Promise<unknown> = Promise.resolve()
   private readonly listeners = new Map<string, () => void>()
   private readonly closeListeners = new Map<string, (() => void)[]>()
   private readonly unfinishedWrites = new Map<string, string>()
   private windowCount = 0
 
-  /** `before` is the page whose window it takes over, as a reload does. */
+  /** Opens a window. `before` names the page that it replaces, as after a reload. */
   open(clock: Clock, before = '') {
     const own = `window ${++this.windowCount}`
     const { texts, listeners, closeListeners } = this
@@ -180,7 +188,7 @@ export class SimulatedBrowser {
     }
   }
 
-  /** Without a word. */
+  /** Closes a window without notifying it, as when a browser tab crashes. */
   close(name: string): void {
     this.listeners.delete(name)
     for (const tell of this.closeListeners.get(name) ?? []) tell()

@@ -1,10 +1,16 @@
-// Copies of sound values in which every text, or every list, is far longer than anybody would make it.
+// Copies of valid data in which every text, or every list, is far longer than in real use.
 
 const EXTRA_ITEMS = 1000
-/** Letters of two directions in turn: no other text of this length takes browsers longer to lay out. */
+/**
+ * Alternating right-to-left and left-to-right letters. Browsers take longer to lay out this text than any other of the
+ * same length.
+ */
 const LONG_TEXT = 'שa'.repeat(50_000)
 
-/** What people read has words, or begins with a capital letter; ids, paths and the computer's own words stay. */
+/**
+ * Matches texts that users read: several words, or a capital letter at the start. Ids, paths and the computer's own
+ * values stay unchanged.
+ */
 const VISIBLE_TEXT = /^\p{Lu}\p{Ll}|^[^/{<]*\p{L} \p{L}/u
 
 export function withLongTexts(value: unknown): unknown {
@@ -12,7 +18,7 @@ export function withLongTexts(value: unknown): unknown {
   return mapParts(value, withLongTexts)
 }
 
-/** Each list goes on with copies of its last record, under ids of their own. */
+/** Extends each list with copies of its last record. Each copy gets its own ids. */
 export function withLongLists(value: unknown): unknown {
   const copy = mapParts(value, withLongLists)
   const last: unknown = Array.isArray(value) && value.at(-1)

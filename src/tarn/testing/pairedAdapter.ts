@@ -1,4 +1,4 @@
-// A phone's side of a demo desktop that it has just been paired with, for tests of what areas ask of the computer.
+// Pairs a phone with a demo desktop, for tests of the methods that screens call.
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import type { UploadFileFunction } from '../adapter/computer'
 import { TarnAdapter } from '../adapter/tarnAdapter'
@@ -11,7 +11,7 @@ import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { createMapStore } from './createMapStore'
 import { nodeNetwork } from './nodeNetwork'
 
-/** With the `memory` of an earlier one it is the same phone, whose app began anew. */
+/** With the `memory` of an earlier adapter, this is the same phone after the app was restarted. */
 export async function pairedAdapter(
   desktop: DemoDesktop,
   { memory = new ComputerStores(createMapStore(new Map())), clock = systemClock } = {},

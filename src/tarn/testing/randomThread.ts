@@ -1,5 +1,5 @@
-// Lets a thread live through random but plausible events: turns of many agents, messages that steer, work that
-// goes on by itself, failures, waits for the user. The same seed tells the same story again.
+// Applies random but plausible events to a thread: turns of several agents, messages during a turn, background work,
+// failures and questions to the user. The same seed produces the same events.
 import type { PendingInteraction, Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { applyEvent } from '../live/threadEvents'
 import { AGENT_REPORTS } from './agentReports'
@@ -23,7 +23,7 @@ export class RandomThread {
     this.seed = seed
   }
 
-  /** Mulberry32 */
+  /** The Mulberry32 random number generator. */
   private random(): number {
     this.seed = (this.seed + 0x6d2b79f5) | 0
     let mixed = Math.imul(this.seed ^ (this.seed >>> 15), 1 | this.seed)
@@ -48,11 +48,11 @@ export class RandomThread {
   }
 
   private time(): string {
-    // Now and then something arrives late.
+    // Some events arrive late.
     return new Date(this.now - (this.chance(0.03) ? this.randomBelow(90_000) : 0)).toISOString()
   }
 
-  /** One more thing happens. */
+  /** Applies one more random event. */
   step(): void {
     this.now += this.chance(0.02) ? this.randomBelow(3 * 3_600_000) : this.randomBelow(4000)
     const events: [share: number, happen: () => void][] = [
@@ -232,7 +232,7 @@ export class RandomThread {
     else this.append('task.completed', { taskId: tasks[0]?.task_id, status: 'completed' })
   }
 
-  /** What a fresh copy from the desktop may change: anything. */
+  /** A new copy from the desktop may differ in any way. */
   private refetch(): void {
     const { messages = [], activities = [] } = this.thread
     this.pick([

@@ -1,4 +1,5 @@
-// Short ways to write down what happened in a chat. Times are seconds after its start; turn "T" is the usual one.
+// Short functions that describe what happened in a chat. Times are in seconds after its start. The default turn has the
+// id "T".
 import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
 import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
 
@@ -48,7 +49,7 @@ export function activity(
   })
 }
 
-/** A finished call of a tool. */
+/** A completed tool call. */
 export function toolCall(
   seconds: number,
   toolName: string,

@@ -1,17 +1,19 @@
-// Every word of the vocabulary with something to say it about, for tests that go through them all.
+// Sample calls of every method that screens can call, for tests that go through all of them.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AppRef } from '../apps/records'
 import type { CommandParams, ComputerCommandName } from '../methods/command'
 import type { LibraryRow } from '../words/fileLibrary'
 
-/** They wait for the computer's word as long as it takes. */
+/** These methods resolve only when the computer has confirmed the stop, however long that takes. */
 export const STOP_METHODS: ReadonlySet<string> = new Set([
   'session.cancel',
   'tarnbot.room.cancel',
   'automations.cancelRun',
 ] satisfies ComputerCommandName[])
 
-/** Each word once or more, the harmless ones first. A new word has its line here, or this doesn't compile. */
+/**
+ * At least one call of each method, harmless ones first. A new method needs a row here, or this file doesn't compile.
+ */
 export function sampleMethodCalls(
   projectId: string,
   conversationId: string,
@@ -243,7 +245,7 @@ export function sampleMethodCalls(
 
 const ada = { tarnbotId: 'tarnbot-ada' }
 const watch = { roomId: 'room-watch' }
-/** What changes a life comes last. */
+/** Calls that pause, archive or delete a Tarnbot come last. */
 const tarnbotCalls = {
   'tarnbot.archived': [{}],
   'tarnbot.profile': [ada],

@@ -1,4 +1,4 @@
-// Small records for tests: each says only what the test is about.
+// Default records for tests. Each test sets only the fields that it is about.
 import type { DesktopProject, Thread, ThreadActivity, ThreadEvent, ThreadMessage } from '../live/records'
 
 const TIME = '2026-01-02T03:04:05.000Z'

@@ -1,4 +1,4 @@
-// An adapter for tests, with the test in the part of the computer behind it.
+// An adapter for tests that play the role of the computer.
 
 import type { FileToUpload } from '../adapter/computer'
 import type { FeatureModule } from '../adapter/featureModule'
@@ -37,7 +37,7 @@ class ScriptedDesktopLink extends ScriptedLink implements DesktopLink {
   readonly resumeListeners = new Listeners()
   onConnectionResumed = (listener: () => void) => this.resumeListeners.add(listener)
 
-  /** Another connection serves. */
+  /** Replaces the connection with a new one. */
   switchConnection(): void {
     this.connection = { since: 0 }
     this.newConnectionListeners.notify()
@@ -58,21 +58,21 @@ class ScriptedDesktopLink extends ScriptedLink implements DesktopLink {
 
 export class ScriptedComputer {
   readonly clock = new ManualClock()
-  /** What the phone keeps of it. */
+  /** What the phone has stored about this computer. */
   readonly storedTexts: Map<string, string>
   readonly link = new ScriptedDesktopLink()
   readonly uploads: FileToUpload[] = []
-  /** The answer to every upload. */
+  /** The response to every upload. */
   uploadResponse: { status: number; text: string } | 'lost' | 'silence' = {
     status: 200,
     text: '{"id":"file-1"}',
   }
   readonly adapter: TarnAdapter
-  /** Threads, in order. */
+  /** Ids of the pinned threads, in order. */
   pinnedThreadIds: string[] = []
   private ids = 0
 
-  /** It knows the adapter's own words, and those of the areas that the test is about. */
+  /** Supports the adapter's own methods, and those of the given areas. */
   constructor(areas: readonly FeatureModule[] = [], storedTexts = new Map<string, string>()) {
     this.storedTexts = storedTexts
     this.link.respond('orchestration.dispatchCommand', () => 'taken')
@@ -100,7 +100,7 @@ export class ScriptedComputer {
 
   private resendLists = () => {}
 
-  /** Over another connection it tells its lists anew. */
+  /** Replaces the connection with a new one, over which the computer sends its lists again. */
   switchConnection(): void {
     this.link.switchConnection()
     this.resendLists()
@@ -115,12 +115,12 @@ export class ScriptedComputer {
     this.link.push('orchestration.subscribeShell', { kind: 'snapshot', snapshot })
   }
 
-  /** Of every thread in full. */
+  /** Sends the complete thread to all open thread streams. */
   setThread(thread: Thread): void {
     this.link.push('orchestration.subscribeThread', { kind: 'snapshot', snapshot: { thread } })
   }
 
-  /** What it was told to do, without the ids and times that every command carries. */
+  /** The commands that the computer has received, without the ids and times that every command has. */
   get commands(): object[] {
     return this.link.requests
       .filter(({ tag }) => tag === 'orchestration.dispatchCommand')

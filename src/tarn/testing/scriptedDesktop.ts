@@ -1,4 +1,4 @@
-// A computer whose every answer a test decides, and the phone's network that leads to it.
+// A computer whose responses are defined by the test, and the phone's network that connects to it.
 
 import type { LinkSocket, NetworkServices, SocketEventHandlers } from '../link/network'
 import { TarnLink } from '../link/TarnLink'
@@ -52,7 +52,7 @@ class ScriptedSocket implements LinkSocket {
     if (this.isOpen) this.events.receivedBytes?.(bytes)
   }
 
-  /** 1006: it broke. */
+  /** 1006 is the code for a broken connection. */
   drop(code = 1006): void {
     if (this.isClosed) return
     this.close()
@@ -63,7 +63,7 @@ class ScriptedSocket implements LinkSocket {
     return this.frames.filter(frame => frame._tag === tag || frame.tag === tag)
   }
 
-  /** Answers the latest request of this tag. */
+  /** Ends the latest request with this tag. */
   sendExit(tag: string, exit: unknown): void {
     this.deliver({ _tag: 'Exit', requestId: this.sentFrames(tag).at(-1)?.id, exit })
   }
@@ -93,7 +93,7 @@ export class ScriptedDesktop {
       { body: { capabilities: ['terminal'], negotiatedRevision: 3, serverInstanceId: 'a/1' } },
     ],
   ])
-  /** Whether sockets open by themselves. */
+  /** Whether new sockets open by themselves. */
   acceptsSockets = true
 
   readonly network: NetworkServices = {
@@ -123,7 +123,7 @@ export class ScriptedDesktop {
     return new TarnLink(this.network, { origin: 'http://studio.local:4870', bearer: 'secret' })
   }
 
-  /** A link that is open, and the states it goes through from now on. */
+  /** Creates a link and lets it connect. `states` collects the states that follow. */
   async openLink(): Promise<{ link: TarnLink; states: string[] }> {
     const link = this.newLink()
     await settle()
@@ -132,7 +132,7 @@ export class ScriptedDesktop {
     return { link, states }
   }
 
-  /** Lets time pass while the computer answers every ping. */
+  /** Advances the clock while the computer sends a pong every second. */
   async advanceWithPongs(ms: number): Promise<void> {
     for (let passed = 0; passed < ms; passed += 1000) {
       await this.clock.advance(Math.min(1000, ms - passed))

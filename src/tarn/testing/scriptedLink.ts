@@ -1,4 +1,4 @@
-// A link for tests, with the test in the part of the computer: it sees every call and says what comes back.
+// A link for tests that play the role of the computer: they see every request and define the responses.
 import type { LongActionCallbacks, RequestOptions } from '../link/desktopLink'
 import { unreachableError } from '../link/failures'
 import type { StreamingLink } from '../live/openThread'
@@ -9,7 +9,7 @@ interface OpenStream {
   tag: string
   payload: unknown
   onValues: (values: readonly unknown[]) => void
-  /** The computer ended it: streams start afresh, actions are over. */
+  /** The computer ended the stream, or finished the action. */
   onEnd?: () => void
 }
 
@@ -19,7 +19,10 @@ export class ScriptedLink implements StreamingLink {
   private readonly responders = new Map<string, Responder>()
   private readonly streams = new Set<OpenStream>()
 
-  /** From now on. What the answer throws fails the request; a promise keeps it waiting. */
+  /**
+   * Defines the response to all further requests with this tag. If `answer` throws, the request fails. If it returns a
+   * promise, the request waits for it.
+   */
   respond(tag: string, answer: Responder): void {
     this.responders.set(tag, answer)
   }
@@ -46,12 +49,12 @@ export class ScriptedLink implements StreamingLink {
     }
   }
 
-  /** One batch to everyone who follows the stream. */
+  /** Sends one batch of values to all open streams with this tag. */
   push(tag: string, ...values: unknown[]): void {
     for (const stream of this.openStreams(tag)) stream.onValues(values)
   }
 
-  /** The computer ends the stream; a real link would ask for it again. */
+  /** Ends all streams with this tag, as the computer would. A real link would restart them. */
   endStream(tag: string): void {
     for (const stream of this.openStreams(tag)) stream.onEnd?.()
   }

@@ -1,4 +1,4 @@
-// Chats of the Codex agent are titled by day, kind of work and topic: 0417｜修复｜Fix crash on login.
+// Titles for chats of the Codex agent consist of the day, the kind of work and the topic: 0417｜修复｜Fix crash on login.
 import {
   collapseWhitespace,
   isGenericChatThreadTitle,
@@ -6,7 +6,7 @@ import {
   truncateChatThreadTitle,
 } from './threadTitle'
 
-/** Feature, design, fix, improvement, release, exploration, documentation, research. */
+/** In English: feature, design, fix, improvement, release, exploration, documentation, research. */
 export const CODEX_CHAT_THREAD_TITLE_KINDS = [
   '功能',
   '设计',
@@ -19,7 +19,7 @@ export const CODEX_CHAT_THREAD_TITLE_KINDS = [
 ] as const
 type CodexTitleKind = (typeof CODEX_CHAT_THREAD_TITLE_KINDS)[number]
 
-/** The first kind that has a word in the text wins, also when the word is only a piece of a longer one. */
+/** The first kind with a matching word is used. Parts of longer words match, too. */
 const KIND_WORDS: readonly (readonly [CodexTitleKind, RegExp])[] = [
   ['修复', /修复|排查|故障|错误|崩溃|回归|bug|fix|broken|crash|regression/i],
   ['发布', /发布|上线|部署|打包|安装|推送|合并|release|deploy|package|install|publish|merge/i],
@@ -44,9 +44,9 @@ export function isStructuredCodexChatThreadTitle(title: string | null | undefine
 
 interface CodexTitleSource {
   topic: string
-  /** ISO text, or milliseconds. */
+  /** ISO 8601 text, or milliseconds. */
   createdAt: string | number
-  /** More text to tell the kind of work from. */
+  /** Additional text from which the kind of work is inferred. */
   source?: string
 }
 
@@ -62,7 +62,7 @@ export function formatCodexChatThreadTitle({ topic, createdAt, source = '' }: Co
 
 const SHANGHAI_OFFSET_MS = 8 * 60 * 60 * 1000
 
-/** Month and day as four digits. */
+/** Returns month and day in Shanghai as four digits, such as "0417". */
 function shanghaiDay(time: string | number): string | null {
   const there = new Date(new Date(time).getTime() + SHANGHAI_OFFSET_MS)
   if (Number.isNaN(there.getTime())) return null

@@ -1,4 +1,4 @@
-// Which threads the phone's lists show at all.
+// Decides which threads can appear in the phone's lists.
 import type { Thread } from '../live/records'
 
 type ThreadListingFields = Pick<

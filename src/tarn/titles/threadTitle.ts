@@ -1,4 +1,4 @@
-// Short titles for chats, from what a model suggests or from the words of the first prompt.
+// Short titles for chats, from the suggestion of a model or from the first prompt.
 import { firstChars } from '../tools/payloadValues'
 
 export const GENERIC_CHAT_THREAD_TITLE = 'New thread'
@@ -26,11 +26,12 @@ export function truncateChatThreadTitle(title: string, maxLength = MAX_TITLE_LEN
   return line.length > maxLength ? `${firstChars(line, maxLength)}...` : line
 }
 
-// The lookbehind lets a long run of line breaks be tried once, not once for each of them.
+// Matches a block of context after the user's text, such as a pasted text. The lookbehind keeps this fast if there are
+// many line breaks.
 const CONTEXT_BLOCK =
   /(?<!\n)\n*<(pasted_text|terminal_context|file_comments|assistant_selection|pull_request_context|browser_annotations)>\n[\s\S]*?\n<\/\1>/g
 
-/** A prompt may carry pasted texts, comments and the like behind what the user wrote. */
+/** Removes pasted texts, comments and other context that follows what the user wrote. */
 export function promptTextWithoutContextBlocks(prompt: string): string {
   return prompt.replace(CONTEXT_BLOCK, '').trim()
 }
@@ -39,7 +40,7 @@ export function buildPromptThreadTitleFallback(prompt: string): string {
   return titleFromText(promptTextWithoutContextBlocks(prompt))
 }
 
-/** Never empty. */
+/** Falls back to `GENERIC_CHAT_THREAD_TITLE`, so the result is never empty. */
 export function sanitizeGeneratedThreadTitle(generatedTitle: string): string {
   const line = withoutReasoning(generatedTitle)
     .split(/\r?\n/)

@@ -1,9 +1,9 @@
-// The part of a conversation that a model is shown when it thinks up a title.
+// Selects the part of a conversation from which a model creates a title.
 import { collapseWhitespace } from './threadTitle'
 
 export const THREAD_TITLE_CONTEXT_MAX_MESSAGES = 12
 export const THREAD_TITLE_CONTEXT_MAX_CHARS = 8000
-/** Longer messages keep their beginning and their end. */
+/** Longer messages keep only their beginning and their end. */
 const MAX_MESSAGE_LENGTH = 1200
 const HEAD_LENGTH = 718
 const TAIL_LENGTH = 479
@@ -15,14 +15,14 @@ export interface TitleMessage {
   attachments?: readonly TitleAttachment[]
 }
 
-/** What was selected in a reply carries its text, everything else its name. */
+/** Text that the user selected in a reply has `text`. All other attachments have a name. */
 interface TitleAttachment {
   type: string
   name?: string
   text?: string
 }
 
-/** Null while the user has said nothing. */
+/** Null if the user hasn't written anything yet. */
 export function buildThreadTitleConversationContext(messages: readonly TitleMessage[]): string | null {
   const spokenMessages = messages
     .filter(({ role, streaming }) => (role === 'user' || role === 'assistant') && !streaming)
@@ -61,7 +61,7 @@ function truncateMiddle(content: string): string {
   return `${line.slice(0, HEAD_LENGTH)}...${line.slice(-TAIL_LENGTH)}`
 }
 
-/** The line that must be there, and then the newest that still fit. */
+/** Returns the required line and the newest other lines that fit, in their original order. */
 function linesThatFit(lines: readonly string[], requiredIndex: number): string[] {
   const chosen = new Set([requiredIndex])
   let length = lines[requiredIndex]?.length ?? 0

@@ -14,7 +14,7 @@ import {
 } from './threadTitle'
 import { buildThreadTitleConversationContext, type TitleMessage } from './titleContext'
 
-test('a thread made in advance is listed once something happened in it', () => {
+test('a thread that was created in advance is listed once something has happened in it', () => {
   expect(chatThreadIsListed({ listedAfterFirstSend: true })).toBe(false)
   expect(chatThreadIsListed({ listedAfterFirstSend: true, latestUserMessageAt: '2026' })).toBe(true)
   expect(chatThreadIsListed({})).toBe(true)
@@ -35,21 +35,21 @@ describe('a title that a model suggests', () => {
     expect(sanitizeGeneratedThreadTitle(raw)).toBe(title)
   })
 
-  test('is refused when it says nothing', () => {
+  test('is rejected if it is meaningless', () => {
     expect(['  NEW   chat ', 'new thread', '', null].some(isUsableGeneratedThreadTitle)).toBe(false)
     expect(isUsableGeneratedThreadTitle('New chat window')).toBe(true)
     expect([' New  thread', 'new thread'].map(isGenericChatThreadTitle)).toEqual([true, false])
   })
 })
 
-test('what is attached to a prompt does not become its title', () => {
+test("context that is attached to a prompt doesn't become part of the title", () => {
   const prompt = 'Why does this fail?\n\n<pasted_text>\nError: <x>\n</pasted_text>\n<file_comments>\nopen'
   expect(promptTextWithoutContextBlocks(prompt)).toBe('Why does this fail?\n<file_comments>\nopen')
   expect(promptTextWithoutContextBlocks('<pasted_text>a</pasted_text>')).toBe('<pasted_text>a</pasted_text>')
   expect(buildPromptThreadTitleFallback('\n\n<pasted_text>\nonly this\n</pasted_text>')).toBe('New thread')
 })
 
-test('Codex chats are titled by the day in Shanghai, the kind of work and the topic', () => {
+test('titles of Codex chats consist of the day in Shanghai, the kind of work and the topic', () => {
   const createdAt = '2026-04-16T18:30:00Z'
   const title = formatCodexChatThreadTitle({ topic: 'Fix crash on login', createdAt })
   expect(title).toBe('0417｜修复｜Fix crash on login')
@@ -64,17 +64,17 @@ test('Codex chats are titled by the day in Shanghai, the kind of work and the to
   expect(['a guide', 'docs', ''].map(inferCodexChatThreadTitleKind)).toEqual(['设计', '文档', null])
 })
 
-describe('the conversation that a title is made from', () => {
+describe('the context for a title', () => {
   const says = (role: string, text: string, more: Partial<TitleMessage> = {}) => ({ role, text, ...more })
   const replies = (count: number, text = 'reply') =>
     Array.from({ length: count }, (_, place) => says('assistant', `${text} ${place}`))
 
-  test('needs a word from the user', () => {
+  test("is null if the user hasn't written anything", () => {
     expect(buildThreadTitleConversationContext(replies(3))).toBeNull()
     expect(buildThreadTitleConversationContext([says('user', 'Hi', { streaming: true })])).toBeNull()
   })
 
-  test('always holds the last thing the user said', () => {
+  test("always contains the user's last message", () => {
     const lines = buildThreadTitleConversationContext([says('user', 'Old\nquestion'), ...replies(20)])?.split(
       '\n',
     )
@@ -83,7 +83,7 @@ describe('the conversation that a title is made from', () => {
     expect(lines?.[1]).toBe('Assistant: reply 9')
   })
 
-  test('keeps both ends of a long message, and lists what was attached', () => {
+  test('keeps both ends of a long message, and lists its attachments', () => {
     const attachments = [
       { type: 'image', name: 'a.png' },
       { type: 'file' },
@@ -100,7 +100,7 @@ describe('the conversation that a title is made from', () => {
     )
   })
 
-  test('leaves out what does not fit, and still takes shorter older lines', () => {
+  test("leaves out lines that don't fit, but still takes older ones that are shorter", () => {
     const long = (name: string) => says('assistant', name + 'x'.repeat(1150))
     const context = buildThreadTitleConversationContext([
       says('assistant', 'short'),

@@ -8,7 +8,7 @@ const lines = (...all: string[]) => all.join('\n')
 const changes = (data: object, input?: Record<string, unknown>, action?: ToolCallAction) =>
   extractFileDiffDetails({ data }, input, action)
 
-test('old and new text become a diff of whole lines', () => {
+test('builds a diff of complete lines from old and new text', () => {
   expect(buildLineUnifiedDiff('notes.md', 'a\r\nb', 'a\nc')).toEqual({
     diff: lines('--- a/notes.md', '+++ b/notes.md', '@@ -1,2 +1,2 @@', ' a', '-b', '+c'),
     additions: 1,
@@ -17,7 +17,7 @@ test('old and new text become a diff of whole lines', () => {
   expect(buildLineUnifiedDiff('x', 'x\nb', 'b\ny\nb').diff).toContain(lines('-x', ' b', '+y', '+b'))
 })
 
-test('very long texts show the start of each side and count every line', () => {
+test('shows only the start of very long texts, but counts every line', () => {
   const long = (word: string) => Array.from({ length: 201 }, () => word).join('\n')
   const { diff, additions, deletions } = buildLineUnifiedDiff('x', long('a'), long('b'))
   expect(diff.split('\n').slice(2)).toEqual([
@@ -28,7 +28,7 @@ test('very long texts show the start of each side and count every line', () => {
   expect([additions, deletions]).toEqual([201, 201])
 })
 
-test('a patch of several files is cut by file', () => {
+test('splits a patch into files', () => {
   const patch = lines(
     'a note',
     'diff --git a/old.ts b/old.ts',
@@ -72,7 +72,7 @@ test.each([
     0,
   ],
   [
-    'the text of a removed file',
+    'the text of a deleted file',
     { changes: [{ path: 'src/app.go', kind: 'delete', diff: 'a\n' }] },
     'delete',
     0,
@@ -80,7 +80,7 @@ test.each([
   ],
   ['old and new text', { input: { file_path: 'src/app.go', old_string: '', new_string: 'a' } }, 'add', 1, 0],
   [
-    'a line that is taken out with its break',
+    'a removed line including its line break',
     { input: { file_path: 'src/app.go', old_string: 'a\n', new_string: '' } },
     'update',
     0,
@@ -88,18 +88,18 @@ test.each([
   ],
   ['a plain patch', { filePath: 'src/app.go', patch: '@@ -1 +1 @@\n-a\n+b' }, 'update', 1, 1],
   [
-    'a diff with lines that look like its head',
+    'a diff with lines that look like file headers',
     { filePath: 'src/app.go', patch: '--- a/src/app.go\n+++ b/src/app.go\n@@ -1,2 +1 @@\n--- old\n----\n+b' },
     'update',
     1,
     2,
   ],
-  ['a kind alone', { files: [{ path: 'src/app.go', type: 'delete' }] }, 'delete', 0, 0],
-])('%s names the changed file', (_, data, kind, additions, deletions) => {
+  ['a change without a diff', { files: [{ path: 'src/app.go', type: 'delete' }] }, 'delete', 0, 0],
+])('finds the changed file in %s', (_, data, kind, additions, deletions) => {
   expect(changes(data).files).toMatchObject([{ path: 'src/app.go', kind, additions, deletions }])
 })
 
-test('a patch names its files as git writes them', () => {
+test('decodes file names that git quotes in a patch', () => {
   const patch = [
     String.raw`diff --git "a/\347\201\257.txt" "b/\347\201\257.txt"`,
     '+light',
@@ -116,21 +116,21 @@ test('a patch names its files as git writes them', () => {
   expect(cpuTime(readEndless)).toBeLessThan(1000)
 })
 
-test('a new file shows its whole content', () => {
+test('counts all lines of a new file as added', () => {
   const input = { file_path: 'a.md', content: 'one\ntwo\nthree\n' }
   expect(changes({ input }, input, 'write')).toMatchObject({ filePath: 'a.md', additions: 3, deletions: 0 })
   expect(changes({ input, result: { filePath: 'a.md', type: 'create' } }, input, 'write').additions).toBe(3)
   expect(changes({ input }, input, 'app').files).toEqual([])
 })
 
-test('a file that was only read or searched is not changed', () => {
+test('a file that was only read or found in a search is not a change', () => {
   const data = { result: { files: [{ path: 'src/app.go', type: 'match' }] } }
   expect(changes(data, undefined, 'search').files).toEqual([])
   expect(changes(data, undefined, 'edit').files).toHaveLength(1)
   expect(changes({ path: 'README', kind: 'delete' }).files).toEqual([])
 })
 
-test('two edits of the same size are two changes', () => {
+test('two edits of the same size count as two changes', () => {
   const edits = [
     { path: 'a.ts', old_string: 'let a', new_string: 'let b' },
     { path: 'a.ts', old_string: 'let c', new_string: 'let d' },
@@ -138,7 +138,7 @@ test('two edits of the same size are two changes', () => {
   expect(changes({ edits })).toMatchObject({ additions: 2, deletions: 2, files: [{ path: 'a.ts' }] })
 })
 
-test('one edit reported as arguments, as text and as a diff is one change', () => {
+test('an edit that is reported as arguments, text and diff counts once', () => {
   const input = { file_path: 'a.ts', old_string: '= 1', new_string: '= 2' }
   const diff = '@@ -9,3 +9,3 @@\n let b\n-let a = 1\n+let a = 2\n let c'
   const reports = [

@@ -1,5 +1,5 @@
-// Finds which files a tool call changed, in whatever shape its agent reports them: lists and maps of changes,
-// diffs, old and new text, or the whole content of a new file.
+// Finds the files that a tool call changed. Agents report them in different formats: lists and maps of changes, diffs,
+// old and new text, or the complete content of a new file.
 import type { ToolCallAction, ToolFileChange } from '../conversation/types'
 import {
   buildLineUnifiedDiff,
@@ -23,7 +23,7 @@ import {
 export interface FileDiffDetails {
   files: ToolFileChange[]
   filePath?: string
-  /** Of all files, at most 12000 characters. */
+  /** The diffs of all files together, limited to 12,000 characters. */
   diff?: string
   additions?: number
   deletions?: number
@@ -31,7 +31,7 @@ export interface FileDiffDetails {
 
 const MAX_DIFF_CHARS = 12_000
 const MAX_DEPTH = 4
-/** Where a record may hold further changes. */
+/** Fields of a record that may contain further changes. */
 const NESTED_CHANGE_FIELDS = [
   'item',
   'changes',
@@ -47,7 +47,10 @@ const NESTED_CHANGE_FIELDS = [
 ]
 const CHANGE_FIELDS = ['type', 'kind', 'unified_diff', 'unifiedDiff', 'diff', 'patch', 'additions']
 
-/** A change as it was found. A diff made here from texts is a part of what the agent's own diff may say. */
+/**
+ * A change found in a report. `isDiffFromTexts` is true if the app built the diff from old and new text. The agent's
+ * own diff may include the same change.
+ */
 interface FoundChange extends ToolFileChange {
   isDiffFromTexts?: boolean
 }
@@ -85,15 +88,15 @@ function isNewWithoutContent(change: ToolFileChange): boolean {
 }
 
 /**
- * Reads and searches name files as well, so that a file without a diff counts only where the step is known to
- * edit, or where nothing is known of it.
+ * Whether the step really changed the file. Read and search tools report file names, too, so a file without a diff only
+ * counts if the step edits files, or if its kind is unknown.
  */
 export function isActualFileChange(stepAction: string | undefined, change: ToolFileChange): boolean {
   if (change.diff !== undefined) return true
   return stepAction === undefined || stepAction === 'edit' || stepAction === 'write' || stepAction === 'tool'
 }
 
-/** `file` is the one that the record around this value is about: its edits need not name it again. */
+/** `file` is the path in the enclosing record, for edits that don't repeat the path. */
 function collectDiffEntries(value: unknown, found: FoundChange[], depth = 0, file?: string): void {
   if (depth > MAX_DEPTH || typeof value !== 'object' || value === null) return
   if (Array.isArray(value)) {
@@ -158,7 +161,7 @@ function reportedChange(path: string, record: PayloadRecord): FoundChange {
 
 function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string | undefined) {
   if (!diff) return { diff, additions: 0, deletions: 0 }
-  // Of a file that was made or removed, some agents send the whole text in place of a diff.
+  // For new and deleted files, some agents send the complete text instead of a diff.
   if (kind === 'add' && isFileTextInsteadOfDiff(diff, '+')) return buildLineUnifiedDiff(path, '', diff)
   if (kind === 'delete' && isFileTextInsteadOfDiff(diff, '-')) return buildLineUnifiedDiff(path, diff, '')
   return { diff, ...countDiffStats(diff) }
@@ -187,7 +190,10 @@ export function normalizeChangeKind(reportedKind: unknown): ToolFileChange['kind
   return /^(?:delete|deleted|remove|removed)$/.test(word) ? 'delete' : 'update'
 }
 
-/** Agents report one edit several times: as arguments, as old and new text, as a diff. */
+/**
+ * Adds a change unless it is known already. Agents report one edit several times: as arguments, as old and new text,
+ * and as a diff.
+ */
 function addChange(change: FoundChange, found: FoundChange[]): void {
   const isSameFile = (other: FoundChange) => other.path === change.path
   if (found.some(other => isSameFile(other) && coversChange(other, change))) return
@@ -203,14 +209,15 @@ function addChange(change: FoundChange, found: FoundChange[]): void {
   }
 }
 
-/** `change` holds everything that `part`, of the same file, tells of it. */
+/** Whether `change` includes everything in `part`, which is another change of the same file. */
 function coversChange(change: FoundChange, part: FoundChange): boolean {
   if (change.diff === part.diff) return true
   if (change.diff === undefined || part.diff === undefined || !part.isDiffFromTexts || change.isDiffFromTexts)
     return false
   const allLines = linesChangedByDiff(change.diff)
   const partLines = linesChangedByDiff(part.diff)
-  // Old and new text may begin and end in the middle of a line, so that their ends can look like empty ones.
+  // Accept parts of lines, because the old and new text from which a diff was built may start or end in the middle of a
+  // line.
   return appearInOrder(partLines.added, allLines.added) && appearInOrder(partLines.removed, allLines.removed)
 }
 
@@ -266,7 +273,7 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
   )
 }
 
-/** A tool that writes a whole file reports what it wrote, not what changed. */
+/** Tools that write a complete file report its new content, not what changed. */
 function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolFileChange[] {
   const dataInput = asRecord(data.input)
   const rawInput = asRecord(data.rawInput)

@@ -1,4 +1,4 @@
-// Unified diffs: made from old and new text where an agent reports no diff, counted, and cut by file.
+// Creates unified diffs from old and new text, counts the changed lines in diffs, and splits diffs into files.
 import type { ToolFileChange } from '../conversation/types'
 import { decodeGitFileName, newFileNameFromDiffHeader } from '../files/gitNames'
 import { asText } from './payloadValues'
@@ -9,7 +9,7 @@ interface DiffWithCounts {
   deletions: number
 }
 
-/** Above this many pairs of lines, aligning them would hold up the screen. */
+/** Maximum number of old lines multiplied by new lines. Comparing longer texts would block the screen. */
 const MAX_LINE_PAIRS = 40_000
 const MAX_UNALIGNED_LINES = 120
 
@@ -18,14 +18,17 @@ export function countDiffStats(diff: string): Pick<DiffWithCounts, 'additions' |
   return { additions: added.length, deletions: removed.length }
 }
 
-/** "--- a/file" with "+++ b/file" below it. A line "-- old" that was taken out is written "--- old", too. */
+/**
+ * Whether the line belongs to a file header, which is "--- a/file" followed by "+++ b/file". Both lines are checked,
+ * because a removed line "-- old" also becomes "--- old" in a diff.
+ */
 export function isDiffFileHeader(diffLines: readonly string[], lineIndex: number): boolean {
   const isPair = (from: number) =>
     !!diffLines[from]?.startsWith('--- ') && !!diffLines[from + 1]?.startsWith('+++ ')
   return isPair(lineIndex) || isPair(lineIndex - 1)
 }
 
-/** The lines behind "+" and "-", headers left out. */
+/** Returns the added and removed lines without their signs. File headers don't count. */
 export function linesChangedByDiff(diff: string): { added: string[]; removed: string[] } {
   const lines = { added: [] as string[], removed: [] as string[] }
   const all = diff.split('\n')
@@ -36,7 +39,10 @@ export function linesChangedByDiff(diff: string): { added: string[]; removed: st
   return lines
 }
 
-/** One hunk for the whole text; of very long texts only the first lines of each side. */
+/**
+ * Builds a diff with a single hunk for the complete text. For very long texts, the diff contains only the first lines
+ * of the old and of the new text.
+ */
 export function buildLineUnifiedDiff(
   path: string | undefined,
   before: string,
@@ -56,7 +62,10 @@ export function buildLineUnifiedDiff(
   }
 }
 
-/** Where whole lines come or go, the break at their end begins no further one. */
+/**
+ * Splits a text into lines. With `hasWholeLines`, a line break at the end of the text doesn't start another, empty
+ * line.
+ */
 function splitLines(text: string, hasWholeLines: boolean): string[] {
   const lines = text.replace(/\r\n/g, '\n').split('\n')
   return hasWholeLines && lines.at(-1) === '' ? lines.slice(0, -1) : lines
@@ -69,7 +78,7 @@ function sampleLines(oldLines: readonly string[], newLines: readonly string[]): 
   ]
 }
 
-/** Along the longest common subsequence; on a tie the old line goes first. */
+/** Aligns both texts by their longest common subsequence. On a tie, the old line comes first. */
 function alignLines(oldLines: readonly string[], newLines: readonly string[]): string[] {
   const width = newLines.length + 1
   const commonLengths = new Uint16Array((oldLines.length + 1) * width)
@@ -99,7 +108,7 @@ function alignLines(oldLines: readonly string[], newLines: readonly string[]): s
   return lines
 }
 
-/** One change for each file of a patch. */
+/** Returns one change for each file in a patch. */
 export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | undefined): ToolFileChange[] {
   const text = patch.replace(/\r\n/g, '\n')
   if (!/^diff --git /m.test(text)) {
@@ -123,18 +132,21 @@ export function splitMultiFileUnifiedDiff(patch: string, fallbackPath: string | 
     }))
 }
 
-/** What a line of the patch names, in quotes where the name isn't plain. */
+/** Returns the file name from the line that matches the pattern. Git puts names with special characters in quotes. */
 function fileNameIn(diff: string, line: RegExp, parseName = decodeGitFileName): string | undefined {
   return asText(parseName(asText(line.exec(diff)?.[1]) ?? ''))
 }
 
-/** The file that the patch writes to, from its "+++" line. */
+/** Returns the path after "+++", which is the file that the patch writes to; undefined for a deleted file. */
 function pathAfterChange(diff: string): string | undefined {
   const path = fileNameIn(diff, /^\+\+\+[^\S\n]+(.*)/m)?.replace(/^b\//, '')
   return path === '/dev/null' ? undefined : path
 }
 
-/** The text of a new file has no hunks, and not a "+" before every line as its diff would; "-" for a removed one. */
+/**
+ * True if an agent sent the text of a file instead of a diff. In a diff without hunks, every line starts with
+ * `diffSign`: "+" for a new file, "-" for a deleted one.
+ */
 export function isFileTextInsteadOfDiff(reportedDiff: string, diffSign: '+' | '-'): boolean {
   if (/^(?:@@ |diff --git |\+\+\+ )/m.test(reportedDiff)) return false
   return reportedDiff.split(/\r?\n/).some(line => line !== '' && line[0] !== diffSign && line[0] !== '\\')
@@ -142,7 +154,7 @@ export function isFileTextInsteadOfDiff(reportedDiff: string, diffSign: '+' | '-
 
 const PATCH_ENVELOPE = /^\*\*\* Begin Patch\b/m
 
-/** The form in which some models write a patch: "*** Update File: a.ts", then its hunks. */
+/** Whether the text is a patch in the format that some models write: "*** Update File: a.ts", followed by hunks. */
 export function isPatchEnvelope(patchText: unknown): patchText is string {
   return typeof patchText === 'string' && PATCH_ENVELOPE.test(patchText)
 }

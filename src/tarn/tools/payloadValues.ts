@@ -1,5 +1,5 @@
-// Reads what agents and the desktop put into an activity. Nothing there is certain: a value of the wrong
-// type counts as absent, and a text only when it says something.
+// Reads the untyped data that agents and the desktop put into activities. Values of the wrong type count as missing,
+// and so do blank texts.
 export type PayloadRecord = Readonly<Record<string, unknown>>
 
 const EMPTY: PayloadRecord = Object.freeze({})
@@ -8,7 +8,7 @@ export function isRecord(value: unknown): value is PayloadRecord {
   return typeof value === 'object' && value !== null && !Array.isArray(value)
 }
 
-/** An empty record when the value is none, so that its fields read as absent. */
+/** Returns an empty record for any other value, so that its fields read as undefined. */
 export function asRecord(value: unknown): PayloadRecord {
   return isRecord(value) ? value : EMPTY
 }
@@ -17,12 +17,12 @@ export function asList(value: unknown): readonly unknown[] {
   return Array.isArray(value) ? value : []
 }
 
-/** Trimmed; absent when blank. */
+/** Trimmed text; undefined if blank. */
 export function asText(value: unknown): string | undefined {
   return typeof value === 'string' ? value.trim() || undefined : undefined
 }
 
-/** As it is, blanks at its ends included; absent when there is nothing else. */
+/** Text with its leading and trailing spaces; undefined if blank. */
 export function asUntrimmedText(value: unknown): string | undefined {
   return typeof value === 'string' && /\S/.test(value) ? value : undefined
 }
@@ -31,7 +31,7 @@ export function asNumber(value: unknown): number | undefined {
   return typeof value === 'number' && Number.isFinite(value) ? value : undefined
 }
 
-/** The first value that reads as a text. */
+/** Returns the first value that is a text and not blank. */
 export function firstNonBlankText(...values: readonly unknown[]): string | undefined {
   for (const value of values) {
     const text = asText(value)
@@ -56,24 +56,29 @@ export function firstNumber(...values: readonly unknown[]): number | undefined {
   return undefined
 }
 
-/** Milliseconds of an ISO time; 0 when it is absent or no time. */
+/** Milliseconds since 1970 for an ISO time; 0 if the value is missing or invalid. */
 export function parseIsoTime(value: unknown): number {
   return (typeof value === 'string' && Date.parse(value)) || 0
 }
 
-/** An emoji is two characters: a computer that gets the first one keeps a sign of its own for it. */
+/**
+ * Matches half an emoji at the end of a text. JavaScript counts an emoji as two characters, so shortening a text may
+ * cut it in two.
+ */
 const HIGH_SURROGATE_AT_END = /[\ud800-\udbff]$/
 
-/** At most so many characters from the start, and no half emoji. */
+/** Returns at most `maxLength` characters from the start, without splitting an emoji. */
 export const firstChars = (text: string, maxLength: number): string =>
   text.length > maxLength ? text.slice(0, maxLength).replace(HIGH_SURROGATE_AT_END, '') : text
 
-/** At most `length` characters, the last of them "…" when something was cut off. */
+/** Shortens the text to `maxLength` characters, including the "…" that replaces the rest. */
 export function truncate(text: string, maxLength: number): string {
   return text.length > maxLength ? `${firstChars(text, maxLength - 1)}…` : text
 }
 
-/** The record without its absent fields, in the same order. Turns are compared as JSON texts. */
+/**
+ * Copies a record without its undefined fields, so that an unchanged turn looks exactly the same each time it is built.
+ */
 export function omitUndefined<Fields extends object>(fields: Fields): Fields {
   const present: Partial<Fields> = {}
   for (const key of Object.keys(fields) as (keyof Fields)[])

@@ -1,4 +1,4 @@
-// What kind of step a tool call is, by the words that agents use for their tools.
+// Classifies tool calls into kinds of steps, by the names that agents give their tools.
 import type { ToolCallAction } from '../conversation/types'
 import { asText, type PayloadRecord } from './payloadValues'
 import { isBrowserTool, isComputerTool, splitMcpIdentifier } from './toolIdentity'
@@ -70,7 +70,10 @@ const ACTION_BY_TOOL = actionsByName([
   ['think', 'think sequentialthinking'],
 ])
 
-/** Words too common to mean the same when an MCP server uses them. */
+/**
+ * Actions by tool name, only for tools that are built into agents. On an MCP server, a tool with such a common name may
+ * do something else.
+ */
 const ACTION_BY_BUILT_IN_TOOL = actionsByName([
   ['search', 'find list'],
   ['edit', 'patch'],
@@ -79,7 +82,7 @@ const ACTION_BY_BUILT_IN_TOOL = actionsByName([
   ['agent', 'delegate_task'],
 ])
 
-/** The kinds of the protocol that many agents speak with their clients. */
+/** Tool kinds of the Agent Client Protocol, which several agents use. */
 const ACTION_BY_TOOL_KIND = actionsByName([
   ['read', 'read'],
   ['edit', 'edit'],
@@ -88,14 +91,17 @@ const ACTION_BY_TOOL_KIND = actionsByName([
   ['fetch', 'fetch'],
 ])
 
-/** For a call of which no better name is known. */
+/** Used for tool calls whose name doesn't tell what they do. */
 export function stepActionForToolKind(toolKind: unknown): ToolCallAction | undefined {
   return typeof toolKind === 'string' ? ACTION_BY_TOOL_KIND.get(toolKind) : undefined
 }
 
 const APP_ITEM_TYPE = /^(?:mcp_tool_call|mcpToolCall|dynamic_tool_call|dynamicToolCall)$/
 
-/** Item types win over names, tools of the computer over all other names. Null when nothing fits. */
+/**
+ * Returns the kind of step for a tool call, or null if nothing matches. The item type decides first, then the tool's
+ * name.
+ */
 export function normalizeRawAction(
   itemType: string,
   toolName: string,
@@ -116,7 +122,10 @@ export function normalizeRawAction(
   return APP_ITEM_TYPE.test(itemType.trim()) || mcpServer || /^(?:mcp__|tarn_)/.test(fullName) ? 'app' : null
 }
 
-/** One tool that views, creates and edits, told apart by its first argument. */
+/**
+ * Returns the action of the tool that views, creates and edits files. The tool's `command` argument says which of these
+ * it does.
+ */
 function editorAction(command: string | undefined): ToolCallAction {
   const word = command?.toLowerCase()
   if (word === 'view') return 'read'
@@ -187,7 +196,7 @@ const PLACEHOLDER_TITLES: ReadonlySet<string> = new Set([
   '调用工具',
 ])
 
-/** A title or summary that says nothing about the step, or only to a program. */
+/** Whether a title or summary says nothing about the step, or is JSON instead of text. */
 export function isGenericPlaceholder(stepTitle: string | undefined): boolean {
   const normalized = stepTitle?.trim().toLowerCase()
   return !normalized || PLACEHOLDER_TITLES.has(normalized) || /^[[{]\s*["[{\]}]/.test(normalized)

@@ -1,4 +1,5 @@
-// The short object of a step: the file it read, the host it fetched, what it searched for.
+// Determines the short target of a step: the file that was read, the host that a page came from, or the text that was
+// searched for.
 import type { ToolCallAction } from '../conversation/types'
 import { compactPath } from '../files/paths'
 import { isTarnAppsServer, tarnAppsToolAction } from '../words/appsServer'
@@ -16,7 +17,7 @@ import type { ToolCallReport } from './toolReport'
 const MAX_TITLE_CHARS = 80
 const MAX_URL_CHARS = 60
 
-/** The title, else the summary, when it says more than which tool it was. */
+/** Returns the title, or else the summary if that is allowed. Texts that only name the tool are skipped. */
 function titleOf(
   { title, summary, toolName }: ToolCallReport,
   length: number,
@@ -82,7 +83,7 @@ export function stepTarget(
   }
 }
 
-/** The file or command that a title names: "Edit `src/a.ts`". */
+/** Returns the file or command in a title such as "Edit `src/a.ts`", or else the title itself. */
 function subjectInTitle(report: ToolCallReport): string | undefined {
   return /`([^`]+)`/.exec(report.title ?? '')?.[1] ?? titleOf(report, MAX_TITLE_CHARS)
 }
@@ -97,7 +98,7 @@ function appTarget({ mcpServer, mcpTool, input }: ToolCallReport): string | unde
   )
 }
 
-/** For a step without a target. */
+/** Label for a step without a target. */
 export function toolCallFallbackLabel(report: ToolCallReport): string | undefined {
   const tool = [report.mcpServer, report.mcpTool].filter(Boolean).join(' · ')
   return tool || titleOf(report, Number.POSITIVE_INFINITY, true)

@@ -81,7 +81,7 @@ test.each<[AgentReport, Partial<ToolDescriptor>]>([
     'cursorRead',
     { action: 'read', target: 'src/greet.ts', output: 'export function greet() {', icon: 'file' },
   ],
-  // Two lines are two commands, also once the last report no longer repeats them.
+  // A script of two lines is not a simple `cat`, even if the last report no longer includes the script.
   [
     'geminiShell',
     { action: 'run', target: 'cat package.json npm ls', output: 'shop@1.0.0', icon: 'terminal' },
@@ -98,11 +98,11 @@ test.each<[AgentReport, Partial<ToolDescriptor>]>([
     'ownTool',
     { action: 'app', target: 'Tarn created a task', tarnTool: 'mcp__tarn__create_task', icon: 'tarn' },
   ],
-])('%s', (agent, expected) => {
+])('describes the tool call %s', (agent, expected) => {
   expect(describe(reportActivities(agent))).toMatchObject(expected)
 })
 
-test('a report that says nothing still has an action', () => {
+test('an empty or malformed report still has an action', () => {
   for (const payload of [undefined, null, 'text', [], { data: [1], detail: 7 }])
     expect(extractToolDescriptor(activity(payload))).toEqual({
       action: 'tool',
@@ -111,7 +111,7 @@ test('a report that says nothing still has an action', () => {
     })
 })
 
-test('a bare last report keeps what the earlier ones said', () => {
+test('keeps the details of earlier reports if the last report has none', () => {
   const first = activity({
     toolName: 'Grep',
     data: { input: { pattern: 'TODO', path: '/Users/me/shop/src' } },
@@ -122,7 +122,7 @@ test('a bare last report keeps what the earlier ones said', () => {
   expect(describe([first, activity({ toolName: 'Grep' })])).toMatchObject({ target: 'TODO' })
 })
 
-test('what a command printed does not become the command', () => {
+test('the output of a command never replaces the command', () => {
   const start = activity({ toolName: 'Bash', data: { input: { command: 'npm test' } } })
   const end = activity({ toolName: 'Bash', detail: '12 passed' })
   expect(describe([start, end])).toMatchObject({
@@ -132,7 +132,7 @@ test('what a command printed does not become the command', () => {
   })
 })
 
-test('what came of a call changes neither its tool nor what was run', () => {
+test('the result of a call changes neither its tool nor its command', () => {
   const get = activity({ toolName: 'Bash', data: { input: { command: 'curl shop.example' } } })
   const printed = activity({ detail: '{"command":"rm -r shop","description":"Clean up"}' })
   const call = describe([get, printed])
@@ -146,7 +146,7 @@ test('what came of a call changes neither its tool nor what was run', () => {
   expect(describe([stop, activity({ detail: 'Shell b1 stopped' })])).not.toHaveProperty('command')
 })
 
-test('a call may be named only once its arguments are known', () => {
+test('a later report can name the tool together with its arguments', () => {
   const later = activity({ detail: 'Read: {"path":"a.md"}' })
   for (const itemType of ['dynamic_tool_call', 'file_read'])
     expect(describe([activity({ itemType }), later])).toMatchObject({
@@ -156,7 +156,7 @@ test('a call may be named only once its arguments are known', () => {
     })
 })
 
-test('a line of arguments that was cut short still says what it says', () => {
+test('reads arguments that were truncated', () => {
   const detail = (line: string) => describe([activity({ detail: line })])
   expect(detail('Bash: {"command":"npm run build \\"a\\" && np…')).toMatchObject({
     command: 'npm run build "a" && np…',
@@ -166,7 +166,7 @@ test('a line of arguments that was cut short still says what it says', () => {
   expect(detail('Bash: {"command":"cat a.txt …')).toMatchObject({ action: 'run' })
 })
 
-test('arguments may have any name', () => {
+test('accepts arguments with any name', () => {
   const input = JSON.parse('{"__proto__":{"path":"x"},"constructor":"c","_meta":1,"sizes":[1,2],"none":[]}')
   const { input: shown, filePath } = extractToolDescriptor(
     activity({ toolName: 'toString', data: { input } }),
@@ -179,7 +179,7 @@ test('arguments may have any name', () => {
   expect(extractStructuredInput({ text: 'x'.repeat(3000) })?.[0]?.value).toHaveLength(2000)
 })
 
-test('a detail line names its tool, but an address or a drive is no tool', () => {
+test("a detail line starts with the tool's name, but a URL or a drive letter is not a tool", () => {
   expect(parseToolDetailString('Bash: ls -la')).toEqual({ tool: 'Bash', input: null, rest: 'ls -la' })
   expect(parseToolDetailString('Read: {"path":"a"}').input).toEqual({ path: 'a' })
   for (const line of ['ls -la', 'C:\\tools\\rg.exe TODO', 'https://example.org'])
@@ -194,6 +194,6 @@ test.each([
   ['mcp_tool_call', 'browser_open', 'browser'],
   ['', 'tarn_pages_publish', 'app'],
   ['', 'constructor', null],
-])('item type "%s" and tool %s are a step of kind %s', (itemType, tool, action) => {
+])('classifies item type "%s" with tool %s as %s', (itemType, tool, action) => {
   expect(normalizeRawAction(itemType, tool, {}, undefined)).toBe(action)
 })

@@ -1,4 +1,4 @@
-// Reads one report of a tool call, in whatever shape its agent sends it, as one plain description.
+// Turns a report of a tool call, which looks different for each agent, into a uniform description.
 import type { ToolCall, ToolCallAction, ToolDescriptor } from '../conversation/types'
 import { cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
 import type { ThreadActivity } from '../live/records'
@@ -15,10 +15,13 @@ import { toolRowBrandIcon, toolRowIcon } from './toolRowIcons'
 
 const MAX_TARGET_CHARS = 220
 const MAX_DETAIL_CHARS = 4000
-/** Their targets are worded from the tool and its arguments together. */
+/** For these actions, the target text is built from the tool's name and its arguments. */
 const ACTIONS_NAMED_AFTER_TOOL: ReadonlySet<ToolCallAction> = new Set(['browser', 'computer', 'app'])
 
-/** `previous` is the call as its earlier reports left it: a later report that says less takes nothing away. */
+/**
+ * Describes a tool call from its latest report. Details that are missing in this report are taken from `previousCall`,
+ * the description so far.
+ */
 export function extractToolDescriptor(activity: ThreadActivity, previousCall?: ToolCall): ToolDescriptor {
   const report = parseToolCallReport(activity, previousCall)
   const toolAction = actionOfTool(report, previousCall)
@@ -52,7 +55,7 @@ export function extractToolDescriptor(activity: ThreadActivity, previousCall?: T
   const filePath = reportedFilePath ?? previousCall?.filePath
   const keepsTarget =
     shell.isCarriedOver || (report.hasNoCallDetails && ACTIONS_NAMED_AFTER_TOOL.has(shell.action))
-  // Some titles change with the state of the call; a file that is known does not.
+  // Ignore the title once the file is known, because some agents change the title while the call runs.
   const targetSource = previousCall?.filePath ? { ...report, title: undefined } : report
   const newTarget =
     keepsTarget && previousCall?.target
@@ -100,7 +103,7 @@ function previousAction(call: ToolCall | undefined): ToolCallAction | undefined 
   return call?.action === 'event' ? undefined : call?.action
 }
 
-/** What the tool's name and type say, before its command and its changes are looked at. */
+/** The action that the tool's name and type imply, regardless of its command and file changes. */
 function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): ToolCallAction | undefined {
   if (report.executedCall && 'search' in report.executedCall) return 'search'
   const { toolName, mcpServer, mcpTool, itemType, input, data } = report
@@ -114,8 +117,8 @@ function actionOfTool(report: ToolCallReport, previous: ToolCall | undefined): T
 }
 
 /**
- * The shell command in this very report. To a file tool, "command" says what to do with the file. A detail line
- * is the command only as long as none is known: at the end it may be what the command printed.
+ * Returns the shell command in this report. The detail line counts as the command only until one is known, because it
+ * may contain the output later. File tools have no shell command.
  */
 function commandOf(
   report: ToolCallReport,
@@ -129,7 +132,7 @@ function commandOf(
   return report.detail.rest || undefined
 }
 
-/** Every form in which the command is known, so that its repetition is not taken for its output. */
+/** All known forms of the command. If one of them is repeated in a report, it isn't mistaken for output. */
 function knownCommandForms(
   report: ToolCallReport,
   command: string | undefined,
@@ -157,7 +160,7 @@ function resolveAction(
 interface ShellStep {
   action: ToolCallAction
   analysis?: ShellAnalysis
-  /** The command was told by an earlier report, which also said what it does. */
+  /** The command was in an earlier report, and its classification still applies. */
   isCarriedOver?: boolean
 }
 
@@ -168,7 +171,8 @@ function classifyShellStep(
   previous: ToolCall | undefined,
 ): ShellStep {
   if (action !== 'run') return { action }
-  // The earlier command is kept on one line and cut short: read again, it could pass for a harmless one.
+  // Don't analyze the earlier command again. It is stored truncated and without its shell, so a command that changes
+  // something could look harmless.
   if (!command && previous?.command)
     return { action: previousAction(previous) ?? action, isCarriedOver: true }
   const analysis = command ? analyzeShellCommand(command) : undefined
@@ -178,7 +182,7 @@ function classifyShellStep(
   return { action: reportedAction, analysis: analysis && { ...analysis, intent: reportedAction } }
 }
 
-/** Some agents say themselves what a command does. They are believed unless it could change something. */
+/** Some agents report what a command does. Ignore their report if the command might change something. */
 function pickSafeCodexCommandAction(
   { item, data, payload }: ToolCallReport,
   analysis: ShellAnalysis | undefined,
@@ -193,7 +197,10 @@ function pickSafeCodexCommandAction(
   return undefined
 }
 
-/** Where a call works, for agents that tell it beside the arguments. */
+/**
+ * Path of the file that a call works on, for agents that send it outside of the arguments. Undefined if there are
+ * several files.
+ */
 function singleLocation(locations: unknown): string | undefined {
   const [first, second] = asList(locations)
   return second === undefined ? asText(asRecord(first).path) : undefined

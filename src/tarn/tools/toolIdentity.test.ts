@@ -16,7 +16,7 @@ afterEach(() => {
   setLanguageSetting('en')
 })
 
-test('finds the server and tool of a call, but not at any depth', () => {
+test('finds the MCP server and tool of a call, but not in deeply nested data', () => {
   const call = { server: 'github', tool: 'search_code' }
   expect(findMcpServerToolPair({ tool: 'x', data: { item: call } })).toEqual(call)
   expect(findMcpServerToolPair({ data: [{ result: call }] })).toEqual(call)
@@ -30,7 +30,7 @@ test.each([
   ['fs:read_file', 'fs', 'read_file', 'read file'],
   ['mcp____x', undefined, 'mcp____x', 'x'],
   ['plain_tool', undefined, 'plain_tool', 'plain tool'],
-])('%s is a tool of %s', (identifier, server, tool, words) => {
+])('the MCP server of %s is %s', (identifier, server, tool, words) => {
   expect(splitMcpIdentifier(identifier)).toEqual(server ? { server, tool } : { tool })
   expect(humanizeToolIdentifier(identifier)).toBe(words)
 })
@@ -42,13 +42,13 @@ test.each([
   ['a.b(); a.c()', undefined],
   ["searchTools('make a slide')", { search: 'make a slide' }],
   ["tarn.searchTools('make a slide')", undefined],
-])('code that runs %s', (code, call) => {
+])('finds the only tool call, if any, in the code %s', (code, call) => {
   expect(detectOpenCodeExecuteCall({ data: { input: { code } } }, 'execute')).toEqual(call)
   expect(detectOpenCodeExecuteCall({ data: { state: { input: { code } } } }, 'Execute')).toEqual(call)
   expect(detectOpenCodeExecuteCall({ data: { input: { code } } }, 'bash')).toBeUndefined()
 })
 
-test('tools of the computer and the browser are known under every name', () => {
+test('recognizes computer and browser tools by all their names', () => {
   expect(isComputerTool('mcp__tarn__computer_click')).toBe('computer_click')
   expect(isComputerTool('Tarn.Computer-Click')).toBe('computer_click')
   expect(isComputerTool('Computer')).toBe('computer')
@@ -58,7 +58,7 @@ test('tools of the computer and the browser are known under every name', () => {
   expect(isBrowserTool('click', 'github')).toBeNull()
 })
 
-test('labels say what a computer or browser step was about', () => {
+test('labels of computer and browser steps name the app or page', () => {
   const app = (app_name: string) => localizedTarnOrComputerLabel('tarn_computer_launch_app', { app_name })
   expect(app('Preview')).toBe('Tarn opened an app (Preview)')
   expect(app('x'.repeat(60))).toBe(`Tarn opened an app (${'x'.repeat(47)}…)`)
@@ -70,7 +70,7 @@ test('labels say what a computer or browser step was about', () => {
   expect(localizedTarnOrComputerLabel('tarn_computer_click', {})).toBe('已点击屏幕')
 })
 
-test('own tools are told from those of others', () => {
+test("distinguishes the desktop's own tools from others", () => {
   expect(tarnToolIdentity([undefined, 'bash', 'mcp__tarn__create_task'])).toBe('mcp__tarn__create_task')
   expect(tarnToolIdentity(['computer-click'])).toBe('tarn_computer_click')
   expect(tarnToolIdentity(['toString', 'mcp__github__create_issue'])).toBeUndefined()
@@ -95,6 +95,6 @@ test.each<[ToolRowInput, string | null, string | null]>([
   [{ itemType: 'command_execution', rawCommand: 'cat a' }, null, 'file'],
   [{ requestKind: 'command' }, null, 'terminal'],
   [{}, null, null],
-])('%j has the brand %s and the icon %s', (row, brand, icon) => {
+])('%j has the brand icon %s and the icon %s', (row, brand, icon) => {
   expect([toolRowBrandIcon(row), toolRowIcon(row)]).toEqual([brand, icon])
 })

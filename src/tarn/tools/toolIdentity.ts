@@ -1,5 +1,5 @@
-// Which tool a call really ran: the MCP server and tool behind an identifier, a tool that drives the computer
-// or the browser, the tool that a piece of code called, or one of the desktop's own.
+// Identifies the tool that a call really ran: the MCP server and tool behind an identifier, a computer or browser tool,
+// a tool called from code, or one of the desktop's own tools.
 import { getLanguage } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
 import { createMemo } from '../memo'
@@ -21,7 +21,7 @@ interface McpIdentifier {
   tool: string
 }
 
-/** "computer_click" and its like. */
+/** Names such as "computer_click", without the prefix "tarn_". */
 export const COMPUTER_TOOL_NAMES: ReadonlySet<string> = new Set(
   [...TARN_COMPUTER_TOOL_PRESENTATIONS.keys()].map(name => name.replace(/^tarn_/, '')),
 )
@@ -53,7 +53,7 @@ export function findMcpServerToolPair(toolPayload: unknown, depth = 0): Required
   return undefined
 }
 
-/** "mcp__github__search_code" and "fs:read_file"; anything else is a tool without a server. */
+/** Splits "mcp__github__search_code" and "fs:read_file". Any other identifier is a tool without a server. */
 export function splitMcpIdentifier(identifier: string): McpIdentifier {
   const name = identifier.trim()
   const [, server, tool] = /^mcp__(?!__)(.+?)__(.+)$/s.exec(name) ?? /^([\w.-]+):([\w.-]+)$/.exec(name) ?? []
@@ -73,7 +73,7 @@ export function humanizeToolIdentifier(identifier: string): string {
     .toLowerCase()
 }
 
-/** The name in `names`, all of which begin with `prefix`, that ends the identifier. */
+/** Returns the name from `names` with which the identifier ends. All names begin with `prefix`. */
 function findNameAtEnd(
   identifier: string,
   prefix: string,
@@ -85,7 +85,7 @@ function findNameAtEnd(
   return names.has(name) ? name : null
 }
 
-/** "mcp__tarn__computer_click" is "computer_click". */
+/** Returns "computer_click" for "mcp__tarn__computer_click", and null for other tools. */
 export function computerToolNameOf(toolIdentifier: string | undefined): string | null {
   if (!toolIdentifier) return null
   const identifier = toolIdentifier
@@ -95,7 +95,7 @@ export function computerToolNameOf(toolIdentifier: string | undefined): string |
   return findNameAtEnd(identifier, 'computer_', COMPUTER_TOOL_NAMES)
 }
 
-/** "computer" for an agent's own tool that does everything on the screen. */
+/** Returns the name of a computer tool, or "computer" for the general computer tool that some agents have built in. */
 export function isComputerTool(toolIdentifier: string): string | null {
   const known = computerToolNameOf(toolIdentifier)
   if (known) return known
@@ -116,7 +116,10 @@ const BUILT_IN_OBJECTS = new Set(['Math', 'JSON', 'Object', 'Array', 'console'])
 
 export type ToolCalledFromCode = { tool: string } | { search: string }
 
-/** Some agents call their tools from a piece of code. One call in it is as good as the call itself. */
+/**
+ * Finds the tool that a step calls from code, as some agents do. If the code uses exactly one tool, the step is shown
+ * as a call of that tool.
+ */
 export function detectOpenCodeExecuteCall(
   payload: PayloadRecord,
   toolName: string | undefined,
@@ -140,7 +143,7 @@ export function detectOpenCodeExecuteCall(
   return search ? { search } : undefined
 }
 
-/** The name that ends right before the dot at `end`. */
+/** Returns the name before the dot at `end`: "github" for the dot in "github.search()". */
 function objectBefore(code: string, end: number): string | undefined {
   let start = end
   while (start > 0 && /[\w-]/.test(code.charAt(start - 1))) start--
@@ -150,7 +153,7 @@ function objectBefore(code: string, end: number): string | undefined {
 const MAX_CONTEXT_CHARS = 48
 const MAX_URL_CHARS = 60
 
-/** What a finished step of a computer tool, a browser tool or one of the desktop's own tools is called. */
+/** Label for a finished step with a computer tool, a browser tool or one of the desktop's own tools. */
 export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRecord): string | undefined {
   const computerTool = isComputerTool(toolName)
   if (computerTool) {
@@ -169,17 +172,17 @@ export function localizedTarnOrComputerLabel(toolName: string, input: PayloadRec
   return tarnToolStepLabel(browserTool ?? toolName, 'completed')
 }
 
-/** Without "www.", with its port; absent for "file:///tmp/a.txt". */
+/** Host and port of a URL without "www."; undefined for URLs without a host, such as "file:///tmp/a.txt". */
 export function hostWithoutWww(url: string): string | undefined {
   return siteNameOfUrl(url)?.replace(/^www\./, '')
 }
 
-/** The heading of one of the desktop's own tools; absent for every other tool. */
+/** Heading for one of the desktop's own tools; undefined for all other tools. */
 export function tarnToolStepLabel(toolName: string, status: ToolCallStatus): string | undefined {
   return tarnToolLabel({ toolName, status, locale: getLanguage() }) ?? undefined
 }
 
-/** The first candidate that is one of the desktop's own tools, in the form under which it is worded. */
+/** Returns the first candidate that is one of the desktop's own tools, in a form that `tarnToolLabel` accepts. */
 export function tarnToolIdentity(possibleToolNames: readonly (string | undefined)[]): string | undefined {
   for (const candidate of possibleToolNames) {
     const name = candidate && tarnToolNameCache(candidate, () => findTarnToolName(candidate))
@@ -188,7 +191,7 @@ export function tarnToolIdentity(possibleToolNames: readonly (string | undefined
   return undefined
 }
 
-/** An agent has few tools and calls them often. */
+/** Cached, because agents have few tools and call them often. */
 const tarnToolNameCache = createMemo<string | null>(256)
 
 function findTarnToolName(candidate: string): string | null {

@@ -1,11 +1,11 @@
-// The arguments of a tool call, which agents send as records, as JSON text, or only within a line of text.
+// Reads the arguments of a tool call, which agents send as records, as JSON text, or inside a line of text.
 import type { StructuredInputEntry } from '../conversation/types'
 import { asText, isRecord, type PayloadRecord, truncate } from './payloadValues'
 
 const MAX_ENTRIES = 24
 const MAX_VALUE_CHARS = 2000
 
-/** A record, or a text that holds one as JSON. */
+/** Accepts a record, or a JSON text that contains one. */
 export function parseJsonRecord(value: unknown): PayloadRecord | null {
   if (isRecord(value)) return value
   if (typeof value !== 'string' || !/^\s*\{/.test(value)) return null
@@ -17,10 +17,13 @@ export function parseJsonRecord(value: unknown): PayloadRecord | null {
   }
 }
 
-/** One text, up to its end or that of the whole: read once, however many quotes there are. */
+/**
+ * Matches a JSON string, up to its closing quote or the end of the text. The pattern never backtracks, however many
+ * quotes there are.
+ */
 const JSON_STRINGS = /"[^"\\]*(?:\\.[^"\\]*)*("?)/gs
 
-/** The texts in a record that the desktop cut short: '{"command":"npm run build && np…'. */
+/** Reads the strings in a JSON record that the desktop truncated, such as '{"command":"npm run build && np…'. */
 function parseTruncatedRecord(json: unknown): PayloadRecord | null {
   if (typeof json !== 'string' || !/^\{.*…$/s.test(json)) return null
   const record: Record<string, unknown> = Object.create(null)
@@ -47,13 +50,13 @@ function parseJsonString(json: string): string | undefined {
 }
 
 export interface ParsedToolDetailLine {
-  /** Empty when the line names no tool. */
+  /** Empty if the line names no tool. */
   tool: string
   input: PayloadRecord | null
   rest: string
 }
 
-/** "Bash: ls -la" names a tool, and so does "Read: {…}"; "C:\\tools" and "https://…" don't. */
+/** "Bash: ls -la" and "Read: {…}" name a tool; "C:\\tools" and "https://…" don't. */
 export function parseToolDetailString(toolDetailLine: string): ParsedToolDetailLine {
   const line = toolDetailLine.trim()
   const tool = /^(?![a-z]:[\\/])([\w.:-]+):(?!\/\/)\s*/i.exec(line)
@@ -61,14 +64,17 @@ export function parseToolDetailString(toolDetailLine: string): ParsedToolDetailL
   return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseTruncatedRecord(rest), rest }
 }
 
-/** All arguments of a call; where two places name one, the later place is closer to what was run. */
+/**
+ * Merges all arguments of a call. If several fields have the same argument, the last one counts, because it is closest
+ * to what was run.
+ */
 export function collectInputRecord(
   toolCallPayload: PayloadRecord,
   detailInput: PayloadRecord | null,
 ): PayloadRecord {
   const data = isRecord(toolCallPayload.data) ? toolCallPayload.data : {}
   const item = isRecord(data.item) ? data.item : {}
-  // Without a prototype, an argument named "__proto__" is an argument like any other.
+  // Without a prototype, an argument named "__proto__" is stored like any other.
   const merged: Record<string, unknown> = Object.create(null)
   for (const source of [
     detailInput,

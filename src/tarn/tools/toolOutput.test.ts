@@ -26,7 +26,7 @@ test.each([
   })
 })
 
-test('a detail line is output when it says something new', () => {
+test('a detail line counts as output only if it adds something new', () => {
   const failed = { status: 'failed' }
   expect(outputOf(failed, undefined, 'permission denied').output).toBe('permission denied')
   expect(outputOf(failed, undefined, '/Users/me/x.txt').output).toBeUndefined()
@@ -36,14 +36,14 @@ test('a detail line is output when it says something new', () => {
     expect(outputOf({}, 'npm test', repeated).output).toBeUndefined()
 })
 
-test('of a long output the end is kept', () => {
+test('keeps the end of a long output', () => {
   const output = outputOf({ data: { output: `start${'x\r\n'.repeat(9000)}end` } }).output ?? ''
   expect(output).toHaveLength(4000)
   expect(output.startsWith('…\n')).toBe(true)
   expect(output.endsWith('x\nx\nend')).toBe(true)
 })
 
-test('colours take no room from what was printed', () => {
+test("color codes don't count toward the length of the output", () => {
   const coloured = (words: number) => {
     const said = 'a '.repeat(words).trim()
     return [said, outputOf({ data: { output: said.replaceAll('a', '\x1b[38;2;250;120;0ma\x1b[0m') } }).output]

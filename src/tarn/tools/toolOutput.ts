@@ -1,4 +1,4 @@
-// What a tool call printed, and the code it ended with. Each agent keeps them somewhere else.
+// Reads the output and exit code of a tool call, which each agent reports in different fields.
 import {
   asList,
   asRecord,
@@ -10,19 +10,19 @@ import {
 } from './payloadValues'
 
 interface CommandOutput {
-  /** The end of it, at most 4000 characters. */
+  /** The last part of the output, limited to 4000 characters. */
   output?: string
   exitCode?: number
 }
 
 const MAX_OUTPUT_CHARS = 4000
-/** The marker stands at the very end: outputs can be megabytes long. */
+/** Only this many characters at the end are searched for the exit marker, because outputs can be megabytes long. */
 const MAX_MARKER_CHARS = 80
 const EXIT_MARKER = /(?:process exited with code|exit code):?\s+(-?\d+)$/i
-/** "Edit: {…", "[…" or "{…": arguments, not something that a tool said. */
+/** Matches text that starts like arguments ("Edit: {…", "[…" or "{…") and is therefore not output. */
 const STARTS_WITH_ARGUMENTS = /^(?:[A-Za-z0-9_.:-]+:\s*)?\{|^\[/
 
-/** `commands` are the forms in which the step's command is known: agents repeat it in the detail line. */
+/** `commands` are all known forms of the step's command, which agents repeat in the detail line. */
 export function extractCommandOutput(
   payload: PayloadRecord,
   commands: readonly string[],
@@ -113,7 +113,7 @@ function reportedOutput(
   )
 }
 
-/** The texts of a list of content blocks, one below the other. */
+/** Joins the texts of a list of content blocks with line breaks. */
 export function extractContentBlocksText(contentBlocks: unknown): string | undefined {
   const texts = asList(contentBlocks).flatMap(block => {
     const text = isRecord(block) ? firstUntrimmedText(block.text, block.content) : asUntrimmedText(block)
@@ -122,7 +122,10 @@ export function extractContentBlocksText(contentBlocks: unknown): string | undef
   return texts.length > 0 ? texts.join('\n') : undefined
 }
 
-/** A detail line is output only when it is neither the tool's arguments nor the command once more. */
+/**
+ * Whether a detail line is output, and not the tool's arguments or the command itself. If the step has no command, only
+ * errors count as output.
+ */
 function isOutput(detail: string, commands: readonly string[], failed: boolean): boolean {
   const text = detail.trim()
   if (!text || STARTS_WITH_ARGUMENTS.test(text)) return false
@@ -137,14 +140,14 @@ function splitExitMarker(text: string): { text: string; exitCode?: number } {
   const marker = EXIT_MARKER.exec(tail)
   if (!marker) return { text }
   const exitCode = Number(marker[1])
-  // "Command failed with exit code 1" is a sentence, not a sentence and a marker.
+  // If the marker is part of a sentence, such as "Command failed with exit code 1", keep the complete text.
   if (/\S[^\S\n]*$/.test(tail.slice(0, marker.index))) return { text, exitCode }
   return { text: end.slice(0, end.length - marker[0].length).trimEnd(), exitCode }
 }
 
 const ESCAPE = '\x1b'
 const BELL = '\x07'
-/** How a command tells a terminal to colour a word, to move on its screen, to make a link or to take other letters. */
+/** Terminal escape sequences for colors, cursor movement, links and character sets. */
 const TERMINAL_CODES = new RegExp(
   `${ESCAPE}(?:\\[[0-?]*[ -/]*[@-~]|\\][^${BELL}${ESCAPE}]*(?:${BELL}|${ESCAPE}\\\\)|[ -/]+[0-~])`,
   'g',
@@ -156,7 +159,8 @@ function truncateStart(text: string): string {
   const trimmed = text.trimEnd()
   let charsRead = MAX_OUTPUT_CHARS
   let end: string
-  // Megabytes of it may be hardly more than colours. What is cut into at its start is never shown.
+  // Read more and more from the end until there is enough text, because most of the output may be color codes. The
+  // first part is cut off later, so a broken code there is never shown.
   do {
     charsRead *= 4
     end = stripTerminalEscapeCodes(trimmed.slice(-charsRead)).replace(/\r\n/g, '\n')

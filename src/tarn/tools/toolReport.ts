@@ -1,4 +1,4 @@
-// One report of a tool call with its sources laid out and its tool found.
+// Reads one report of a tool call: finds the tool, its arguments, and the records that have further details.
 import type { ToolCall } from '../conversation/types'
 import type { ThreadActivity } from '../live/records'
 import { asRecord, asText, firstNonBlankText, firstUntrimmedText, type PayloadRecord } from './payloadValues'
@@ -15,9 +15,9 @@ export interface ToolCallReport {
   payload: PayloadRecord
   data: PayloadRecord
   item: PayloadRecord
-  /** All arguments of the call. */
+  /** The arguments of the call, merged from all fields in which agents send them. */
   input: PayloadRecord
-  /** The first of the arguments that is a text. */
+  /** Returns the first of the named arguments that is a text. */
   firstArgument: (...keys: string[]) => string | undefined
   detailLine: string
   detail: ParsedToolDetailLine
@@ -28,9 +28,9 @@ export interface ToolCallReport {
   itemType: string
   title: string | undefined
   summary: string
-  /** It says nothing of what tool ran: only the earlier reports do. */
+  /** The report doesn't name the tool, so only earlier reports can. */
   isToolMissing: boolean
-  /** Nor with what arguments. */
+  /** The report has neither the tool's name nor any arguments. */
   hasNoCallDetails: boolean
 }
 
@@ -81,7 +81,10 @@ export function parseToolCallReport(
   }
 }
 
-/** Of a call that is known, the line may tell what came of it: "Error: no such file", or 'Answer: {"path":"a"}'. */
+/**
+ * Parses the detail line. After the first report, the line may contain a result, such as "Error: no such file". A
+ * result must not replace the tool or its arguments.
+ */
 function parseDetailLine(detailLine: string, previous: ToolCall | undefined): ParsedToolDetailLine {
   const line = parseToolDetailString(detailLine)
   if (!previous || line.tool === previous.toolName) return line
@@ -101,7 +104,7 @@ function toolNameOf(
   detailTool: string,
 ): string | undefined {
   if (declaredName && (isComputerTool(declaredName) || declaredName.startsWith('mcp__'))) return declaredName
-  // A wrapper tool names the real one among its arguments.
+  // A wrapper tool names the real tool in its arguments.
   const itemInput = asRecord(item.input)
   const dataInput = asRecord(data.input)
   const rawInput = asRecord(data.rawInput)

@@ -1,4 +1,4 @@
-// The small picture beside a tool step, which tells at a glance what kind of tool ran.
+// Selects the icon beside a tool step, which shows at a glance what kind of tool ran.
 import type { ToolRowIcon } from '../conversation/types'
 import { createMemo } from '../memo'
 import { deriveTarnMcpToolTitle, resolveTarnBrowserToolName } from '../words/tarnTools'
@@ -11,9 +11,9 @@ export interface ToolRowInput {
   toolTitle?: string
   itemType?: string
   command?: string
-  /** Read when there is no `command`. */
+  /** Used if there is no `command`. */
   rawCommand?: string
-  /** What an approval asks for. */
+  /** What an approval request is about, such as "command" or "file-read". */
   requestKind?: string
   label?: string
 }
@@ -32,13 +32,13 @@ const REQUEST_ICONS: ReadonlyMap<string, ToolRowIcon> = new Map([
   ['tool', 'mcp'],
 ])
 
-/** What an item type says for certain, whatever its tool is called … */
+/** Icons for item types that take precedence over the tool's name. */
 const ITEM_ICONS: ReadonlyMap<string, ToolRowIcon> = new Map([
   ['file_change', 'pencil'],
   ['image_generation', 'zap'],
   ['image_view', 'eye'],
 ])
-/** … and what it says only when the tool's name says nothing. */
+/** Icons for item types that are used only if the tool's name has no icon. */
 const FALLBACK_ITEM_ICONS: ReadonlyMap<string, ToolRowIcon> = new Map([
   ['web_search', 'web-search'],
   ['mcp_tool_call', 'skill-cube'],
@@ -46,7 +46,7 @@ const FALLBACK_ITEM_ICONS: ReadonlyMap<string, ToolRowIcon> = new Map([
   ['collab_agent_tool_call', 'agent'],
 ])
 
-/** Agents write "commandExecution" and "command_execution". */
+/** Converts "commandExecution" to "command_execution", because agents write both. */
 function toSnakeCase(itemType: string | undefined): string {
   return (itemType ?? '')
     .trim()
@@ -56,7 +56,7 @@ function toSnakeCase(itemType: string | undefined): string {
 
 const brandIconCache = createMemo<ToolRowIcon | null>(256)
 
-/** The mark of whoever made the tool; null when it is nobody's in particular. */
+/** The icon of the product or server that provides the tool; null if the tool has none. */
 export function toolRowBrandIcon(row: ToolRowInput): ToolRowIcon | null {
   const key = [row.toolName, row.toolTitle, row.label, row.itemType].join('\n')
   return brandIconCache(key, () => brandIconOf(row))
@@ -94,11 +94,11 @@ function commandRowIcon(row: ToolRowInput): ToolRowIcon | null {
 function iconOfToolName(row: ToolRowInput): ToolRowIcon | null {
   const word = toolIdentityWord(row)
   if (READ_TOOL_NAMES.has(word)) return 'file'
-  // A search of the web has an icon of its own.
+  // Web searches have an icon of their own.
   return word !== 'websearch' && SEARCH_TOOL_NAMES.has(word) ? 'search' : null
 }
 
-/** The tool's name, else the first word of its title, in small letters only. */
+/** The tool's name, or else the first word of its title, reduced to lowercase letters. */
 function toolIdentityWord(row: ToolRowInput): string {
   const isTitleUsable = toSnakeCase(row.itemType) !== 'web_search'
   const word = row.toolName || (isTitleUsable ? row.toolTitle?.trim().split(/\s/, 1)[0] : '')

@@ -11,7 +11,7 @@ const turn = (id: string, text = 'Hello'): Turn => ({
 const held = [turn('a'), turn('b')]
 const order = ['a', 'b']
 
-describe('nothing new keeps the list', () => {
+describe('returns the same list if nothing has changed', () => {
   test.each<[string, WatchFrame[]]>([
     ['no frames', []],
     ['frames without turns', [{ older: true }]],
@@ -21,13 +21,13 @@ describe('nothing new keeps the list', () => {
   })
 })
 
-test('turns come, change and leave, and the others stay the same objects', () => {
+test('adds, changes and removes turns, and keeps all other objects', () => {
   const applied = applyFrames(held, [{ order: ['b', 'c'], turns: [turn('c')] }])
   expect(applied?.turns).toEqual([turn('b'), turn('c')])
   expect(applied?.turns[0]).toBe(held[1])
 })
 
-test('the last word counts, and every question is told', () => {
+test('returns the last value of each field, but all questions', () => {
   const question = { requestId: 'q', questions: [] }
   const frames: WatchFrame[] = [
     { busy: true, question, usageLimit: null },
@@ -42,7 +42,7 @@ test('the last word counts, and every question is told', () => {
   })
 })
 
-test('an error stands until a frame without one comes', () => {
+test('an error remains until a frame without an error arrives', () => {
   const change: WatchFrame = { order: ['a'] }
   expect(applyFrames(held, [change, { error: 'Lost', busy: true }])).toEqual({
     turns: [held[0]],
@@ -56,7 +56,7 @@ describe('a patched turn', () => {
   const patched = (...edits: PathEdit[]) =>
     applyFrames(held, [{ order, patches: [{ id: 'a', edits }] }])?.turns[0] ?? null
 
-  test('changes only along its path', () => {
+  test('changes only along the path of the edit', () => {
     const after = patched(
       { path: ['items', 0, 'text'], append: '!', from: 5 },
       { path: ['items', 1], value: { type: 'notice', id: 'n', text: 'Done' } },
@@ -71,18 +71,18 @@ describe('a patched turn', () => {
   test.each<[string, PathEdit]>([
     ['a text of another length', { path: ['items', 0, 'text'], append: '!', from: 4 }],
     ['no text at all', { path: ['items'], append: '!', from: 1 }],
-    ['a place behind the end', { path: ['items', 2], value: {} }],
-    ['a new place without a value', { path: ['items', 1] }],
-    ['a name in a list', { path: ['items', 'length'], value: 0 }],
-    ['a place in a record', { path: [0], value: 0 }],
+    ['an index after the end', { path: ['items', 2], value: {} }],
+    ['a new index without a value', { path: ['items', 1] }],
+    ['a field name in a list', { path: ['items', 'length'], value: 0 }],
+    ['an index in a record', { path: [0], value: 0 }],
     ['an inherited field', { path: ['constructor', 'name'], value: 'x' }],
     ['another id', { path: ['id'], value: 'z' }],
-  ])('does not fit: %s', (_, edit) => {
+  ])('is rejected because of %s', (_, edit) => {
     expect(patched(edit)).toBeNull()
   })
 })
 
-test('frames that speak of unknown turns do not fit', () => {
+test('rejects frames about unknown turns', () => {
   expect(applyFrames(held, [{ order: ['a', 'z'] }])).toBeNull()
   expect(applyFrames(held, [{ order, patches: [{ id: 'z', edits: [] }] }])).toBeNull()
 })

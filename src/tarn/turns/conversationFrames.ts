@@ -1,22 +1,25 @@
-// The frames of a watched conversation, and the turns on screen brought up to date from them.
+// Frames carry the changes of a watched conversation. `applyFrames` applies them to the turns on screen.
 import type { QuestionPrompt, Turn, UsageLimit } from '../conversation/types'
 import { sameList } from '../sameItems'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord } from '../tools/payloadValues'
 import { editValue, type PathEdit } from './pathEdits'
 
-/** What changed in a conversation. An absent field did not change; null says that something is gone. */
+/** Changes of a conversation. An absent field hasn't changed; null means that the value was removed. */
 export interface WatchFrame {
-  /** Set on a frame that only tells that the computer has no such conversation, or not yet. */
+  /**
+   * Why the conversation can't be shown, for example because the computer doesn't have it yet. Such a frame contains no
+   * changes.
+   */
   error?: string
-  /** With `error`: it couldn't be read, and nobody knows how it stands. */
+  /** With `error`: the conversation couldn't be read, so its state is unknown. */
   unread?: true
-  /** The ids of all turns in the window, oldest first. */
+  /** The ids of all turns that the phone currently receives, oldest first. */
   order?: readonly string[]
   /** New or changed turns, each complete. */
   turns?: readonly Turn[]
   patches?: TurnPatch[]
-  /** There are turns before the window. */
+  /** The conversation has older turns than those in `order`. */
   older?: boolean
   busy?: boolean
   question?: QuestionPrompt | null
@@ -31,7 +34,7 @@ export interface TurnPatch {
 
 interface AppliedFrames {
   turns: readonly Turn[]
-  /** Every question that the frames brought, in order. */
+  /** All questions from the frames, in order. */
   questions: (QuestionPrompt | null)[]
   busy?: boolean
   older?: boolean
@@ -41,8 +44,8 @@ interface AppliedFrames {
 }
 
 /**
- * Null when the frames don't fit the turns held: the watch has to start again. Turns that stay the same keep
- * their objects, and so does the list.
+ * Returns null if the frames don't match the current turns, so that the caller has to watch the conversation anew.
+ * Unchanged turns stay the same objects.
  */
 export function applyFrames(
   currentTurns: readonly Turn[],
@@ -68,10 +71,16 @@ export function applyFrames(
   return applied
 }
 
-/** The order that a list of turns was put into. A watch hands over the same one until it changes. */
+/**
+ * The `order` from which each list of turns was built. The same array is sent until the order changes, so comparing
+ * references is enough.
+ */
 const orderByList = new WeakMap<readonly Turn[], readonly string[]>()
 
-/** Most frames change the last turn of many: that must cost next to nothing for each of the others. */
+/**
+ * Applies the changes of a frame. Most frames change only the last of many turns, so the others must cost as little
+ * time as possible.
+ */
 function applyTurnChanges(
   currentTurns: readonly Turn[],
   { turns = [], patches = [] }: WatchFrame,

@@ -1,19 +1,19 @@
-// Small edits inside plain data. Only what lies on the way to the edited place is copied.
+// Small edits inside nested data. Only the objects and lists along the path are copied.
 import { isRecord, type PayloadRecord } from '../tools/payloadValues'
 
 export interface PathEdit {
-  /** Texts name fields, whole numbers places in lists. */
+  /** Strings are names of fields, whole numbers are indexes in lists. */
   path: readonly (string | number)[]
-  /** Puts this at the end of the path. */
+  /** Sets the value at the end of the path. */
   value?: unknown
-  /** Adds to the text at the end of the path, if that is `from` long. */
+  /** Appends to the text at the end of the path, which must have the length `from`. */
   append?: string
   from?: number
-  /** Takes away what stands at the end of the path. */
+  /** Removes the field or list item at the end of the path. */
   remove?: boolean
 }
 
-/** Throws when the edit does not fit. */
+/** Throws if the edit doesn't match the value. */
 export function editValue(originalValue: unknown, pathEdit: PathEdit): unknown {
   return editAt(originalValue, pathEdit, 0)
 }

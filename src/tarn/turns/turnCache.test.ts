@@ -27,13 +27,13 @@ beforeEach(() => {
   store = new MemoryStore()
 })
 
-test('the last three turns survive a restart, without those that wait to be sent', () => {
+test("the last three turns survive a restart, except those that haven't been sent yet", () => {
   restarted().writeCachedTurns('c', ['1', '2', '3', '4', 'pending:5'].map(turn))
   expect(restarted().readCachedTurns('c')).toEqual(['2', '3', '4'].map(turn))
   expect(restarted().readCachedTurns('other')).toBeNull()
 })
 
-test('nothing is stored twice, nor when there is nothing to keep', () => {
+test('writes nothing if the turns are already stored, or if there are none to store', () => {
   const turns = restarted()
   turns.writeCachedTurns('c', [turn('pending:1')])
   expect(store.writes).toBe(0)
@@ -47,7 +47,7 @@ test('nothing is stored twice, nor when there is nothing to keep', () => {
   expect(store.writes).toBe(writes)
 })
 
-test('the twelve conversations written last are kept', () => {
+test('keeps the twelve conversations that were written last', () => {
   const ids = Array.from({ length: 12 }, (_, place) => `c${place}`)
   const turns = restarted()
   for (const id of ids) turns.writeCachedTurns(id, [turn('1')])
@@ -61,14 +61,14 @@ test('the twelve conversations written last are kept', () => {
   expect(restarted().readCachedTurns('c1')).toEqual([turn('1')])
 })
 
-test.each(['{"a":1}', 'half a te', '[7]'])('damaged text is removed: %s', text => {
+test.each(['{"a":1}', 'half a te', '[7]'])('removes damaged text: %s', text => {
   const key = `tarn.mobile.${DESKTOP}.turns.c`
   store.set(key, text)
   expect(restarted().readCachedTurns('c')).toBeNull()
   expect(store.get(key)).toBeNull()
 })
 
-test('turns that could not be stored are shown all the same, and stored the next time', () => {
+test("returns turns that couldn't be stored, and stores them the next time", () => {
   const turns = restarted()
   store.fails = true
   turns.writeCachedTurns('c', [turn('1')])
@@ -78,7 +78,7 @@ test('turns that could not be stored are shown all the same, and stored the next
   expect(restarted().readCachedTurns('c')).toEqual([turn('1')])
 })
 
-test('readers see held turns before they are stored', () => {
+test('returns turns from memory before they are stored', () => {
   const turns = restarted()
   turns.readCachedTurns('c')
   turns.cacheTurnsInMemory('c', [turn('1')])
@@ -87,7 +87,7 @@ test('readers see held turns before they are stored', () => {
 })
 
 describe('a desktop that was signed out', () => {
-  test('leaves nothing behind, whatever is written late', () => {
+  test('leaves nothing behind, even if a screen writes late', () => {
     const cache = new TurnCache(store)
     const other = cache.forDesktop('http://desk:10')
     const turns = cache.forDesktop(DESKTOP)
@@ -100,7 +100,7 @@ describe('a desktop that was signed out', () => {
     expect(other.readCachedTurns('c')).toEqual([turn('1')])
   })
 
-  test('is kept again once it is paired anew', () => {
+  test('is cached again after a new pairing', () => {
     const cache = new TurnCache(store)
     cache.clearDesktop(DESKTOP)
     cache.forDesktop(DESKTOP).writeCachedTurns('c', [turn('1')])
@@ -108,7 +108,7 @@ describe('a desktop that was signed out', () => {
   })
 })
 
-test('messages alone make turns that begin with what the user said', () => {
+test('creates turns from messages; each begins with a message of the user', () => {
   const said = (id: string, role: string) => ({ id, role, text: id })
   const turns = turnsFromMessages([
     said('a', 'assistant'),

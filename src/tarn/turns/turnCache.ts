@@ -1,4 +1,4 @@
-// The last turns of recent conversations, kept on the phone so that a chat opens with them at once.
+// Stores the last turns of recent conversations on the phone, so that a chat can show them as soon as it opens.
 import type { Turn } from '../conversation/types'
 import { list, readJson, text } from '../shapes/shapes'
 import type { KeyValueStore } from '../storageInterfaces'
@@ -7,20 +7,20 @@ import { turnsShape } from './turnShape'
 const MAX_TURNS = 3
 const MAX_CONVERSATIONS = 12
 const MAX_MEMORY_ENTRIES = 32
-/** Turns that the phone made up until the desktop's arrive. */
+/** Prefix of the ids of turns that the phone creates to show a message before the desktop's turn arrives. */
 const PENDING_PREFIX = 'pending:'
 
 interface CachedTurnsEntry {
-  /** Null when nothing is stored. */
+  /** Null if nothing is stored. */
   turns: Turn[] | null
-  /** The text that is known to be in the store. */
+  /** The text that the store is known to contain. */
   raw: string | null
 }
 
-/** Runs a piece of work and notes how long it took. */
+/** Runs `work` and records how long it took. */
 export type MeasureDuration = <Result>(label: string, work: () => Result) => Result
 
-/** One for the whole app, over all paired desktops. */
+/** The app has one instance, for all paired desktops. */
 export class TurnCache {
   private readonly memory = new Map<string, CachedTurnsEntry>()
   private readonly clearCounts = new Map<string, number>()
@@ -32,7 +32,7 @@ export class TurnCache {
     this.measure = measure
   }
 
-  /** The turns of one desktop, named by its fingerprint. What it writes after `clear` is refused. */
+  /** Returns the cache of one desktop. After `clearDesktop`, this object no longer writes anything. */
   forDesktop(desktopFingerprint: string): DesktopTurnCache {
     const clearCount = this.clearCountOf(desktopFingerprint)
     return new DesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
@@ -41,8 +41,8 @@ export class TurnCache {
   }
 
   /**
-   * Removes all that is kept of a desktop, for good: a screen that closes later can't bring it back. False when
-   * the store would not let go of something.
+   * Deletes all stored turns of a desktop. A screen that closes later can't write them back. Returns false if the store
+   * failed to delete something.
    */
   clearDesktop(desktopFingerprint: string): boolean {
     this.clearCounts.set(desktopFingerprint, this.clearCountOf(desktopFingerprint) + 1)
@@ -52,7 +52,10 @@ export class TurnCache {
     return stored.filter(key => !tryRemove(this.store, key)).length === 0
   }
 
-  /** Makes room for what can't be had again. Chats that are opened from now on are kept as before. */
+  /**
+   * Deletes all cached turns, to free space for data that can't be loaded again. Chats that are opened from now on are
+   * cached as before.
+   */
   clearAll(): void {
     this.memory.clear()
     for (const key of this.store.keys()) if (TURNS_KEY.test(key)) tryRemove(this.store, key)
@@ -63,7 +66,7 @@ export class TurnCache {
   }
 }
 
-/** No call here throws: a store that fails costs the first look at a chat, nothing else. */
+/** No method throws. If the store fails, chats open without their cached turns, and nothing else happens. */
 export class DesktopTurnCache {
   private readonly desktop: string
   private readonly store: KeyValueStore
@@ -85,7 +88,7 @@ export class DesktopTurnCache {
     this.isWanted = isWanted
   }
 
-  /** Null when nothing is kept. */
+  /** Null if nothing is cached. */
   readCachedTurns(conversationId: string): Turn[] | null {
     const key = recordKey(this.desktop, conversationId)
     const known = this.memory.get(key)
@@ -96,7 +99,7 @@ export class DesktopTurnCache {
     return entry.turns
   }
 
-  /** Shows the turns to readers from now on, without storing them yet. False when there is nothing to keep. */
+  /** Makes the turns available in memory without storing them yet. Returns false if there is nothing to store. */
   cacheTurnsInMemory(conversationId: string, turns: readonly Turn[]): boolean {
     const kept = turnsToStore(turns)
     if (kept.length === 0 || !this.isWanted()) return false
@@ -129,13 +132,16 @@ export class DesktopTurnCache {
       const turns = readJson(turnsShape, raw, 'kept turns')
       if (turns?.length) return { turns, raw }
     } catch {
-      // Falls through: what can't be read is as good as damaged.
+      // A record that can't be read is removed like a damaged one.
     }
     tryRemove(this.store, storageKey)
     return { turns: null, raw: null }
   }
 
-  /** The index says whose turns are the oldest and make room. It is read anew: other windows write it too. */
+  /**
+   * Moves a conversation to the start of the index, and deletes the turns of the oldest ones. The index is read each
+   * time, because other windows write it, too.
+   */
   private moveToFrontOfConversationIndex(conversationId: string): void {
     const key = indexKey(this.desktop)
     const index = [
@@ -149,7 +155,7 @@ export class DesktopTurnCache {
       const oldest = recordKey(this.desktop, id)
       tryRemove(this.store, oldest)
       const cached = this.memory.get(oldest)
-      // It is shown from memory as long as the app runs, and stored again once its chat is opened.
+      // The turns remain in memory while the app is running. They are stored again when the chat is opened.
       if (cached) cached.raw = null
     }
   }
@@ -184,7 +190,7 @@ export interface PlainTextMessage {
   text: string
 }
 
-/** Turns made of messages alone, where the desktop sent nothing better. */
+/** Creates turns from plain messages, for a conversation that the desktop sent without turns. */
 export function turnsFromMessages(plainMessages: readonly PlainTextMessage[]): Turn[] {
   const turns: Turn[] = []
   for (const { id, role, text } of plainMessages) {

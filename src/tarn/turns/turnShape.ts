@@ -1,4 +1,4 @@
-// What a kept turn has to look like to be drawn again: an older version of the app may have written it.
+// Shape of the turns that are stored on the phone. An older version of the app may have written them.
 import type {
   ConversationNoticeItem,
   DoneTurnHeaderItem,

@@ -12,11 +12,11 @@ test.each([
   [{ limits: left(26, 90) }, 'ready', '26% left', null],
   [{ limits: [] }, 'unknown', 'No usage data', null],
   [{ limits: left(50), status: 'needs-auth' }, 'unknown', 'Sign in on the computer', null],
-])('%j is %s', (snapshot, tone, label, detail) => {
+])('the account status of %j is %s', (snapshot, tone, label, detail) => {
   expect(toAccountUsage({ provider: 'codex', ...snapshot }, 0).status).toEqual({ tone, label, detail })
 })
 
-test('usage is told by account', async () => {
+test('reports usage for each account', async () => {
   const { adapter, link } = new ScriptedComputer()
   link.respond(LIST, () => [
     {
@@ -40,7 +40,7 @@ test('usage is told by account', async () => {
   expect(accounts.one?.updatedAt).toBe(7)
 })
 
-test('a malformed reply is a failure, not an empty list', async () => {
+test('a malformed response is an error, not an empty list', async () => {
   const { adapter, link } = new ScriptedComputer()
   link.respond(LIST, () => ({ snapshots: [] }))
   await expect(accountUsage(adapter, { now: 0 })).rejects.toThrow('Tarn could not do that.')

@@ -1,4 +1,4 @@
-// How much of each account's limits is left, for the places where an account is chosen.
+// Reads how much of each account's limits is left, for screens on which the user selects an account.
 import { t } from '@/i18n'
 import type { ResponseCheckingLink } from '../link/checkedLink'
 import { list } from '../shapes/shapes'
@@ -14,13 +14,13 @@ export interface AccountUsage {
 }
 
 export interface UsageMeter {
-  /** The name of the window. */
+  /** Name of the usage window, such as "Weekly". */
   title: string
   usedPercent: number
-  /** What is left, as `label` says. */
+  /** Percentage that is left, as in `label`. */
   percent: number
   label: string
-  /** Empty when nothing is known of it. */
+  /** Empty if the reset time is unknown. */
   reset: string
 }
 
@@ -28,7 +28,7 @@ export type AccountUsageResponse = { accounts: Record<string, AccountUsage> }
 
 const USAGE_TIMEOUT_MS = 45_000
 
-/** `harness` asks for the accounts of one agent; only Claude and Codex have several. */
+/** `harness` limits the result to the accounts of one agent. Only Claude and Codex can have several accounts. */
 export async function accountUsage(
   computer: Pick<ResponseCheckingLink, 'query'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now: number },
@@ -45,7 +45,7 @@ export async function accountUsage(
   }
 }
 
-/** The usage of every account, or of those of one provider. */
+/** Reads the usage of all accounts, or only of those that belong to `provider`. */
 export async function fetchUsageSnapshots(
   computer: Pick<ResponseCheckingLink, 'query'>,
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},

@@ -1,4 +1,4 @@
-// The phones and computers that may reach the desktop, as rows of a list.
+// List rows for the phones and computers that have access to the desktop.
 import { t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 
@@ -6,13 +6,13 @@ const dayAndMonth = createDateFormatter({ month: 'short', day: 'numeric' })
 
 export interface AuthClient {
   sessionId: string
-  /** It is this phone. */
+  /** Whether this is the phone that runs the app. */
   current: boolean
   connected: boolean
   lastConnectedAt?: string | null
   issuedAt: string
   client: {
-    /** "mobile", "tablet", "desktop" or another word. */
+    /** "mobile", "tablet", "desktop" or another value. */
     deviceType?: string | null
     os?: string | null
     browser?: string | null
@@ -29,7 +29,7 @@ export interface DeviceRow {
   connected: boolean
 }
 
-/** This phone first, then who is connected, then who was here last. */
+/** Sorts this phone first, then connected devices, then the others by their last connection. */
 export function deviceRows(clients: readonly AuthClient[]): DeviceRow[] {
   return clients
     .map(client => ({ client, at: Date.parse(client.lastConnectedAt ?? client.issuedAt) || 0 }))
@@ -89,7 +89,7 @@ export function osName(osId: string | null | undefined): string | null {
   return OS_NAMES.get(id) ?? id.charAt(0).toUpperCase() + id.slice(1)
 }
 
-/** Host and port; what is no address comes back as it is. */
+/** Returns the host and port of a URL. Other text is returned unchanged. */
 export function addressOf(origin: string): string {
   return (URL.canParse(origin) && new URL(origin).host) || origin
 }

@@ -1,4 +1,4 @@
-// The agents installed on the computer, as rows of a list.
+// List rows for the agents that are installed on the computer.
 import { getLanguage, messagesFrom } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import type { ProviderStatus } from '../live/records'
@@ -23,7 +23,7 @@ export interface ServiceRow {
   detail?: string
 }
 
-/** In the order of the list: what can be used comes first. */
+/** Sort order of the list: agents that can be used come first. */
 const STATE_ORDER = Object.keys(STATE_LABELS)
 const PROVIDER_ORDER = [...PROVIDER_LABELS.keys()]
 const stateLabel = messagesFrom(STATE_LABELS)

@@ -1,9 +1,9 @@
-// Whether the product's own account can serve the managed models, and the words for it.
+// Determines whether the user's Tarn account gives access to the managed models, and provides the texts for it.
 import { messagesFrom } from '@/i18n'
 
 export type TarnUsageState = 'enterprise' | 'ready' | 'checking' | 'signed-out' | 'unavailable'
 
-/** What the desktop says of each way to sign in; absent when it did not answer. */
+/** State of each way to sign in, as reported by the desktop. Missing if the desktop didn't respond. */
 export interface TarnSignInStates {
   accountState?: { authenticated?: boolean; configured?: boolean; modelGatewayConfigured?: boolean } | null
   phoneState?: { authenticated?: boolean; configured?: boolean } | null

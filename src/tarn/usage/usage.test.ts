@@ -26,7 +26,7 @@ describe('usage windows', () => {
     [windowOf('opus_weekly'), 'Opus Weekly'],
     [windowOf("GPT-team's"), "GPT Team's"],
     [windowOf('constructor'), 'Constructor'],
-  ])('%j is called %s', (window, label) => {
+  ])('the label of %j is %s', (window, label) => {
     expect(usageWindowLabel(window)).toBe(label)
   })
 
@@ -35,11 +35,11 @@ describe('usage windows', () => {
     [5 * MINUTE, 'Resets in 5m'],
     [61 * MINUTE, 'Resets in 1h 1m'],
     [(27 * 60 + 10) * MINUTE, 'Resets in 1d 3h'],
-  ])('%i ms ahead: %s', (ahead, words) => {
+  ])('a reset %i ms ahead reads "%s"', (ahead, words) => {
     expect(resetWords(new Date(NOW + ahead).toISOString(), NOW)).toBe(words)
   })
 
-  test('say nothing without a time', () => {
+  test('have no reset text without a valid time', () => {
     expect([resetWords(undefined, NOW), resetWords('soon', NOW)]).toEqual([null, null])
   })
 
@@ -49,7 +49,7 @@ describe('usage windows', () => {
     ['3 天 后重置', 'Resets in 3 天', '3 天后重置'],
     ['On Monday', 'On Monday', 'On Monday'],
     [undefined, '', ''],
-  ])('%j fits a meter', (words, english, chinese) => {
+  ])('the reset text %j is shortened for a meter', (words, english, chinese) => {
     expect(formatCompactUsageReset(words, 'en')).toBe(english)
     expect(formatCompactUsageReset(words, 'zh')).toBe(chinese)
   })
@@ -59,7 +59,7 @@ describe('usage rows', () => {
   const used = (...limits: UsageWindow[]) =>
     usageRows(snapshotOf({ limits }), NOW).map(({ id, usedPercent }) => `${id} ${usedPercent}`)
 
-  test('come in the order of their length, the others behind', () => {
+  test('are sorted by the length of their window, with other windows last', () => {
     expect(used(windowOf('opus'), windowOf('weekly'), windowOf('daily'), windowOf('5h'))).toEqual([
       '5h 10',
       'Daily 10',
@@ -68,7 +68,7 @@ describe('usage rows', () => {
     ])
   })
 
-  test('count a window once, with its higher figure and in its first place', () => {
+  test('list each window once, at its first position and with its highest usage', () => {
     const windowId = 'w'
     expect(used(windowOf('a', 40, { windowId }), windowOf('b', 1), windowOf('c', 70, { windowId }))).toEqual([
       'w 70',
@@ -76,7 +76,7 @@ describe('usage rows', () => {
     ])
   })
 
-  test('hold what a meter can show', () => {
+  test('limit percentages to 0–100, and leave out invalid numbers', () => {
     const [full, empty, high] = usageRows(
       snapshotOf({
         limits: [
@@ -97,13 +97,13 @@ describe('usage rows', () => {
 describe('usage cards', () => {
   const notes = (...snapshots: UsageSnapshot[]) => usageCards(snapshots, NOW).map(({ note }) => note)
 
-  test('leave out accounts without a sign-in while there are others', () => {
+  test('leave out signed-out accounts unless there are no others', () => {
     const signedOut = snapshotOf({ status: 'needs-auth' })
     expect(notes(signedOut, snapshotOf({ limits: [windowOf('5h')] }))).toEqual([null])
     expect(notes(signedOut)).toEqual(['Not signed in on the computer, so its usage cannot be read.'])
   })
 
-  test('never speak of money', () => {
+  test('never show amounts of money', () => {
     expect(
       notes(
         snapshotOf({ status: 'error', detail: 'You owe $5' }),
@@ -115,14 +115,14 @@ describe('usage cards', () => {
     expect(filterNonMonetaryUsageLines(lines).map(({ value }) => value)).toEqual(['40 requests', 'musdk'])
   })
 
-  test('sum up with the fullest window', () => {
+  test('are summarized by the window with the highest usage', () => {
     const cards = usageCards([snapshotOf({ limits: [windowOf('5h', 40), windowOf('weekly', 80)] })], NOW)
     expect(usageSummary(cards)).toBe('80% used')
     expect(usageSummary([])).toBeNull()
   })
 })
 
-test('percentages stay whole and within their bounds', () => {
+test('percentages are whole numbers from 0 to 100', () => {
   expect([Number.NaN, 1e9, 12.5].map(clampUsagePercent)).toEqual([0, 100, 13])
   expect([usedPercentFromRatio(1, 3), usedPercentFromRatio(1, 0)]).toEqual([33, 0])
   expect([10, 25, 26].map(usageTone)).toEqual(['danger', 'warning', 'healthy'])
@@ -132,7 +132,7 @@ test('percentages stay whole and within their bounds', () => {
   ])
 })
 
-test('agents that can be used come first', () => {
+test('lists usable agents first', () => {
   const status = (provider: string, fields: Partial<ProviderStatus>): ProviderStatus => ({
     provider,
     instanceId: provider,
@@ -154,7 +154,7 @@ test('agents that can be used come first', () => {
   ])
 })
 
-test('devices tell who is here and who was', () => {
+test('devices show whether they are connected, or when they last were', () => {
   const client = (sessionId: string, fields: Partial<AuthClient>): AuthClient => ({
     sessionId,
     current: false,
@@ -180,7 +180,7 @@ test('devices tell who is here and who was', () => {
   ])
 })
 
-test('computers have names people know', () => {
+test('shows common names of operating systems, and addresses without the protocol', () => {
   expect([' Darwin ', '', 'freeBSD'].map(osName)).toEqual(['macOS', null, 'Freebsd'])
   expect(['http://desk.local:3773', 'desk'].map(addressOf)).toEqual(['desk.local:3773', 'desk'])
 })
@@ -188,12 +188,12 @@ test('computers have names people know', () => {
 test.each<[string, Partial<TarnSignInStates>, string]>([
   ['an enterprise key', { enterpriseState: { authenticated: true, configured: true } }, 'enterprise'],
   [
-    'one that is refused',
+    'a rejected enterprise key',
     { enterpriseState: { authenticated: true, configured: true, modelGatewayStatus: 'no-entitlement' } },
     'unavailable',
   ],
   [
-    'an unused key beside a phone number',
+    'an unused enterprise key and a phone sign-in',
     {
       enterpriseState: { authenticated: true, configured: true, active: false },
       phoneState: { authenticated: true, configured: true },
@@ -201,9 +201,9 @@ test.each<[string, Partial<TarnSignInStates>, string]>([
     'ready',
   ],
   ['an account without a gateway', { accountState: { authenticated: true } }, 'unavailable'],
-  ['no answer yet', { pending: true }, 'checking'],
-  ['no answer at all', { failed: true }, 'unavailable'],
-  ['nobody signed in', { accountState: { configured: true } }, 'signed-out'],
-])("the product's account with %s", (_, signIns, state) => {
+  ['no response yet', { pending: true }, 'checking'],
+  ['no response at all', { failed: true }, 'unavailable'],
+  ['no signed-in user', { accountState: { configured: true } }, 'signed-out'],
+])('determines the state of a Tarn account with %s', (_, signIns, state) => {
   expect(resolveTarnUsageState({ pending: false, failed: false, ...signIns })).toBe(state)
 })

@@ -1,4 +1,4 @@
-// The phone shows how much of a limit is used, never what anything costs.
+// Filters out amounts of money: the phone shows how much of a limit is used, but never what anything costs.
 export interface UsageLine {
   label: string
   value: string

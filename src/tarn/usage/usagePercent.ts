@@ -1,9 +1,9 @@
-// How much of a limit is used, in whole percent, and how urgent that is.
+// Usage of a limit in whole percent, and how urgent it is.
 import { getLanguage, type Language, messagesFrom } from '@/i18n'
 
 export type UsageTone = 'healthy' | 'warning' | 'danger'
 
-/** Whole and within 0 to 100; 0 for what is no number. */
+/** Rounds to a whole number from 0 to 100. Returns 0 for an invalid number. */
 export function clampUsagePercent(percent: number): number {
   return Number.isFinite(percent) ? Math.min(100, Math.max(0, Math.round(percent))) : 0
 }

@@ -1,4 +1,4 @@
-// What the computer reports of each account's usage, made ready to draw.
+// Prepares the usage that the computer reports for each account, so that screens can draw it.
 import { getLanguage, t } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
 import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './usageLines'
@@ -11,13 +11,13 @@ import {
 } from './usagePercent'
 import { resetWords, type UsageWindow, usageWindowLabel } from './usageWindows'
 
-/** One account in the reply of "server.listProviderUsage". */
+/** One account in the response to "server.listProviderUsage". */
 export interface UsageSnapshot {
   provider: string
   providerInstanceId?: string | null
-  /** Another name of the account, where the first is missing. */
+  /** Identifies the account if `providerInstanceId` is missing. */
   instanceId?: string | null
-  /** "needs-auth", "unsupported", "error", or anything else for figures that count. */
+  /** "needs-auth", "unsupported" or "error". With any other value, the figures are valid. */
   status?: string | null
   limits?: UsageWindow[] | null
   usageLines?: UsageLine[] | null
@@ -30,7 +30,7 @@ export interface UsageSnapshot {
 export interface UsageRow {
   id: string
   label: string
-  /** Whole percent, as the next one. */
+  /** Whole percent, like `remainingPercent`. */
   usedPercent: number
   remainingPercent: number
   usedFraction: number
@@ -50,7 +50,7 @@ export interface UsageCard {
 
 const WINDOW_ORDER = ['5h', 'Daily', 'Weekly']
 
-/** One row for each window; reported twice, the higher figure counts. */
+/** Returns one row for each window. If a window is reported twice, the higher usage counts. */
 export function usageRows({ limits }: UsageSnapshot, now: number): UsageRow[] {
   const windows = new Map<string, { window: UsageWindow; label: string; used: number }>()
   for (const window of limits ?? []) {
@@ -85,7 +85,7 @@ export function shouldShowUsageCard(snapshot: UsageSnapshot): boolean {
   return snapshot.status !== 'needs-auth'
 }
 
-/** Accounts that nobody signed in to are left out, unless there are no others. */
+/** Accounts without a sign-in are left out, unless there are no others. */
 export function usageCards(snapshots: readonly UsageSnapshot[], now: number): UsageCard[] {
   const signedIn = snapshots.filter(shouldShowUsageCard)
   return (signedIn.length > 0 ? signedIn : snapshots).map(snapshot => {
@@ -110,7 +110,7 @@ function noteOf({ status, detail }: UsageSnapshot, hasFigures: boolean): string 
   return hasFigures ? null : t('No usage reported yet.')
 }
 
-/** The fullest window of all accounts; null when there is none. */
+/** The highest usage of any window in any account; null if there is none. */
 export function usageSummary(cards: readonly UsageCard[]): string | null {
   const used = cards.flatMap(({ rows }) => rows.map(row => row.usedPercent))
   return used.length > 0 ? formatUsedPercent(Math.max(...used), getLanguage()) : null

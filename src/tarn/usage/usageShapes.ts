@@ -1,4 +1,4 @@
-// What the computer reports of usage, accounts and phones has to look like this to be shown.
+// Shapes that check the computer's data about usage, accounts and devices.
 import { flag, id, list, nullable, number, optional, or, record, text } from '../shapes/shapes'
 import type { AuthClient } from './connectedDevices'
 import type { UsageLine } from './usageLines'

@@ -1,8 +1,8 @@
-// The time windows that usage limits count in, and when they start again.
+// The time windows to which usage limits apply, and when they reset.
 import { type Language, t } from '@/i18n'
 
 export interface UsageWindow {
-  /** The provider's name for it. */
+  /** The provider's name for the window. */
   window?: string | null
   windowId?: string
   windowDurationMins?: number
@@ -23,14 +23,14 @@ const LABEL_BY_NAME: ReadonlyMap<string, string> = new Map([
   ['one_day', 'Daily'],
 ])
 
-/** For windows that are only called "current". */
+/** For windows that have no name or are only called "current". */
 const LABEL_BY_MINUTES: ReadonlyMap<number | undefined, string> = new Map([
   [300, '5h'],
   [10_080, 'Weekly'],
   [1440, 'Daily'],
 ])
 
-/** "5h", "Daily", "Weekly", or the provider's own name with capitals. */
+/** "5h", "Daily", "Weekly", or the provider's own name in title case. */
 export function usageWindowLabel({ window, windowDurationMins }: UsageWindow): string {
   const given = window ?? ''
   const name = given
@@ -52,7 +52,7 @@ export function usageWindowWords(windowLabel: string): string {
   return windowLabel === 'Daily' ? t('Daily limit') : windowLabel
 }
 
-/** Null without a time. */
+/** Null if the reset time is missing or invalid. */
 export function resetWords(resetsAt: string | null | undefined, now: number): string | null {
   const minutes = Math.floor((Date.parse(resetsAt ?? '') - now) / 60_000)
   if (Number.isNaN(minutes)) return null
@@ -70,7 +70,7 @@ const CHINESE_UNITS: ReadonlyMap<string, string> = new Map([
   ['m', '分钟'],
 ])
 
-/** Reset words of either language, short enough for a meter. */
+/** Shortens a reset text in either language, so that it fits beside a meter. */
 export function formatCompactUsageReset(resetText: string | null | undefined, language: Language): string {
   const text = resetText?.trim() ?? ''
   if (/^(?:reset due|resets soon|即将重置)$/i.test(text))

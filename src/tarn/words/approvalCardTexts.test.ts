@@ -48,11 +48,11 @@ test.each<[ApprovalCardRequest, string, string | null]>([
   [{ requestKind: 'file-read', readPaths: ['a'], hasToolParams: true }, 'Allow this tool to run?', null],
   [{ requestKind: 'permissions' }, 'Allow Tarn to run this command?', 'Permissions'],
   [{ requestKind: 'network' }, 'Allow Tarn to run this command?', null],
-])('%j asks "%s" under "%s"', (request, title, identity) =>
+])('%j has the title "%s" and the line "%s" above it', (request, title, identity) =>
   expect(words(request)).toMatchObject({ title, identity }),
 )
 
-test('the wider allowance fits what is asked', () => {
+test('the option with the wider scope depends on the request', () => {
   const scope = (request: ApprovalCardRequest) => {
     const { scopedLabel, scopedDecision } = words(request)
     return [scopedLabel, scopedDecision]

@@ -1,4 +1,4 @@
-// The words of the card that asks for consent before an agent runs a command, edits files or calls a tool.
+// Texts of the card that asks the user before an agent runs a command, edits files or calls a tool.
 import { messagesFrom, type TextVariables } from '@/i18n'
 import { looksLikeIdentifier, quotedName } from '@/i18n/names'
 import { baseName } from '../files/paths'
@@ -57,7 +57,7 @@ export type ApprovalCardVariant = 'terminal' | 'edit' | 'mcp' | 'permissions' | 
 export interface ApprovalCardRequest {
   requestKind?: string
   hasToolParams?: boolean
-  /** The desktop offers to allow commands like this one from then on. */
+  /** True if the user can also allow similar commands from now on. */
   similarCommands?: boolean
   shellName?: string
   editedFileCount?: number
@@ -66,10 +66,10 @@ export interface ApprovalCardRequest {
     connectorName?: string
     server?: string
     tool?: string
-    /** "Find app actions" and the like, for the apps server's tools. */
+    /** For tools of the Tarn Apps server: the action in words, such as "Find app actions". */
     tarnAppsAction?: string
     tarnOwnTool?: boolean
-    /** "creating a task" and the like, for the desktop's own tools. */
+    /** For the desktop's own tools: the action in words, such as "creating a task". */
     tarnOwnAction?: string
   }
 }
@@ -85,7 +85,7 @@ export interface ApprovalCardWords {
   scopedDecision: 'acceptWithExecpolicyAmendment' | 'acceptForSession'
 }
 
-/** Above the buttons there is little room. */
+/** Shortens names, because there is little space above the buttons. */
 const quotedShortName = (name: string) => quotedName(name, 28)
 
 type Translate = (key: ApprovalMessageKey, values?: TextVariables) => string
@@ -150,7 +150,7 @@ function identityOf(
   }
 }
 
-// An agent's own reason is never the title: it must not word the question that lets it act.
+// Never show the agent's own reason in the title. An agent must not phrase the question that gives it permission.
 function titleOf(variant: ApprovalCardVariant, request: ApprovalCardRequest, translate: Translate): string {
   switch (variant) {
     case 'edit':

@@ -1,4 +1,4 @@
-// The MCP server through which agents reach the user's connected apps, and its tools in plain words.
+// The MCP server that gives agents access to the user's connected apps, and readable names for its tools.
 export const TARN_APPS_SERVER_NAME = 'tarn_apps'
 export const TARN_APPS_DISPLAY_NAME = 'Tarn Apps'
 export const TARN_APPS_CALLBACK_PATH = '/oauth/tarn-apps/callback'

@@ -1,4 +1,4 @@
-// The built-in browser's tools. Each has one title, whatever state its call is in.
+// Titles for the tools of the built-in browser. A title is the same in every state of a call.
 
 type BrowserTool = readonly [tool: string, title: string, chinese: string]
 
@@ -20,7 +20,7 @@ const CURRENT_TOOLS: readonly BrowserTool[] = [
   ['browser_close', 'Close browser tab', '关闭浏览器标签页'],
 ]
 
-// Named in older conversations only.
+// Tools that occur only in older conversations.
 const RETIRED_TOOLS: readonly BrowserTool[] = [
   ['browser_snapshot', 'Snapshot browser page', '获取网页快照'],
   ['browser_click', 'Click browser target', '点击网页元素'],
@@ -36,10 +36,10 @@ const RETIRED_TOOLS: readonly BrowserTool[] = [
 
 const titlesByTool = (tools: readonly BrowserTool[]) => new Map(tools.map(([tool, title]) => [tool, title]))
 
-/** The titles of the tools that the browser has now, by their bare names. */
+/** Titles of the browser's current tools, by names without the prefix "tarn_". */
 export const BROWSER_TOOL_TITLE_TABLE: ReadonlyMap<string, string> = titlesByTool(CURRENT_TOOLS)
 
-/** The titles of every tool that it has or ever had. */
+/** Titles of the browser's current and former tools. */
 export const BROWSER_HISTORY_TITLES: ReadonlyMap<string, string> = titlesByTool([
   ...CURRENT_TOOLS,
   ...RETIRED_TOOLS,

@@ -1,4 +1,5 @@
-// The one line that stands for a turn's work, and the reads that fold into one row below it.
+// Texts for the line that summarizes a turn's work, and the grouping of consecutive file reads in the list of steps
+// below it.
 import { getLanguage, t } from '@/i18n'
 import type { WorkEntry, WorkStep } from '@/tarn/conversation/types'
 import { approvalMessage } from './approvalCardTexts'
@@ -45,7 +46,9 @@ function latestNarration(entries: readonly WorkEntry[]): string | undefined {
   }
 }
 
-/** What a live run is doing: its last steps of the same kind, counted. */
+/**
+ * Says what a running turn is doing, such as "reading 3 files". Counts the latest consecutive steps of the same kind.
+ */
 export function liveActivity(steps: readonly WorkStep[]): string | undefined {
   const counted = omitThoughtsAndDeclinedSteps(steps)
   const action = counted.at(-1)?.action
@@ -89,7 +92,7 @@ type StepListRow =
 
 const READ_GROUP_MIN_STEPS = 3
 
-/** Folds finished reads that follow each other, three at least, into one row. */
+/** Groups three or more consecutive finished reads into one row. */
 export function groupConsecutiveReadSteps(steps: readonly WorkStep[]): StepListRow[] {
   const rows: StepListRow[] = []
   let reads: WorkStep[] = []

@@ -1,4 +1,4 @@
-// What is said of a command that a step names only as its target, without a command line of its own.
+// Summarizes a command line. Used for steps that have their command in the field `target` instead of `command`.
 import { t } from '@/i18n'
 
 type CommandSummary = { sentence: string } | { literal: string } | null

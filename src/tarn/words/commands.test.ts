@@ -41,12 +41,12 @@ test.each([
   ['node --eval "1"', 'Ran node --eval "1"', '已运行 node --eval "1"'],
   ["osascript -e 'beep'", 'Ran AppleScript', '已运行 AppleScript'],
   [`npm run ${'y'.repeat(200)}`, `Ran npm run ${'y'.repeat(129)}...`, `已运行 npm run ${'y'.repeat(129)}...`],
-])('%j reads "%s" and "%s"', (line, english, chinese) => {
+])('describes %j as "%s" and "%s"', (line, english, chinese) => {
   expect(said(line)).toBe(english)
   expect(said(line, 'zh')).toBe(chinese)
 })
 
-test('a row names the files read, says what was searched, and shows every other command as it is', () => {
+test('a row names the files that were read or the text that was searched for, and shows other commands as they are', () => {
   const row = (line: string) => commandRowParts(line, true, 'en')
   expect(row('cat src/a.md lib/b.md')).toEqual({
     heading: 'Reading',
@@ -73,17 +73,17 @@ test.each([
   ['for f in a b; do\n  rm $f\ndone\ncp a b', 'for f in a b; do rm $f; done; cp a b'],
   ["tee a.md <<'EOF'\n# Title\nwords\nEOF", "tee a.md <<'EOF' # Title words EOF"],
   ['set -e', 'set -e'],
-])('the script %j reads "%s" in a row', (line, object) => {
+])('a row shows the script %j as "%s"', (line, object) => {
   expect(commandRowParts(line, false, 'en')).toMatchObject({ object, literal: true })
 })
 
-test('a shell that is only started has its own name', () => {
+test('a shell that is started without a command has a readable name', () => {
   expect(deriveFriendlyCommandTarget('C:/Windows/powershell.exe')).toBe('PowerShell')
   expect(deriveFriendlyCommandTarget('cmd')).toBe('Command Prompt')
   expect(deriveFriendlyCommandTarget(`npm ${'z'.repeat(80)}`)).toBe(`npm ${'z'.repeat(65)}…`)
 })
 
-test('a search tool says what it searched for, and where', () => {
+test('says what a search tool searched for, and where', () => {
   expect(describeSearchToolTarget({ pattern: 'TODO', path: '/p/src/lib' })).toBe('for TODO in src/lib')
   expect(describeSearchToolTarget({ pattern: '..', path: '' })).toBeUndefined()
 })
@@ -96,7 +96,7 @@ test('a failed read says whether the file is missing', () => {
   expect(isNotFoundToolFailureText('Permission denied', 404)).toBe(false)
 })
 
-test('headings have their Chinese forms, of other tools too', () => {
+test('translates headings into Chinese, including those of connected apps', () => {
   expect(localizeToolHeading('Tarn Apps: Run app actions', 'zh')).toBe('Tarn 应用：执行操作')
   expect(localizeToolHeading('Tarn created a task', 'zh')).toBe('已创建任务')
   expect(localizeToolHeading('constructor', 'zh')).toBe('constructor')

@@ -1,4 +1,4 @@
-// A shell command line as a verb and what it was about: "Searched", "for TODO in src".
+// Describes a shell command line by a verb and a target, such as "Searched" and "for TODO in src".
 import type { Language } from '@/i18n'
 import { fileNameOf } from '@/tarn/files/fileKind'
 import { compactPath } from '@/tarn/files/paths'
@@ -30,9 +30,9 @@ export interface ReadableCommandDisplay {
 interface CommandRowParts {
   heading: string
   object: string
-  /** The object is the command line itself, not what the command did. */
+  /** Whether `object` is the command line itself, not a description of what the command did. */
   literal: boolean
-  /** The object is a command line or names files. */
+  /** Whether `object` is a command line or file names, which are drawn in a monospaced font. */
   mono: boolean
 }
 
@@ -56,7 +56,7 @@ const READ_COMMAND_TOOLS: ReadonlySet<string> = new Set([
   ...CMD_READ_FILE_COMMAND_TOOLS,
 ])
 
-/** Programs that are about the last path they name. */
+/** Programs whose target is the last path among their arguments. */
 const PATH_COMMANDS: ReadonlyMap<string, VerbAndTarget> = new Map([
   ['ls', [TOOL_ACTION_VERBS.list, 'directory']],
   ['mkdir', [TOOL_ACTION_VERBS.create, 'directory']],
@@ -82,7 +82,7 @@ const HERE_DOCUMENT = /(?:^|\s)<<-?\s*['"]?\w/
 const fixedCommandTarget = (word: string, language: Language) =>
   ({ en: word, zh: CHINESE_TARGET_WORDS.get(word) ?? word })[language]
 
-/** A path as a step speaks of it. */
+/** Returns a path in a form that fits into a sentence. */
 export function pathForSentence(path: string, language: Language): string {
   if (/^\.[\\/]*$/.test(path)) return { en: 'this folder', zh: '当前文件夹' }[language]
   if (/^\.\.[\\/]*$/.test(path)) return { en: 'the parent folder', zh: '上级文件夹' }[language]
@@ -96,7 +96,7 @@ function truncateTo(length: number, text: string, end = '...'): string {
 const toOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
 const shortCommand = (command: string) => truncateTo(140, toOneLine(command))
 
-/** The command without the shell that runs it and what is set up before it. */
+/** Removes the shell that runs a command, and the setup before it. */
 export function deriveInlineCommandCall(commandLine: string): string {
   return stripCommandDisplayWrappers(unwrapShellCommandIfPresent(commandLine))
 }
@@ -170,7 +170,7 @@ const FIND_OPTIONS_WITH_VALUE: ReadonlySet<string> = new Set([
   '-path',
 ])
 
-// "find" is told where to look first, "fd" what to look for.
+// The first argument of "find" is the folder to search. The first argument of "fd" is the search pattern.
 function findTarget(program: string, args: readonly string[], language: Language): string {
   const files = fixedCommandTarget('files', language)
   const [first] = withoutOptions(args, FIND_OPTIONS_WITH_VALUE)
@@ -196,7 +196,7 @@ interface SearchArguments {
 function extractSearchPatternAndPath(args: readonly string[], language: Language): SearchArguments {
   const here = pathForSentence('.', language)
   const onlyListsFiles = args.includes('--files')
-  // One pattern tells enough, and the next is no place.
+  // Keep only the first of several "-e" patterns, so that the next one isn't taken for a path.
   const argsWithOnePattern = args.filter((_, at) => args[at - 1] !== '-e' || args.indexOf('-e') === at - 1)
   let pattern: string | undefined
   let path: string | undefined
@@ -209,7 +209,7 @@ function extractSearchPatternAndPath(args: readonly string[], language: Language
   return { pattern: pattern && normalizeSearchPatternToken(pattern), path }
 }
 
-/** Absent for "." and the like, which name a place. */
+/** Undefined for paths such as "." and "..". */
 function normalizeSearchPatternToken(word: string): string | undefined {
   const pattern = word.trim()
   return /[^.\\/]/.test(pattern) ? truncateTo(30, pattern) : undefined
@@ -227,7 +227,7 @@ function searchTarget(pattern: string | undefined, path: string | undefined, lan
   }[language]
 }
 
-/** For a search tool that reports what it searched for, and where. */
+/** Describes the arguments of a search tool that reports its pattern and its path. */
 export function describeSearchToolTarget(
   search: SearchArguments,
   language: Language = 'en',
@@ -241,7 +241,7 @@ export function deriveLiteralCommand(commandLine: string): string {
   return removeCallOperator(toOneLine(deriveCommandScript(commandLine)))
 }
 
-/** A few English words for a place that has no room for the command. */
+/** Returns a few English words, for places that have no room for the command. */
 export function deriveFriendlyCommandTarget(commandLine: string): string {
   const program = firstCommandExecutable(commandLine).replace(/\.exe$/, '')
   if (program === 'pwsh' || program === 'powershell') return 'PowerShell'
@@ -281,7 +281,7 @@ interface FailedReadParts {
   object: string
 }
 
-/** Takes the files as one text, joined by ", ". */
+/** `target` is the list of files as one text, separated by ", ". */
 export function failedReadRowParts(
   target: string,
   isMissing: boolean,

@@ -1,7 +1,8 @@
-// What the tools that see and operate the user's computer are called in each state.
+// Headings for calls of the tools that view and control the user's computer: one each for a running, a completed and a
+// failed call.
 import { buildToolHeadings, type ToolHeadingRow } from './toolPresentation'
 
-// biome-ignore format: one tool per line reads as a table.
+// biome-ignore format: one tool per line keeps the table readable.
 const ROWS: readonly ToolHeadingRow[] = [
   ['tarn_computer_screenshot', 'taking a screenshot', 'took a screenshot', '截屏'],
   ['tarn_computer_get_state', 'reading the screen', 'read the screen', '查看屏幕内容'],
@@ -50,5 +51,5 @@ const ROWS: readonly ToolHeadingRow[] = [
 
 export const COMPUTER_TOOL_HEADINGS = buildToolHeadings(ROWS)
 
-/** Every computer tool by its full name ("tarn_computer_click"), in table order. */
+/** Headings of all computer tools by their full names, such as "tarn_computer_click", in table order. */
 export const TARN_COMPUTER_TOOL_PRESENTATIONS = COMPUTER_TOOL_HEADINGS.en

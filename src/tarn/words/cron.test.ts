@@ -25,16 +25,17 @@ test.each([
   ['0 9 1-31 * 1', 'Every day · 09:00'],
   ['0 9 * 1-3 *', 'Every day in Jan to Mar · 09:00'],
   ['*/15 * * 1 *', 'Every day in Jan · Every 15 min'],
-  // Short, though they begin anew with each hour and each day: the next runs stand below.
+  // These intervals restart with each hour or day. The short text leaves this out, because the next runs are listed
+  // below it.
   ['*/7 9-17 * * *', 'Every day · Every 7 min in hours 09 to 17'],
   ['0 */5 * * *', 'Every 5 hours'],
   ['０ 9，18 ＊ ＊ 1–5', 'Weekdays · 09:00, 18:00'],
   ['0 9、18 * * 1——5', 'Weekdays · 09:00, 18:00'],
-])('"%s" reads "%s"', (text, words) => {
+])('describes "%s" as "%s"', (text, words) => {
   expect(cronPreview(text, 'UTC', NOW)).toMatchObject({ problem: null, words })
 })
 
-test('what is wrong is said, with the words where there are any', () => {
+test('reports what is wrong, and still describes the schedule if possible', () => {
   const told = (text: string, zone = 'UTC') => {
     const { problem, words } = cronPreview(text, zone, NOW)
     return [problem, words]
@@ -48,7 +49,7 @@ test('what is wrong is said, with the words where there are any', () => {
   expect(told('0 9 * * *', 'Nowhere')).toEqual(['Pick a time zone.', 'Every day · 09:00'])
 })
 
-test('runs are shown on the clocks of their zone', () => {
+test('shows runs in the time zone of the schedule', () => {
   const { runs } = cronPreview('0 9 * * 1-5', 'Asia/Shanghai', NOW)
   expect(runs.map(run => cronRunWords(run, 'Asia/Shanghai'))).toEqual([
     'Mon, May 13, 09:00',
@@ -57,7 +58,7 @@ test('runs are shown on the clocks of their zone', () => {
   ])
 })
 
-test('presets read well in Chinese', async () => {
+test('describes the presets in Chinese', async () => {
   await preloadChineseCatalog()
   setLanguageSetting('zh')
   expect(CRON_PRESETS.map(preset => cronPreview(preset, 'UTC', NOW).words)).toEqual([

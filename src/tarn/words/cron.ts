@@ -1,4 +1,4 @@
-// What people read of a cron expression: what it says, what is wrong with it, and when it runs next.
+// Texts for a cron expression: what it means, what is wrong with it, and when it runs next.
 import {
   CRON_FIELDS,
   type CronFieldName,
@@ -15,11 +15,11 @@ export type CronParseResult =
   { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: string }
 
 export interface CronPreview {
-  /** What is wrong, in the current language. */
+  /** The error message in the current language; null if the schedule is valid. */
   problem: string | null
-  /** Empty when the text is no cron expression. */
+  /** Describes the schedule. Empty if the text isn't a cron expression. */
   words: string
-  /** The next runs, in milliseconds. */
+  /** Times of the next runs, in milliseconds. */
   runs: readonly number[]
 }
 
@@ -41,7 +41,7 @@ const FIELD_LABELS: Readonly<Record<CronFieldName, TextKey>> = {
   dayOfWeek: 'Weekday',
 }
 
-/** From Sunday on. */
+/** Starts with Sunday. */
 export const WEEKDAYS: readonly TextKey[] = [
   'Sunday',
   'Monday',
@@ -52,7 +52,10 @@ export const WEEKDAYS: readonly TextKey[] = [
   'Saturday',
 ]
 
-/** Chinese keyboards write wide signs and a dash of two, and texts that are pasted have long dashes. */
+/**
+ * Replaces full-width characters and long or double dashes by ordinary ones. Chinese keyboards and pasted text contain
+ * such characters.
+ */
 const normalizePunctuation = (text: string) =>
   text
     .normalize('NFKC')
@@ -100,7 +103,7 @@ export function cronRunWords(runAt: number, timeZone: string): string {
   return format(runAt)
 }
 
-/** As "Weekdays · 09:00" for "0 9 * * 1-5". */
+/** Returns "Weekdays · 09:00" for "0 9 * * 1-5". */
 export function cronWords(cron: ParsedCron): string {
   const { words: time, standsAlone } = timeWords(cron)
   const days = dayAndMonthWords(cron)
@@ -110,7 +113,7 @@ export function cronWords(cron: ParsedCron): string {
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 const joinWithCommas = (items: readonly string[]) => items.reduce((a, b) => t('{a}, {b}', { a, b }))
 
-/** Three and more numbers in a row become one item: 1, 2, 5 to 9. */
+/** Formats a list of numbers. Three or more consecutive numbers become a range, as in "1, 2, 5 to 9". */
 function spans(numbers: readonly number[], format: (value: number) => string = String): string {
   const items: string[] = []
   for (let at = 0; at < numbers.length; ) {
@@ -124,7 +127,10 @@ function spans(numbers: readonly number[], format: (value: number) => string = S
   return joinWithCommas(items)
 }
 
-/** The distance of values that fill the whole field evenly from 0 on. */
+/**
+ * Returns 15 for the minutes 0, 15, 30 and 45. Null if the values don't start at 0, or aren't spread evenly over the
+ * complete field.
+ */
 function regularStep(values: readonly number[], field: CronFieldName): number | null {
   const step = values[1]
   return step !== undefined &&
@@ -183,7 +189,10 @@ function dayAndMonthWords(cron: ParsedCron): string {
 const isAnyDate = ({ dayOfMonth }: ParsedCron) => dayOfMonth.wildcard || dayOfMonth.values.size === 31
 const isAnyWeekday = ({ dayOfWeek }: ParsedCron) => dayOfWeek.wildcard || dayOfWeek.values.size === 7
 
-/** The days of the month where nothing else decides. */
+/**
+ * Returns the days of the month on which the task runs. Null if it runs on every day of the month, or if the weekday
+ * matters, too.
+ */
 function daysOfMonthOnly(cron: ParsedCron): string | null {
   const isDecidedElsewhere = isAnyDate(cron) || !cron.dayOfWeek.wildcard
   return isDecidedElsewhere ? null : spans([...cron.dayOfMonth.values])
@@ -192,7 +201,7 @@ function daysOfMonthOnly(cron: ParsedCron): string | null {
 function dayWords(cron: ParsedCron): string {
   const { dayOfMonth, dayOfWeek } = cron
   const [anyDate, anyWeekday] = [isAnyDate(cron), isAnyWeekday(cron)]
-  // One field with every day decides when either may match, and says nothing when both have to.
+  // If neither field is "*", a day has to match only one of them. Otherwise, it has to match both.
   const isEither = !dayOfMonth.wildcard && !dayOfWeek.wildcard
   if (isEither ? anyDate || anyWeekday : anyDate && anyWeekday) return t('Every day')
   const dates = () => t('Day {days} of the month', { days: spans([...dayOfMonth.values]) })

@@ -15,7 +15,7 @@ const record = (id: string, more: Partial<LibraryRecord> = {}): LibraryRecord =>
   ...more,
 })
 
-test('a generated picture that is not on the computer is fetched from its job', () => {
+test("loads a generated image from its generation job if the file isn't on the computer", () => {
   const media = (mediaJobId: string, mediaImageIndex: number) =>
     libraryOf([record('a', { path: null, mediaJobId, mediaImageIndex })], []).items[0]
   const path = '/api/tarn/media/assets/tarn_abc/3'
@@ -29,7 +29,7 @@ test('a generated picture that is not on the computer is fetched from its job', 
     expect(media(job, index)).toMatchObject({ ref: { libraryId: 'a' }, available: false })
 })
 
-test('the library is sorted, counted and filtered without what is in the trash', () => {
+test('sorts, counts and filters the library, leaving out files in the trash', () => {
   const { items, folders } = libraryOf(
     [
       record('undated', { updatedAt: 'soon', favorite: true }),

@@ -6,7 +6,7 @@ export interface LibraryRecord {
   title: string
   mimeType?: string
   size: number
-  /** Null when the file is not on the computer. */
+  /** Null if the file isn't on the computer. */
   path: string | null
   mediaJobId?: string
   mediaImageIndex?: number
@@ -28,9 +28,9 @@ export interface LibraryRow extends FileEntry {
   favorite: boolean
   folderId: string | null
   trashed: boolean
-  /** Milliseconds; 0 when unknown. */
+  /** Milliseconds since 1970; 0 if unknown. */
   updatedAt: number
-  /** The phone can fetch the file. */
+  /** Whether the phone can load the file. */
   available: boolean
   libraryKind: string
   source: string
@@ -40,7 +40,7 @@ export interface LibraryRow extends FileEntry {
 export interface LibraryFolderRow {
   id: string
   title: string
-  /** Of the files that are not in the trash. */
+  /** Number of files in the folder, without those in the trash. */
   count: number
 }
 
@@ -90,7 +90,8 @@ function rowOf(record: LibraryRecord): LibraryRow {
   }
 }
 
-// Both parts end up in an address on the computer, so nothing but their own form may pass.
+// Returns the path of a generated image on the computer. Both values become part of a URL, so nothing but their exact
+// format is accepted.
 function mediaPathOf({ mediaJobId, mediaImageIndex }: LibraryRecord): string | undefined {
   if (!mediaJobId || !/^tarn_[A-Za-z0-9_-]{1,128}$/.test(mediaJobId)) return undefined
   if (!Number.isInteger(mediaImageIndex) || mediaImageIndex! < 0 || mediaImageIndex! > 31) return undefined

@@ -74,11 +74,11 @@ test.each<[string, GitOperation, string | undefined, string]>([
   ],
   ['anything', 'changes', GIT_FAILED, ''],
   [' ', 'commit', GIT_FAILED, ''],
-])('"%s" on %s is worded', (failure, operation, known, detail) =>
+])('explains the failure "%s" of the action "%s"', (failure, operation, known, detail) =>
   expect(gitFailureMessage(failure, operation)).toEqual({ known, detail }),
 )
 
-test('branches give the working copies and the default', () => {
+test('finds the worktrees and the default branch in a list of branches', () => {
   const branch = (name: string, more = {}) => ({ name, isRemote: false, isDefault: false, ...more })
   expect(
     worktreesOf(
@@ -116,7 +116,7 @@ test.each([
   ['const lampOfTheTower = lightUp("灯塔")', '灯塔', 'const lampOfTheTower = lightUp("灯塔")'],
   [`${'雾'.repeat(40)}灯塔`, '灯塔', `…${'雾'.repeat(20)}灯塔`],
   ['fog '.repeat(40).trim(), 'f.g', 'fog '.repeat(40).trim()],
-])('of a found line the words are in sight that were searched for: %s', (lineText, query, text) => {
+])('keeps the search term of a long line visible: %s', (lineText, query, text) => {
   expect(contentMatches([{ path: 'docs/log.md', lineNumber: 3, lineText }], query)).toEqual([
     { path: 'docs/log.md', name: 'log.md', line: 3, text },
   ])

@@ -1,17 +1,18 @@
-// The desktop's git replies in the words of the changes screens: branches, commit messages, failures.
+// Prepares the desktop's git and search responses for the screens: branches, changed files, search hits and commit
+// messages.
 import { columnsOf } from '@tarn/shared/columns'
 
 export interface GitBranch {
   name: string
   isRemote: boolean
   isDefault: boolean
-  /** Set when the branch is checked out in a separate working copy. */
+  /** The folder in which the branch is checked out, if any. */
   worktreePath?: string
 }
 
 export interface WorktreeRow {
   path: string
-  /** The branch that is checked out there. */
+  /** The branch that is checked out in this worktree. */
   name: string
 }
 
@@ -31,7 +32,10 @@ export interface ContentMatch {
 const MAX_SUBJECT_CHARS = 72
 const MIN_SUBJECT_CHARS = 21
 const MAX_HIT_CHARS = 200
-/** What two lines of a phone show at least. */
+/**
+ * Text up to this width always fits into two lines on a phone. The width is measured in Latin letters, and a Chinese
+ * character counts as two.
+ */
 const MIN_VISIBLE_COLUMNS = 60
 const CHARS_BEFORE_HIT = 20
 
@@ -50,7 +54,7 @@ export function worktreesOf(branches: readonly GitBranch[], projectFolder: strin
   return rows.sort((a, b) => a.name.localeCompare(b.name))
 }
 
-/** Empty when no branch is the default. */
+/** Returns the name of the default branch, or an empty text if there is none. */
 export function defaultBranchOf(branches: readonly GitBranch[]): string {
   const defaults = branches.filter(branch => branch.isDefault)
   const local = defaults.find(branch => !branch.isRemote)
@@ -70,7 +74,10 @@ export function withStaging<Row extends { relative: string }>(
   })
 }
 
-/** `query` is what the lines were searched for. */
+/**
+ * Converts search hits to list rows. `query` is the search term. Long lines are shortened so that the term stays
+ * visible.
+ */
 export function contentMatches(searchHits: readonly ContentSearchHit[], query: string): ContentMatch[] {
   return searchHits.map(({ path, lineNumber, lineText }) => ({
     path,
@@ -80,7 +87,10 @@ export function contentMatches(searchHits: readonly ContentSearchHit[], query: s
   }))
 }
 
-/** A paragraph may be one line, and its beginning wouldn't say why it was found. */
+/**
+ * If the search term is far from the start of the line, leaves out most of the text before it. Otherwise, the term
+ * wouldn't be visible in the list.
+ */
 function textAroundHit(line: string, query: string): string {
   const at = line.toLowerCase().indexOf(query.toLowerCase())
   if (at <= CHARS_BEFORE_HIT) return line
@@ -88,7 +98,10 @@ function textAroundHit(line: string, query: string): string {
   return `…${line.slice(at - CHARS_BEFORE_HIT).replace(/^[\udc00-\udfff]/, '')}`
 }
 
-/** A subject and bullets from the desktop's markdown summary; empty when it has no summary section. */
+/**
+ * Builds a commit message from the desktop's Markdown summary. Only uses text before the first heading or below the
+ * heading "Summary".
+ */
 export function commitMessageFromSummary(markdownSummary: string): string {
   const [first, ...body] = summaryLines(markdownSummary)
   if (!first) return ''

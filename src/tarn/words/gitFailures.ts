@@ -1,4 +1,4 @@
-// A failed git action as one plain sentence. The known sentences are keys of the translation.
+// Explains a failed git action in one plain sentence. The English sentences are also the keys of their translations.
 import type { TextKey } from '@/i18n'
 import { FOLDER_WITHOUT_GIT_TEXT, NOT_A_GIT_REPOSITORY_PATTERN } from '@/i18n/failures/failurePatterns'
 import { stripTerminalEscapeCodes } from '../tools/toolOutput'
@@ -17,13 +17,16 @@ export const GIT_FAILED = 'Git could not do that.'
 
 export type GitOperation = 'pr' | 'commit' | 'push' | 'pull' | 'checkout' | 'changes'
 
-/** `known` is shown translated, with the detail after it when there is one. */
+/**
+ * `known` is a translated explanation of the failure. `detail` is the original message, which is shown after the
+ * explanation unless it is empty.
+ */
 export interface GitFailure {
   known?: TextKey
   detail: string
 }
 
-// The first pattern that fits decides.
+// The first pattern that matches counts.
 const COMMON_FAILURES: readonly (readonly [RegExp, TextKey])[] = [
   [
     /\bgit(?:\.exe)?['"]? (?:is )?not (?:found|installed)|spawn git ENOENT|\bgit\b.*not available on PATH/i,
@@ -45,7 +48,7 @@ const FAILURES_BY_OPERATION: Partial<Record<GitOperation, typeof COMMON_FAILURES
     [/gh(?:\.exe)?['"]? (?:is )?not (?:found|installed)|not available on PATH/i, GIT_GITHUB_MISSING],
     [/not authenticated|gh auth login|not logged in/i, GIT_GITHUB_SIGNED_OUT],
   ],
-  // Of a commit, a hook may say it that looks elsewhere.
+  // Only explain this error when changes are viewed. During a commit, a hook may print it about another folder.
   changes: [[NOT_A_GIT_REPOSITORY_PATTERN, FOLDER_WITHOUT_GIT_TEXT]],
 }
 
@@ -59,7 +62,7 @@ export function gitFailureMessage(gitErrorText: string, failedOperation: GitOper
   if (row) return { known: row[1], detail: '' }
   if (failedOperation === 'pr' && /github cli/i.test(detail))
     return { known: GIT_NO_GITHUB, detail: removeCommandPrefix(detail) }
-  // Git's hints name commands, for which there is no place on a phone.
+  // Remove git's hints: they recommend commands that can't be entered on a phone.
   const withoutHints = detail.replace(/^hint:.*(?:\n|$)/gm, '').trim()
   return failedOperation === 'changes' || !withoutHints
     ? { known: GIT_FAILED, detail: '' }

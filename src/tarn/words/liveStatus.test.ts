@@ -30,7 +30,7 @@ const phase = (...steps: Partial<WorkStep>[]): WorkEntry => ({
 const said = (line: string): WorkEntry => ({ type: 'narration', id: line, line })
 const after = (item: LiveTurnHeaderItem, ms: number) => formatLiveStatusLine(item, START + ms)
 
-test('the line tells the time once a second has passed, and what goes on', () => {
+test('shows the current activity, and after the first second also the elapsed time', () => {
   const busy = working({}, said('Looking around'), phase({ label: 'Running the tests', running: true }))
   expect(after(busy, 999)).toBe('Working… · Running the tests')
   expect(after(busy, 125_000)).toBe('Working… · 2m 5s · Running the tests')
@@ -44,12 +44,12 @@ test.each<[Partial<WorkStep>, string]>([
   [{ action: 'run', target: 'npm test', command: 'npm test', description: 'Run the tests' }, 'Run the tests'],
   [{ action: 'image', target: 'Generated an image' }, 'making an image'],
   [{ action: 'agent', target: 'Check the fog horn' }, 'Check the fog horn'],
-])('a running step that only names its object gets its verb: %j', (step, words) => {
+])('adds the verb to a running step whose label only names its target: %j', (step, words) => {
   const item = working({}, phase({ ...step, label: step.target, running: true }))
   expect(after(item, 0)).toBe(`Working… · ${words}`)
 })
 
-test('while the user is asked, no time passes', () => {
+test('the elapsed time stops while the agent waits for the user', () => {
   const steps = phase({ label: 'Deleting the branch', running: true })
   const asks = (workedMs: number) => working({ waitingFor: 'approval', workedMs }, said('Cleaning up'), steps)
   expect(after(asks(400), 90_000)).toBe('Awaiting approval · Worked for 1s · Cleaning up')
@@ -61,16 +61,20 @@ test('while the user is asked, no time passes', () => {
 
 test.each<[string, LiveTurnHeaderItem, string]>([
   [
-    'a thought that says nothing',
+    'a thought without content',
     working({}, phase({ action: 'think', target: 'Thinking…' }, { label: 'Reading list.ts', running: true })),
     'Reading list.ts',
   ],
-  ['spaces around it', working({}, said('First look'), said('  thought \n it through ')), 'First look'],
   [
-    'a call that the user refused',
+    'a placeholder with extra spaces',
+    working({}, said('First look'), said('  thought \n it through ')),
+    'First look',
+  ],
+  [
+    'a call that the user declined',
     working({ label: 'Retrying' }, phase({ label: 'rm', running: true, declined: true })),
     'Retrying',
   ],
-])('the newest words that say something are shown, past %s', (_, item, title) => {
+])('shows the latest meaningful text and skips %s', (_, item, title) => {
   expect(after(item, 0)).toBe(`Working… · ${title}`)
 })

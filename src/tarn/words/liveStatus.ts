@@ -1,5 +1,5 @@
-// The line of a working turn: "Working… · 2m 5s · Reading the tests". The row that shows it asks again each
-// second, so that passing time draws nothing else anew.
+// Formats the status line of a running turn: "Working… · 2m 5s · Reading the tests". The row that shows it calls this
+// every second, so that nothing else has to be redrawn.
 import { getLanguage, t } from '@/i18n'
 import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 import { approvalMessage } from './approvalCardTexts'
@@ -8,7 +8,7 @@ import { stepRowParts } from './stepTexts'
 import { formatElapsed } from './times'
 import { turnWorkMessage } from './todoPlan'
 
-/** Titles that only say that something goes on. */
+/** Titles that only say that the agent is busy. */
 const PLACEHOLDERS: ReadonlySet<string> = new Set(
   ['thinking', 'working', '思考中', '工作中']
     .flatMap(word => [word, `${word}…`, `${word}...`])
@@ -22,7 +22,7 @@ export function formatLiveStatusLine(item: LiveTurnHeaderItem, now = Date.now())
   if (waitingFor) {
     const language = getLanguage()
     const time = workedMs > 0 && formatElapsed(workedMs)
-    // The bare time would read as how long it has waited.
+    // Show "Worked for 5s", for example, and not only "5s". That would look like the time spent waiting.
     const worked = time && turnWorkMessage(language, 'localConversation.workedFor', { time })
     return joinParts(approvalMessage(language, 'chat.timeline.awaitingApproval'), worked, title)
   }
@@ -32,14 +32,14 @@ export function formatLiveStatusLine(item: LiveTurnHeaderItem, now = Date.now())
 
 const joinParts = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ')
 
-/** What the agent is busy with, in the newest words that say anything. */
+/** The latest title that says what the agent is doing. */
 export function extractActiveThinkingTitle(item: LiveTurnHeaderItem): string | undefined {
   const canNameRunningStep = item.waitingFor !== 'approval'
   for (const entry of [...item.entries].reverse()) {
     const title = titleOfEntry(entry, canNameRunningStep)
     if (title) return title
   }
-  // Else it names what waits to be allowed.
+  // While an approval is pending, don't use `item.label`, because it names the step that needs the approval.
   return canNameRunningStep ? firstMeaningfulTitle(item.label) : undefined
 }
 
@@ -55,7 +55,10 @@ function titleOfEntry(entry: WorkEntry, canNameRunningStep: boolean): string | u
   )
 }
 
-/** A label that only names the file, the command or the pattern says nothing without its verb. */
+/**
+ * Returns the label of a step. If the label is only a file, a command or a search pattern, adds the verb: "Reading
+ * notes.md".
+ */
 function stepDescription(step: WorkStep): string | undefined {
   if (step.label !== step.target) return step.label
   switch (step.action) {

@@ -13,14 +13,16 @@ test.each([
   ['Reasoning summary', null],
   ['<!-- hidden\n\nnote -->', null],
   ['** **', null],
-])('%j is narrated as "%s"', (detail, line) => expect(formatWorkRunNarrationLine({ detail })).toBe(line))
+])('shortens the note %j to "%s"', (detail, line) =>
+  expect(formatWorkRunNarrationLine({ detail })).toBe(line),
+)
 
-test('the preview stands in only for a missing detail', () => {
+test('uses the preview only if there is no detail', () => {
   expect(formatWorkRunNarrationLine({ preview: 'Looking around' })).toBe('Looking around')
   expect(formatWorkRunNarrationLine({ detail: '', preview: 'Looking around' })).toBeNull()
 })
 
-test('paragraphs keep their words and lose their markdown', () => {
+test('removes the Markdown from paragraphs, but keeps their text', () => {
   expect(
     formatWorkRunNarrationParagraphs({ detail: '**Plan**\r\n\r\n# Title\nand text\n\n``\n\nReasoning: x' }),
   ).toEqual(['Plan', '# Title and text', 'Reasoning: x'])

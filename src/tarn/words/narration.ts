@@ -1,7 +1,7 @@
-// What an agent notes down while it works, taken out of its markdown.
+// Extracts plain text from the Markdown notes that an agent writes while it works.
 interface AgentWorkNote {
   detail?: string
-  /** Read only when there is no detail at all. */
+  /** Used only if `detail` is undefined. */
   preview?: string
 }
 
@@ -13,7 +13,7 @@ function paragraphsOf({ detail, preview }: AgentWorkNote): string[] {
     .filter(Boolean)
 }
 
-/** The words of a text that is a heading or bold from end to end. */
+/** Returns the text without its Markdown if all of it is a heading or bold, else null. */
 function headingOf(text: string): string | null {
   const heading = /^(?:#{1,6}\s+(\S.*)|(?:\*\*|__)(.+)(?:\*\*|__))$/.exec(text)
   return (heading?.[1] ?? heading?.[2])?.trim() || null
@@ -27,7 +27,7 @@ function toPlainLine(markdown: string): string {
     .trim()
 }
 
-/** The last heading of the note, else its first paragraph. */
+/** Returns the last heading of the note, or else its first paragraph. */
 export function formatWorkRunNarrationLine(note: AgentWorkNote): string | null {
   const paragraphs = paragraphsOf(note)
   const headings = paragraphs.map(paragraph => headingOf(paragraph.split(/\r?\n/, 1)[0]?.trim() ?? ''))

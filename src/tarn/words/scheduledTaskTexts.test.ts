@@ -25,16 +25,16 @@ test.each<[TaskSchedule, string]>([
   [{ type: 'cron', expression: 'at dawn', timezone: 'Asia/Tokyo' }, 'Custom (at dawn) (Asia/Tokyo)'],
   [{ type: 'once', runAt: 'some day' }, 'Once, some day'],
   [{ type: 'of a newer kind' }, ''],
-])('%o reads "%s"', (schedule, words) => {
+])('describes %o as "%s"', (schedule, words) => {
   expect(scheduleWords(schedule, 'UTC')).toBe(words)
 })
 
-test('a zone that was respelled is the same one', () => {
+test('the old and the new name of a time zone are the same zone', () => {
   const daily = { type: 'daily', timeOfDay: '09:00', timezone: 'Asia/Calcutta' }
   expect(scheduleWords(daily, 'Asia/Kolkata')).toBe('Daily at 09:00')
 })
 
-test('the next run is told as far as it lies ahead', () => {
+test('shows how far ahead the next run is', () => {
   const ahead = (seconds: number) => nextRunWords(new Date(1e12 + seconds * 1000).toISOString(), 1e12)
   expect([-5, 59, 89, 3570, 26 * 3600, 72 * 3600].map(ahead)).toEqual([
     'any moment',
@@ -47,7 +47,7 @@ test('the next run is told as far as it lies ahead', () => {
   expect(nextRunWords('soon', 0)).toBeNull()
 })
 
-test('a task says how it stands, and a run what came of it', () => {
+test('shows the status of a task and the result of a run', () => {
   const task = { schedule: { type: 'manual' }, enabled: true } as AutomationTask
   const once = { ...task, schedule: { type: 'once', runAt: 'x' } }
   expect([
@@ -73,7 +73,7 @@ test('a task says how it stands, and a run what came of it', () => {
   expect([cost(0), cost(0.004), cost(1.5, true)]).toEqual(['$0.00', '<$0.01', '≈$1.50'])
 })
 
-test('to-dos stand in the order in which they matter', () => {
+test('sorts to-dos by priority and due date', () => {
   const todo = (title: string, priority: string, dueDate?: string, createdAt = '2026-05-01') => ({
     id: title,
     title,

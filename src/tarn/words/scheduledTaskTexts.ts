@@ -1,4 +1,4 @@
-// What people read of scheduled tasks and their runs.
+// Texts for scheduled tasks and their runs.
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
@@ -17,13 +17,13 @@ const dateTime = createDateFormatter({
   hourCycle: 'h23',
 })
 
-/** "Dec 24, 07:30"; what is no time stays as it is. */
+/** Returns "Dec 24, 07:30", for example. An invalid time is returned unchanged. */
 export function dateTimeWords(isoTime: string | null | undefined): string {
   const at = Date.parse(isoTime ?? '')
   return Number.isNaN(at) ? (isoTime ?? '') : dateTime(at)
 }
 
-/** How far a time lies ahead. Null when there is none. */
+/** Says when the next run starts, such as "in 5 min". Null if there is no next run. */
 export function nextRunWords(nextRunTime: string | null | undefined, now: number): string | null {
   const at = Date.parse(nextRunTime ?? '')
   if (Number.isNaN(at)) return null
@@ -62,7 +62,7 @@ const STATUSES: ReadonlyMap<string, [label: TextKey, tone: RunStatusTone]> = new
   ['skipped', ['Skipped', 'muted']],
 ])
 
-/** What a newer computer says is shown in its own words. */
+/** A status that this version doesn't know is shown as the computer sent it, with spaces between its words. */
 export function runStatusLabel(runStatus: string): string {
   const label = STATUSES.get(runStatus)?.[0]
   const words = runStatus.replace(/[-_]+/g, ' ').trim()
@@ -75,7 +75,7 @@ export function runTone({ status, result }: AutomationRun): RunStatusTone {
   return status === 'succeeded' && needsAttention ? 'caution' : tone
 }
 
-/** These say only that there was a run. */
+/** Summaries that start like this only say that the task has run. */
 const EMPTY_SUMMARY = 'Automation run '
 
 export function runSummary({ status, error, result }: AutomationRun): string {
@@ -97,7 +97,7 @@ const DISABLED_REASONS: ReadonlyMap<string, TextKey> = new Map<string, TextKey>(
   ['schedule', 'Its schedule has no more runs'],
 ])
 
-/** Why the desktop switched a task off; null when it doesn't say, and when the task is on. */
+/** Says why the desktop disabled a task. Null if the reason is unknown, or if the task is enabled. */
 export function disabledWords({ enabled, disabledReason }: AutomationTask): string | null {
   const words = enabled ? undefined : DISABLED_REASONS.get(disabledReason ?? '')
   return words === undefined ? null : t(words)
@@ -105,7 +105,10 @@ export function disabledWords({ enabled, disabledReason }: AutomationTask): stri
 
 export const weekdayWord = (day: number | undefined): string => t(WEEKDAYS[day ?? 0] ?? 'Sunday')
 
-/** When a task runs. A time zone is named only when it isn't `localTimeZone`. Nothing for a kind that this phone doesn't know. */
+/**
+ * Says when a task runs. Includes the time zone only if it differs from `localTimeZone`. Empty if this version doesn't
+ * know the kind of schedule.
+ */
 export function scheduleWords(schedule: TaskSchedule, localTimeZone = deviceTimezone()): string {
   const { type, timeOfDay: time = '', everySeconds = 0, timezone } = schedule
   const zoneSuffix = timezone && !isSameTimeZone(timezone, localTimeZone) ? ` (${timezone})` : ''
@@ -150,7 +153,8 @@ export function repeatIntervalWords(seconds: number): string {
 type TaskTarnbot = Readonly<{ name: string; rests: 'paused' | 'archived' | null }>
 
 /**
- * Tasks of a Tarnbot that rests wait for it: when they would run says nothing. By hand they run in one that is paused.
+ * Says that the task's Tarnbot is paused or archived. Shown instead of the next run, because such a task doesn't start
+ * on schedule.
  */
 export function inactiveTarnbotWords(
   { nextRunAt }: AutomationTask,
@@ -160,7 +164,7 @@ export function inactiveTarnbotWords(
   return tarnbot?.rests && nextRunAt ? t('{name} is paused', { name: tarnbot.name }) : null
 }
 
-/** The second line of a task in a list: when it runs, and how it stands. */
+/** The second line of a task in a list: its schedule, and its status or next run. */
 export function taskDetail(task: AutomationTask, now: number, tarnbot?: TaskTarnbot): string {
   const state = taskState(task)
   const rest =
@@ -189,5 +193,5 @@ const CLI_TOOLS: ReadonlyMap<string, string> = new Map([
   ['gemini', 'Gemini'],
 ])
 
-/** The command-line tool that a scheduled task comes from. */
+/** Name of the command-line tool to which a scheduled task belongs. */
 export const externalCliSourceLabel = (source: string): string | undefined => CLI_TOOLS.get(source)

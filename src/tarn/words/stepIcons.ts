@@ -1,4 +1,4 @@
-// Which icon stands before a step, a run of steps and a whole turn's work.
+// Selects the icons for a step, a group of steps and all work of a turn.
 import type { ToolCallAction, ToolRowIcon, WorkEntry, WorkStep } from '@/tarn/conversation/types'
 
 export const STEP_ICONS = {
@@ -41,7 +41,7 @@ export const TOOL_ROW_ICON_NAMES = {
   agent: 'robot',
 } as const satisfies Record<Exclude<ToolRowIcon, 'tarn'>, string>
 
-/** "tarn" stands for the product's mark, every other name for an icon. */
+/** "tarn" is the product's logo; all other names are icons. */
 type StepIcon =
   | 'tarn'
   | (typeof STEP_ICONS)[keyof typeof STEP_ICONS]
@@ -52,12 +52,12 @@ export function stepIcon({ icon, action }: WorkStep): StepIcon {
   return icon ? TOOL_ROW_ICON_NAMES[icon] : STEP_ICONS[action]
 }
 
-/** The steps of every run of tool calls, in order. */
+/** Returns the steps of all phases, in order. */
 export function workSteps(workEntries: readonly WorkEntry[]): WorkStep[] {
   return workEntries.flatMap(entry => (entry.type === 'phase' ? entry.steps : []))
 }
 
-/** What the agent did or tried, without its thoughts and what the user did not allow. */
+/** The steps that the agent ran or tried to run. Thoughts and declined steps don't count. */
 export function omitThoughtsAndDeclinedSteps(steps: readonly WorkStep[]): WorkStep[] {
   return steps.filter(step => step.action !== 'think' && !step.declined)
 }

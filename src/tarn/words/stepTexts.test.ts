@@ -57,7 +57,7 @@ test.each<[WorkStep, string]>([
   [step('event'), 'Something changed in the conversation'],
   [step('tool', { label: 'Deploy preview' }), 'Deploy preview'],
   [step('tool'), 'Used a tool'],
-])('%j reads "%s"', (work, sentence) => expect(stepText(work)).toBe(sentence))
+])('describes %j as "%s"', (work, sentence) => expect(stepText(work)).toBe(sentence))
 
 test.each<[WorkStep, object]>([
   [step('edit', { running: true, filePath: '/p/a.ts' }), { verb: 'Editing', object: 'a.ts', mono: true }],
@@ -72,7 +72,7 @@ test.each<[WorkStep, object]>([
   [step('look'), { verb: 'Looked at an image' }],
 ])('the row of %j is %j', (work, row) => expect(stepRowParts(work)).toEqual(row))
 
-test('rows are Chinese when the app is', () => {
+test('shows rows in Chinese if the app is in Chinese', () => {
   language.now = 'zh'
   expect(stepRowParts(step('read', { filePath: '/p/a.ts', running: true })).verb).toBe('正在读取')
   expect(stepText(step('agent', { message: { sender: ' ', body: 'hi', at: 0 } }))).toBe('已收到消息')
@@ -82,7 +82,7 @@ test('rows are Chinese when the app is', () => {
   )
 })
 
-test('only commands drawn as they are have a prefix', () => {
+test('only commands that are shown literally have a prefix', () => {
   expect(commandStepParts(step('run', { target: 'make all' }))).toEqual({
     prefix: 'Ran ',
     command: 'make all',
@@ -100,17 +100,17 @@ test('only commands drawn as they are have a prefix', () => {
     expect(commandStepParts(step('run', other))).toBeUndefined()
 })
 
-test('a failed read counts as one unless the user stopped it', () => {
+test('a failed read counts as failed unless the user declined it', () => {
   expect(isFailedReadStep(step('read', { failed: true }))).toBe(true)
   expect(isFailedReadStep(step('read', { failed: true, declined: true }))).toBe(false)
   expect(isFailedReadStep(step('edit', { failed: true }))).toBe(false)
 })
 
-describe('the fold line', () => {
+describe('the summary line of a turn', () => {
   const label = (more: Partial<CollapsibleTurnWork>) => foldLabel({ live: true, entries: [], ...more })
   const runs = phase(step('read'), step('run'), step('run'), step('think'), step('run'))
 
-  it('says what a live turn does, or what it waits for', () => {
+  it('says what a running turn does or waits for', () => {
     expect(label({ entries: [runs] })).toBe('Working… · running 3 commands')
     expect(label({ entries: [runs], elapsedMs: 65_000 })).toBe('Worked for 1m 5s · running 3 commands')
     expect(label({ entries: [runs], waitingFor: 'question' })).toBe('Waiting for your answer')
@@ -121,13 +121,13 @@ describe('the fold line', () => {
     )
   })
 
-  it('sums a finished turn up', () => {
+  it('summarizes a finished turn', () => {
     expect(label({ live: false, summaryLine: 'Read 2 files', elapsedMs: 5000 })).toBe('Read 2 files')
     expect(label({ live: false, elapsedMs: 5000 })).toBe('Worked for 5s')
     expect(label({ live: false })).toBe('Done')
   })
 
-  it('carries the icon of its steps', () => {
+  it('has an icon that fits all steps', () => {
     const icon = (...steps: WorkStep[]) => foldIcon({ live: false, entries: [phase(...steps)] })
     expect(icon(step('edit'), step('write'))).toBe('edit')
     expect(icon(step('run'), step('read'))).toBe('wrench')
@@ -137,7 +137,7 @@ describe('the fold line', () => {
   })
 })
 
-test('three finished reads or more fold into one row', () => {
+test('groups three or more consecutive finished reads into one row', () => {
   const read = (id: string, more: Partial<WorkStep> = {}) => step('read', { id, ...more })
   const rows = groupConsecutiveReadSteps([
     read('a'),

@@ -1,4 +1,4 @@
-// Every step of an agent's work as a sentence, and as the verb and object of a row.
+// Describes each step of an agent's work, either as a sentence or as the verb and object of a row.
 import { getLanguage, type Language, t, tMaybe } from '@/i18n'
 import type { WorkStep } from '@/tarn/conversation/types'
 import { baseName } from '@/tarn/files/paths'
@@ -26,14 +26,14 @@ import {
 interface StepRowParts {
   verb: string
   object?: string
-  /** The object is a command line or names files. */
+  /** Set if the object is a command line or file names, which are drawn in a monospaced font. */
   mono?: true
 }
 
 const MAX_ROW_CHARS = 72
 const truncateForRow = (text: string) => truncate(text, MAX_ROW_CHARS)
 
-// A target that only repeats what kind of step it is says nothing.
+// Targets that only repeat the kind of step, and therefore add nothing.
 const GENERIC_TARGETS: ReadonlyMap<string, RegExp> = new Map([
   ['read', /^(?:read|reading|read[_\s-]?file|read a file|view|view[_\s-]?file|读取|正在读取|读取文件)$/i],
   ['edit', /^(?:edit|editing|edited|edit[_\s-]?file|edited a file|编辑|正在编辑)$/i],
@@ -49,7 +49,7 @@ function targetOf({ target, action }: WorkStep): string | undefined {
 
 const browsedSite = ({ browserUrl }: WorkStep) => browserUrl && (hostWithoutWww(browserUrl) ?? browserUrl)
 
-/** The file that the step is about, or all that it changed. */
+/** The file that the step is about, or all files that it changed. */
 function fileOf(step: WorkStep): string | undefined {
   if (step.edits && step.edits.length > 1) return joinFileNames(step.edits.map(edit => edit.path))
   const path = targetOf(step) ?? step.filePath
@@ -58,7 +58,10 @@ function fileOf(step: WorkStep): string | undefined {
 
 const isFailedOrStopped = ({ failed, stopped }: WorkStep) => !!failed || !!stopped
 
-/** A sentence tells a running step as if it were done, a row does not. */
+/**
+ * Returns the verb of a step in the current language. Rows say "Reading" for a running step. Sentences say "Read", as
+ * for a finished step.
+ */
 function heading([done, running, failed = done]: ToolVerbForms, step: WorkStep, inRow = false): string {
   const verb = inRow && step.running ? running : isFailedOrStopped(step) ? failed : done
   return localizeToolHeading(verb, getLanguage())
@@ -81,7 +84,7 @@ function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
   return [mcpServer, mcpTool].filter(Boolean).join(' · ') || undefined
 }
 
-/** With a tool of the agent's own: the question itself stood in a card. */
+/** Whether the agent used its built-in tool to ask the user. The question itself was shown in a card. */
 function isUserQuestion({ mcpServer, toolName = '' }: WorkStep): boolean {
   return !mcpServer && /^(?:ask_?(?:user_?)?question|question|clarify)$/i.test(toolName)
 }
@@ -90,7 +93,8 @@ function appNameOf(step: WorkStep): string | undefined {
   return appToolOf(step) ?? targetOf(step) ?? (step.toolName && humanizeToolIdentifier(step.toolName))
 }
 
-// "Tarn Apps: Find app actions": the server behind it has names that say nothing to a person.
+// Returns a heading such as "Tarn Apps: Find app actions", because users wouldn't understand the names of the server's
+// tools.
 function connectedAppHeading({ mcpServer, mcpTool }: WorkStep): string | undefined {
   if (!mcpTool || !isTarnAppsServer(mcpServer)) return undefined
   const action = localizeTarnAppsToolAction(mcpTool, getLanguage())
@@ -103,7 +107,10 @@ export function formatMessageRowLine(senderName: string, language: Language): st
   return { en: `Received message from ${name}`, zh: `已收到来自 ${name} 的消息` }[language]
 }
 
-/** The names of the files that the step reads, perhaps empty; absent for a step that reads none. */
+/**
+ * Returns the names of the files that the step reads, or an empty text if they are unknown. Undefined if the step
+ * doesn't read files.
+ */
 export function readStepTarget(readStep: WorkStep): string | undefined {
   const files = readStep.command ? deriveCommandReadTargets(readStep.command) : null
   if (files?.length) return joinFileNames(files)
@@ -127,7 +134,7 @@ export function stepText(step: WorkStep): string {
   return stepSentence(step)
 }
 
-// Agents keep their to-do lists with tools that have "task" in their names: nothing runs in the background.
+// Tools that manage an agent's to-do list. Some have "task" in their names, but they don't start any tasks.
 const TO_DO_TOOL = /^(?:todo(?:_?(?:read|write))?|task_?(?:create|update|list|get))$/i
 
 function stepSentence(step: WorkStep): string {
@@ -215,11 +222,11 @@ const ACTIONS_NAMING_FAILURE: ReadonlySet<string> = new Set([
   'video',
 ])
 
-/** "Failed", for a step whose sentence reads the same when it came to nothing. */
+/** Returns "Failed" for a step whose text doesn't mention that it failed. */
 export function failedStepLabel(step: WorkStep): string | undefined {
   const { failed, declined, action, tarnLabel } = step
   if (!failed || declined || isFailedReadStep(step) || ACTIONS_NAMING_FAILURE.has(action)) return undefined
-  // Of a tool for the browser all headings are the same.
+  // The headings of browser tools don't say whether the tool failed, so they need the label.
   return tarnLabel && action !== 'browser' ? undefined : t('Failed')
 }
 
@@ -263,7 +270,7 @@ function actionRowParts(step: WorkStep): StepRowParts {
   return { verb: stepText(step) }
 }
 
-/** The words before a command that is drawn as it is, and the command; absent for every other step. */
+/** Returns the command of a step, and the text before it. Undefined if the step doesn't show its command literally. */
 export function commandStepParts(step: WorkStep): { prefix: string; command: string } | undefined {
   if (step.action !== 'run' || step.declined || step.tarnLabel) return undefined
   if (step.command) {

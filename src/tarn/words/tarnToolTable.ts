@@ -1,4 +1,4 @@
-// What the desktop's own tools are called while they run, once they are done and when they fail.
+// Headings for the desktop's own tools while they run, when they are done and when they fail.
 import {
   buildToolHeadings,
   createChineseToolHeadings,
@@ -7,7 +7,7 @@ import {
   type ToolPresentation,
 } from './toolPresentation'
 
-// biome-ignore format: one tool per line reads as a table.
+// biome-ignore format: one tool per line keeps the table readable.
 const ROWS: readonly ToolHeadingRow[] = [
   ['tarn_context', 'checking its context', 'checked its context', '了解当前情况', 'check its context'],
   ['tarn_capabilities', 'checking available agents', 'checked available agents', '查看可用的智能体', 'check available agents'],
@@ -90,7 +90,7 @@ const ROWS: readonly ToolHeadingRow[] = [
 
 export const TARN_TOOL_HEADINGS = buildToolHeadings(ROWS)
 
-// Headings without the product's name: an agent knows these tools under other names as well.
+// Headings for tools that agents may call without the prefix "tarn_". These headings don't mention Tarn.
 export const UNBRANDED_TOOL_HEADINGS: ToolHeadingsByLanguage = {
   en: new Map([
     ['html_render', unbrandedHeadings('Rendering', 'Rendered', 'render', 'an HTML page')],

@@ -17,10 +17,10 @@ const label = (toolName: string, status?: string, locale: Language = 'en') =>
   tarnToolLabel({ toolName, status, locale })
 const titled = (title: string, toolName?: string) => deriveTarnMcpToolTitle({ toolName, title })
 
-describe('the vocabulary', () => {
+describe('the headings', () => {
   const rows = [...TARN_MCP_TOOL_PRESENTATIONS]
 
-  it('names every tool, and no heading stands for two of them', () => {
+  it('exist for every tool, and no two tools share one', () => {
     expect(rows).toHaveLength(149)
     const owners = new Map<string, string>()
     for (const [tool, headings] of rows)
@@ -31,7 +31,7 @@ describe('the vocabulary', () => {
       }
   })
 
-  it('opens its Chinese headings the way that other texts take them apart', () => {
+  it('have the usual Chinese prefixes, because other texts remove them again', () => {
     for (const [tool, { running, completed, failed }] of rows) {
       if (/^tarn_browser_/.test(tool)) {
         expect(localizeTarnToolHeading(running), running).toMatch(/\p{Script=Han}/u)
@@ -56,7 +56,7 @@ test.each([
   ['browser_click', 'running', 'Click browser target'],
   ['browser_click', 'cancelled', 'Cancelled Click browser target'],
   ['mcp__tarn__html_render', 'running', 'Rendering an HTML page'],
-  // A tool that this phone does not know yet, and its heading coming back as an identifier.
+  // A tool that this version doesn't know, and its heading used as an identifier.
   ['mcp__tarn__sheet_guide', undefined, 'Tarn handled sheet guide'],
   ['tarn_is_handling_sheet_guide', 'running', 'Tarn is handling sheet guide'],
   ['tarn_appstore', undefined, 'Tarn handled appstore'],
@@ -66,7 +66,7 @@ test.each([
   ['bash', undefined, null],
   ['constructor', undefined, null],
   ['tarn_create_task', 'queued', null],
-])('%s (%s) reads "%s"', (tool, status, expected) => expect(label(tool, status)).toBe(expected))
+])('the heading of %s (%s) is "%s"', (tool, status, expected) => expect(label(tool, status)).toBe(expected))
 
 test.each([
   ['tarn_wait_for_task', 'completed', '任务已完成'],
@@ -74,11 +74,11 @@ test.each([
   ['mcp__tarn__sheet_guide', 'completed', '已使用 Tarn 工具'],
   ['tarn_computer_browser_dialog', 'running', '正在处理浏览器弹窗'],
   ['browser_click', 'cancelled', 'Cancelled Click browser target'],
-])('%s (%s) reads "%s" in Chinese', (tool, status, expected) =>
+])('the Chinese heading of %s (%s) is "%s"', (tool, status, expected) =>
   expect(label(tool, status, 'zh')).toBe(expected),
 )
 
-test('a title counts as a tool only where no other tool is named', () => {
+test('finds a tool by its title, but no HTML tool if the call names another tool', () => {
   expect(titled('Tarn is listing projects')).toBe('Tarn listed projects')
   expect(titled('Tarn is listing projects', 'bash')).toBe('Tarn listed projects')
   expect(titled('html_render')).toBe('Rendered an HTML page')
@@ -87,27 +87,27 @@ test('a title counts as a tool only where no other tool is named', () => {
   expect(titled('Tarn is handling sheet guide')).toBeNull()
 })
 
-test('a browser tool is found by name and by title', () => {
+test('finds a browser tool by its name or title', () => {
   for (const name of ['browser_click', 'mcp__tarn__browser_click', 'Click browser target'])
     expect(resolveTarnBrowserToolName([null, '', name])).toBe('tarn_browser_click')
   expect(resolveTarnBrowserToolName(['tarn_computer_browser_click', '点击'])).toBeNull()
 })
 
-test('a question for consent says what the tool is about to do', () => {
+test('an approval request says what the tool will do', () => {
   expect(tarnToolApprovalAction('tarn_theme_set', 'en')).toBe('restyling Tarn')
   expect(tarnToolApprovalAction('Tarn.create-task', 'zh')).toBe('创建任务')
   for (const tool of ['html_render', 'tarn_browser_click', 'mcp__tarn__create_task', 'toString'])
     for (const locale of ['en', 'zh'] as const) expect(tarnToolApprovalAction(tool, locale)).toBeNull()
 })
 
-test('calls that wait for the user or for a generation are told apart', () => {
+test('recognizes calls that wait for the user, and calls that generate media', () => {
   expect(isTarnUserAnswerToolCall('mcp__tarn__request_secret')).toBe(true)
   expect(isTarnUserAnswerToolCall('request_secret')).toBe(false)
   expect(isTarnMediaJobToolCall('tarn_media_get')).toBe(true)
   expect(isTarnMediaJobToolCall(undefined)).toBe(false)
 })
 
-test('a tool of a connected app is worded from its name', () => {
+test('describes the tool of a connected app by its name', () => {
   for (const [tool, action] of [
     [' composio_search_tools ', 'Find app actions'],
     ['GMAIL_SEND_EMAIL', 'Gmail send email'],

@@ -1,5 +1,5 @@
-// Words the calls of the desktop's own tools: the identifier an agent sent becomes a heading such as
-// "Tarn is creating a task", in English or Chinese.
+// Creates the headings for calls of the desktop's own tools, such as "Tarn is creating a task", from the identifier
+// that the agent sent. Supports English and Chinese.
 import type { Language } from '@/i18n'
 import { BROWSER_HISTORY_TITLES, CHINESE_BROWSER_TOOL_TITLES } from './browserTools'
 import { COMPUTER_TOOL_HEADINGS } from './computerTools'
@@ -16,7 +16,10 @@ const BROWSER_TOOL_HEADINGS = new Map(
   ]),
 )
 
-/** Every tool the desktop lends to agents, by name. The apps server's tools are worded in appsServer.ts. */
+/**
+ * Headings of all tools that the desktop provides to agents, by tool name. Tools of the Tarn Apps server are in
+ * `appsServer.ts`.
+ */
 export const TARN_MCP_TOOL_PRESENTATIONS: ReadonlyMap<string, ToolPresentation> = new Map([
   ...TARN_TOOL_HEADINGS.en,
   ...UNBRANDED_TOOL_HEADINGS.en,
@@ -52,7 +55,10 @@ function stoppedHeading(running: string): string {
   return action === null ? `Cancelled ${running}` : `Tarn stopped ${action}`
 }
 
-/** "mcp__tarn__create_task", "Tarn.create-task" and the like in one spelling. */
+/**
+ * Converts identifiers such as "mcp__tarn__create_task" and "Tarn.create-task" to lowercase words with single
+ * underscores.
+ */
 export function normalizeTarnMcpIdentifier(text: string): string {
   return text
     .toLowerCase()
@@ -60,7 +66,7 @@ export function normalizeTarnMcpIdentifier(text: string): string {
     .replace(/^_|_$/g, '')
 }
 
-// Some agents put the server's name before a tool that already carries it, at times twice.
+// Some agents add the server's name to a tool that already has it, sometimes twice.
 function aliasTarnPrefix(identifier: string): string {
   return identifier.replace(/^(?:tarn_){1,2}(?=tarn_)/, '')
 }
@@ -78,7 +84,7 @@ function extractTarnMcpToolName(identifier: string): string | null {
   return identifier.startsWith('tarn_') ? identifier.replace(/^tarn_(?=tarn_)/, '') : null
 }
 
-// A tool of a newer desktop still reads as a sentence.
+// Creates a readable heading for a tool that this version doesn't know, for example from a newer desktop.
 function fallbackTarnMcpToolPresentation(tool: string): ToolPresentation {
   const phrase =
     tool
@@ -93,9 +99,9 @@ function fallbackTarnMcpToolPresentation(tool: string): ToolPresentation {
 }
 
 /**
- * The first candidate that names a tool or repeats one of its headings decides. With
- * `requireHtmlToolIdentity` the first one is the tool's real name, so that later titles can't turn
- * a foreign tool into one of the desktop's.
+ * Returns the headings of the first candidate that is a tool's name or heading. With `requireHtmlToolIdentity`, only
+ * the first candidate is a real name. The others are titles, which must not make another tool look like one of the
+ * desktop's own.
  */
 export function resolveTarnMcpToolPresentation(
   candidates: readonly ToolNameCandidate[],
@@ -131,7 +137,10 @@ interface ToolCallNames {
   status?: string | null
 }
 
-/** The English heading of a call; null when the tool is not the desktop's, absent for an unknown status. */
+/**
+ * Returns the English heading of a call. Null if the tool isn't one of the desktop's own, undefined if the status is
+ * unknown.
+ */
 export function deriveTarnMcpToolTitle({
   toolName,
   title,
@@ -154,7 +163,7 @@ export function deriveTarnMcpToolTitle({
   }
 }
 
-/** Null tells that the name is none of the desktop's own tools. */
+/** Null if the tool isn't one of the desktop's own, or if the status is unknown. */
 export function tarnToolLabel(call: {
   toolName?: string | null
   status?: string | null
@@ -173,7 +182,7 @@ export function localizeTarnToolHeading(heading: string): string | undefined {
   return undefined
 }
 
-/** The browser tool that one of the names or titles stands for, as "tarn_browser_click". */
+/** Returns the browser tool that one of the names or titles refers to, for example "tarn_browser_click". */
 export function resolveTarnBrowserToolName(candidates: readonly ToolNameCandidate[]): string | null {
   for (const candidate of candidates) {
     if (!candidate) continue
@@ -184,7 +193,7 @@ export function resolveTarnBrowserToolName(candidates: readonly ToolNameCandidat
   return null
 }
 
-/** What a question for consent says the tool is about to do: "creating a task", "创建任务". */
+/** Returns what the tool will do, for the title of an approval request: "creating a task", "创建任务". */
 export function tarnToolApprovalAction(toolName: string, locale: Language): string | null {
   const running = TARN_MCP_TOOL_PRESENTATIONS.get(
     aliasTarnPrefix(normalizeTarnMcpIdentifier(toolName)),
@@ -197,8 +206,8 @@ export function tarnToolApprovalAction(toolName: string, locale: Language): stri
 const createToolCheck = (tools: ReadonlySet<string>) => (toolName: ToolNameCandidate) =>
   !!toolName && tools.has(extractTarnMcpToolName(aliasTarnPrefix(normalizeTarnMcpIdentifier(toolName))) ?? '')
 
-/** The call waits until the user has typed a secret. */
+/** Whether the call waits for the user to enter a secret. */
 export const isTarnUserAnswerToolCall = createToolCheck(new Set(['tarn_request_secret']))
 
-/** The call starts a generation of images or videos, or asks how far it is. */
+/** Whether the call starts generating images or videos, or checks the progress. */
 export const isTarnMediaJobToolCall = createToolCheck(new Set(['tarn_media_generate', 'tarn_media_get']))

@@ -1,5 +1,4 @@
-// Time zones that were respelled. Which spelling a computer or a phone says depends on its engine, and both mean the
-// same clocks.
+// Time zones that were renamed. Whether a device reports the old or the new name depends on its JavaScript engine.
 const RENAMED_ZONES: ReadonlyMap<string, string> = new Map([
   ['Africa/Asmera', 'Africa/Asmara'],
   ['America/Buenos_Aires', 'America/Argentina/Buenos_Aires'],

@@ -16,14 +16,14 @@ test.each([
   [59_499, '59s'],
   [61_000, '1m 1s'],
   [3_661_000, '61m 1s'],
-])('%d ms read "%s"', (ms, text) => expect(formatElapsed(ms)).toBe(text))
+])('formats %d ms as "%s"', (ms, text) => expect(formatElapsed(ms)).toBe(text))
 
-test('whole minutes have a text of their own, and no time has none', () => {
+test('rounds up to a full minute, and returns nothing without a time', () => {
   expect(formatElapsed(59_500)).toBe(formatElapsed(60_000))
   expect(formatElapsed(undefined)).toBeUndefined()
 })
 
-test('a day is named against now, and against the next day once it has begun', () => {
+test('names days relative to today, and updates them after midnight', () => {
   const at = (day: number, hour = 12) => new Date(2026, 2, day, hour).getTime()
   expect(dayStamp(at(10), at(10, 23))).toEqual(['Today', formatClockTime(at(10))])
   expect(dayStamp(at(9, 23), at(10, 0))[0]).toBe('Yesterday')
@@ -34,7 +34,7 @@ test('a day is named against now, and against the next day once it has begun', (
   expect(dayStamp(at(11), at(10))[0]).toMatch(/3月11日/)
 })
 
-test('a phone that has travelled says day and hour of the new place', () => {
+test('uses the new time zone after the phone has traveled', () => {
   const now = Date.UTC(2026, 0, 15, 23)
   const said = (place: string) => {
     process.env.TZ = place
@@ -59,9 +59,9 @@ test.each([
   [1_500_000, '1.5M'],
   [2e9, '2B'],
   [-4, '0'],
-])('%d tokens read "%s"', (count, text) => expect(formatMetricCount(count)).toBe(text))
+])('formats %d tokens as "%s"', (count, text) => expect(formatMetricCount(count)).toBe(text))
 
-test('the sheet of a turn shows what is known', () => {
+test('the details of a turn show only what is known', () => {
   expect(groupDigits(1234567.4)).toBe('1,234,567')
   expect(turnMetricsSheet({ outputTokens: 1200, cacheHitPercent: 87.5 }, 4000)).toEqual({
     highlights: [

@@ -1,4 +1,5 @@
-// How long something took and when it was, in the current language. Rows ask on every drawing.
+// Formats durations and times in the current language. The texts are cached, because rows request them each time they
+// render.
 import { getLanguage, t } from '@/i18n'
 import { createDateFormatter, timeFormatCacheKey } from '@/i18n/formats'
 import { createMemo } from '@/tarn/memo'
@@ -17,7 +18,7 @@ const dayMonthAndYear = createDateFormatter({
   year: 'numeric',
 })
 
-/** At least one second; there is no unit above the minute. */
+/** Formats a duration in minutes and seconds, even if it is longer than an hour. Shows at least one second. */
 export function formatElapsed(elapsedMs: number): string
 export function formatElapsed(elapsedMs: number | null | undefined): string | undefined
 export function formatElapsed(elapsedMs: number | null | undefined): string | undefined {
@@ -61,7 +62,7 @@ function dayBoundsAround(now: number): DayBounds {
   return dayBounds
 }
 
-/** The day as "Today", "Yesterday" or a date, and the clock time. */
+/** Returns the day as "Today", "Yesterday" or a date, and the time of day. */
 export function dayStamp(timestamp: number, now: number): [day: string, clock: string] {
   return [dayLabel(timestamp, dayBoundsAround(now)), formatClockTime(timestamp)]
 }

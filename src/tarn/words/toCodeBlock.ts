@@ -1,4 +1,4 @@
-/** Text as markdown shows code: within a fence that is longer than any in it. */
+/** Wraps text in a Markdown code block. Its fence is longer than any fence in the text. */
 export function toCodeBlock(text: string): string {
   const longest = (text.match(/`{3,}/g) ?? []).reduce((max, run) => Math.max(max, run.length), 2)
   const fence = '`'.repeat(longest + 1)

@@ -9,7 +9,7 @@ import {
 const plan = (...statuses: TaskListTask['status'][]) =>
   resolveTodoPlanPresentation(statuses.map(status => ({ task: 'x', status })))
 
-test('a to-do list is read from whatever an agent reports', () => {
+test('reads a to-do list and skips malformed items', () => {
   expect(
     parseTaskListTasks({ tasks: [{ task: 'a', status: 'done' }, null, { task: 7 }, { task: '' }] }),
   ).toEqual([

@@ -1,4 +1,4 @@
-// An agent's to-do list, how far it has come, and the words around a turn's work.
+// Reads an agent's to-do list and its progress, and provides texts about the work of a turn.
 import { messagesFrom } from '@/i18n'
 
 export interface TaskListTask {
@@ -11,7 +11,7 @@ export interface TodoPlanPresentation {
   stepNumber: number
   stepCount: number
   completedCount: number
-  /** From 0 to 100, with its fraction. */
+  /** From 0 to 100, not rounded. */
   percent: number
   isComplete: boolean
 }
@@ -28,7 +28,7 @@ export const turnWorkMessage = messagesFrom({
   'zarovezConversations.subagents.status.failed': { en: 'Failed', zh: '失败' },
 })
 
-/** Null when the payload holds no list, or none of its items is a task. */
+/** Null if the payload has no list, or if none of its items is a task. */
 export function parseTaskListTasks(payload: unknown): TaskListTask[] | null {
   if (typeof payload !== 'object' || payload === null || !('tasks' in payload)) return null
   const { tasks } = payload
@@ -43,7 +43,7 @@ export function parseTaskListTasks(payload: unknown): TaskListTask[] | null {
   return tasks.length > 0 && parsed.length === 0 ? null : parsed
 }
 
-/** The step shown is the one in progress, else the next one to do, else the last. */
+/** The current step is the one in progress, or else the next open one, or else the last one. */
 export function resolveTodoPlanPresentation(tasks: readonly TaskListTask[]): TodoPlanPresentation | null {
   if (tasks.length === 0) return null
   const inProgress = tasks.findIndex(task => task.status === 'inProgress')

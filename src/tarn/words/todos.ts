@@ -1,4 +1,4 @@
-// What people read of a to-do beside its title.
+// Texts that are shown along with the title of a to-do.
 import type { Todo } from '@tarn/shared/automations/todo'
 import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
@@ -17,7 +17,7 @@ export function priorityWords(priority: string): string | null {
 
 const monthAndDay = createDateFormatter({ month: 'short', day: 'numeric' })
 
-/** "2024-05-12", by this phone's clocks. */
+/** Returns "2024-05-12", for example, in the phone's time zone. */
 function localDay(date: Date): string {
   const twoDigits = (part: number) => String(part).padStart(2, '0')
   return `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`

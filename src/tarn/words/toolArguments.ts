@@ -1,4 +1,5 @@
-// Reads the line in which the desktop describes a tool call's arguments: 'Read: {"file_path": "/a/b.ts"}'.
+// Parses the line in which the desktop summarizes the arguments of a tool call, such as 'Read: {"file_path":
+// "/a/b.ts"}'.
 export interface ToolArgumentSummary {
   toolName: string | null
   args: Readonly<Record<string, unknown>> | null
@@ -12,7 +13,7 @@ export function toolArgumentSummaryToolName(summaryText: string): string | null 
   return /^([\w.-]+):/.exec(summaryText.trim())?.[1] ?? null
 }
 
-/** Null when the text holds no pair of braces; `args` is null when what they hold can't be read. */
+/** Null if the text has no braces. `args` is null if the text between the braces isn't valid JSON. */
 export function parseToolArgumentSummary(summaryText: string): ToolArgumentSummary | null {
   const summary = summaryText.trim()
   const start = summary.indexOf('{')
@@ -32,11 +33,14 @@ function parseRecord(json: string): ToolArgumentSummary['args'] {
 }
 
 interface ArgumentSearchOptions {
-  /** Look for the names in the raw text only where the arguments can't be read, not inside nested ones. */
+  /**
+   * By default, the raw text is searched if the parsed arguments don't contain the argument. This also finds nested
+   * arguments. With "whenUnparsed", it is searched only if the arguments can't be parsed.
+   */
   fallbackScan?: 'whenUnparsed'
 }
 
-/** The first of the named arguments that holds a text. */
+/** Returns the first of the named arguments that is a text and not blank. */
 export function extractToolArgumentField(
   text: string,
   names: readonly string[],

@@ -1,13 +1,13 @@
-// Sorts the entries of an agent's tool log: which of them count in a summary, as what, and for which files.
+// Classifies the entries of an agent's tool log: which ones a summary counts, in which category, and for which files.
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLine'
 import { extractToolArgumentField } from './toolArguments'
 
-/** One entry of the log. An empty text counts as absent. */
+/** One entry of the tool log. An empty text counts as missing. */
 export interface ToolGroupEntry {
   label: string
   toolTitle?: string
-  /** "tool" for a tool step, "error" for a failure; other words for what is neither. */
+  /** "tool" for a tool call, "error" for a failure, and other values for anything else. */
   tone?: string
   toolStatus?: 'running' | 'completed' | 'failed' | 'cancelled'
   activityKind?: string
@@ -16,14 +16,14 @@ export interface ToolGroupEntry {
   toolName?: string
   command?: string
   rawCommand?: string
-  /** The arguments, as the desktop wrote them. */
+  /** The arguments of the call, as formatted by the desktop. */
   detail?: string
   preview?: string
   changedFiles?: readonly string[]
-  /** By path; "add" for a file that the step created. */
+  /** The kind of change for each path: "add" for a file that the step created. */
   fileChangeKinds?: ReadonlyMap<string, string>
   toolDetails?: { files?: readonly string[] }
-  // Each of these marks an entry that stands for something other than a plain tool call.
+  // An entry with any of these fields is more than a plain tool call.
   tarnThreadCreation?: unknown
   automation?: unknown
   subagentAction?: unknown
@@ -57,7 +57,7 @@ const onlyLetters = (text: string) => text.toLowerCase().replace(/[^a-z]/g, '')
 const firstWord = (text: string | undefined) => text?.trim().split(/\s/, 1)[0] ?? ''
 const commandOf = (entry: ToolGroupEntry) => entry.command || entry.rawCommand
 
-/** "Reasoning update completed" without its last status word. */
+/** Removes the status at the end of a label such as "Reasoning update completed". */
 export function normalizeCompactToolLabel(label: string): string {
   return label
     .trimEnd()
@@ -70,14 +70,17 @@ export function isReasoningUpdateWorkEntry(entry: ToolGroupEntry): boolean {
   return REASONING_LABELS.has(label.toLowerCase().replace(/\s+/g, ' '))
 }
 
-/** The entry is what the agent says on its way, not a tool call. */
+/** Whether the entry is a note that the agent wrote while working, not a tool call. */
 export function isWorkRunNarrationEntry(entry: ToolGroupEntry): boolean {
   return (
     entry.activityKind === 'tool.summary' || (entry.tone !== 'error' && isReasoningUpdateWorkEntry(entry))
   )
 }
 
-/** A long turn asks again with every call that joins it. */
+/**
+ * Whether a summary counts the entry as a tool call. The result is cached, because every new call in a turn checks all
+ * earlier entries again.
+ */
 export const isSummarizableToolCallEntry = memoizePerObject((entry: ToolGroupEntry): boolean => {
   const isToolCall =
     entry.tone === 'tool' ||
@@ -113,7 +116,7 @@ export function isFileSearchEntry(entry: ToolGroupEntry): boolean {
   return FILE_SEARCH_TOOLS.has(toolKeyOf(entry))
 }
 
-/** The address that a tool for fetching pages was given. */
+/** The URL that was passed to a tool for fetching web pages. */
 export function extractWebFetchUrl({ toolName, detail }: ToolGroupEntry): string | null {
   const key = onlyLetters(toolName ?? '')
   if (!FETCH_TOOLS.has(key) && !(key.includes('fetch') && /web|url|http/.test(key))) return null
@@ -124,7 +127,7 @@ export function extractWebFetchUrl({ toolName, detail }: ToolGroupEntry): string
   return url && /^https?:\/\//i.test(url) ? url : null
 }
 
-/** The first rule that applies decides. */
+/** Returns the category in which a summary counts the call. The first rule that applies decides. */
 export const classifyToolCallSummaryCategory = memoizePerObject(
   (entry: ToolGroupEntry): ToolCallSummaryCategory => {
     const { itemType, requestKind, toolName } = entry
@@ -152,11 +155,14 @@ export const classifyToolCallSummaryCategory = memoizePerObject(
 )
 
 export interface EntryFileKeysOptions {
-  /** What identifies a command that names no files; the command itself unless given. */
+  /** Returns the text that identifies a command without file names. Default: the command itself. */
   commandTarget?: (command: string) => string
 }
 
-/** What an edit or a read was about, so that five reads of one file count once. */
+/**
+ * Returns what an edit or a read was about, usually its files. Summaries count these texts and not the calls, so five
+ * reads of one file count as one.
+ */
 export function entryFileKeys(
   entry: ToolGroupEntry,
   { commandTarget }: EntryFileKeysOptions = {},

@@ -27,8 +27,8 @@ const line = (language: 'en' | 'zh', ...entries: ToolGroupEntry[]) => {
 }
 const english = (...entries: ToolGroupEntry[]) => line('en', ...entries)?.label
 
-describe('the line of a group', () => {
-  it('counts files and chats once, and searches by what they searched', () => {
+describe('the summary of a group', () => {
+  it('counts each file and chat once, and distinguishes searches of code, files and the web', () => {
     expect(english(...['a', 'a', 'a', 'a', 'a'].map(path => read(path)))).toBe('Read a file')
     expect(english(read('a'), read('b'), read('b'), read('c'))).toBe('Read 3 files')
     expect(english(tool('WebSearch'), call({ itemType: 'web_search' }))).toBe('Searched the web 2 times')
@@ -40,7 +40,7 @@ describe('the line of a group', () => {
     )
   })
 
-  it('keeps two parts and sums up the others', () => {
+  it('shows two parts and combines the others', () => {
     const log = [
       ...['a', 'b', 'a', 'b', 'b'].map(path => read(path)),
       run('npm test'),
@@ -59,7 +59,7 @@ describe('the line of a group', () => {
     })
   })
 
-  it('names what it can not name last', () => {
+  it('puts unknown tools last', () => {
     expect(english(call({}), run('npm test'))).toBe('Ran a command, used a tool')
     expect(english(call({}))).toBe('Used a tool')
   })
@@ -69,13 +69,13 @@ describe('the line of a group', () => {
     expect(line('en', failed, failed)).toEqual({ label: '', failed: ', 2 failed' })
   })
 
-  it('leaves out what the user did not allow', () => {
+  it('leaves out calls that the user declined', () => {
     const declined = run('rm -rf /', { toolStatus: 'cancelled' })
     expect(english(declined, run('npm test'))).toBe('Ran a command')
     expect(line('en', declined, declined)).toEqual({ label: '', failed: null })
   })
 
-  it('stands for a group only, and for tool calls only', () => {
+  it('exists only for groups, and only for tool calls', () => {
     const thought = call({ label: 'Reasoning update completed' })
     expect(summarizeToolCallGroup([edit(['a'])])).toBeNull()
     expect(summarizeToolCallGroup([edit(['a', 'b', 'c'])])?.label).toBe('Edited 3 files')
@@ -102,7 +102,7 @@ test.each<[ToolGroupEntry, string]>([
   [call({ requestKind: 'file-read' }), 'read'],
 ])('%j counts as %s', (entry, category) => expect(classifyToolCallSummaryCategory(entry)).toBe(category))
 
-test('the arguments of a call are read from the line that describes them', () => {
+test('reads the arguments of a call from the line that summarizes them', () => {
   expect(parseToolArgumentSummary('Read: {"path": "a"}')).toEqual({ toolName: 'Read', args: { path: 'a' } })
   expect(parseToolArgumentSummary('see {"path": "a"}')).toEqual({ toolName: null, args: { path: 'a' } })
   expect(parseToolArgumentSummary('} no {')).toBeNull()

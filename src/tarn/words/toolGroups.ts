@@ -1,4 +1,4 @@
-// One plain line for a run of tool calls: "Read 2 files, ran 3 commands".
+// Summarizes a group of tool calls in one line: "Read 2 files, ran 3 commands".
 import { type Language, messagesFrom, type TextVariables } from '@/i18n'
 import { extractToolArgumentField } from './toolArguments'
 import {
@@ -53,30 +53,30 @@ export const TOOL_GROUP_MESSAGES = {
 export type ToolGroupMessageKey = keyof typeof TOOL_GROUP_MESSAGES
 export const toolGroupMessage = messagesFrom<ToolGroupMessageKey>(TOOL_GROUP_MESSAGES)
 
-/** Fewer rows than this stand on their own, without a summary. */
+/** Groups with fewer rows than this have no summary. */
 export const MIN_COLLAPSIBLE_TOOL_GROUP_SIZE = 2
 
 export const MAX_TOOL_GROUP_SUMMARY_PARTS = 3
 
 interface SummaryOptions extends EntryFileKeysOptions {
-  /** How many the line may have, one of them for what doesn't fit. Default 3. */
+  /** Maximum number of parts in the line, including the one that combines the remaining calls. The default is 3. */
   maxParts?: number
 }
 
 export interface SummaryPart {
   category: ToolCallSummaryCategory
   count: number
-  /** Stands for everything that did not fit in the line. */
+  /** True for the part that combines everything that didn't fit into the line. */
   rest?: true
-  /** Every search was one of the web, or one for file names. */
+  /** `webSearch`: all searches were web searches. `fileSearch`: all were searches for file names. */
   webSearch?: true
   fileSearch?: true
-  /** Every edited file is a new one. */
+  /** All edited files are new. */
   created?: true
 }
 
 export interface ToolCallSummary {
-  /** The English line; empty when nothing ran but reads that failed. */
+  /** The line in English; empty if all calls were failed reads or declined by the user. */
   label: string
   parts: SummaryPart[]
   failedCount: number
@@ -89,11 +89,11 @@ export interface ToolCallSummary {
 
 export interface ToolGroupLine {
   label: string
-  /** Begins with the language's comma, so that it can follow the label as it is. */
+  /** Text about failed calls, to append to the label. It starts with the language's own comma. */
   failed: string | null
 }
 
-/** The rows that the entry takes up when its group is open. */
+/** Number of rows that the entry takes up when its group is expanded. */
 export function workEntryRowCount(entry: ToolGroupEntry): number {
   return isFileChangeEntry(entry) ? Math.max(1, entry.changedFiles?.length ?? 0) : 1
 }
@@ -103,7 +103,7 @@ export function multiFileEditLabel(entry: ToolGroupEntry): string | null {
   return count > 1 ? toolGroupMessage('en', 'chat.toolGroup.edit.many', { count }) : null
 }
 
-/** Null when the group is too small to fold. */
+/** Null if the group is too small to be collapsed. */
 export function summarizeToolCallGroup(
   entries: readonly ToolGroupEntry[],
   options?: SummaryOptions,
@@ -115,7 +115,7 @@ export function summarizeToolCallGroup(
   return rows < MIN_COLLAPSIBLE_TOOL_GROUP_SIZE ? null : summarizeToolCalls(entries, options)
 }
 
-/** Null when no entry is a tool call. */
+/** Null if no entry is a tool call. */
 export function summarizeToolCalls(
   entries: readonly ToolGroupEntry[],
   options?: SummaryOptions,
@@ -139,10 +139,10 @@ export function summarizeToolCalls(
   }
 }
 
-/** What the calls of one category add up to. */
+/** Totals for the calls of one category. */
 interface Tally {
   calls: number
-  /** Calls that name no file or chat count one by one, the others by what they name. */
+  /** Number of calls that name no file or chat. The others are counted by the different names in `named`. */
   unnamed: number
   named: Set<string>
   webSearches: number
@@ -239,7 +239,7 @@ function summaryPartPhrase(part: SummaryPart, isSole: boolean): string {
   return lowerFirst(toolGroupMessage('en', messageKeyOf(part, isSole), { count: part.count }))
 }
 
-/** The parts as the given translation words them, without the failed ones. */
+/** Joins the parts in the language of `translate`, without the number of failed calls. */
 export function formatToolCallGroupSummary(
   { parts }: ToolCallSummary,
   translate: (key: ToolGroupMessageKey, values: TextVariables) => string,

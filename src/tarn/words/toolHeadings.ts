@@ -1,9 +1,9 @@
-// The verbs with which steps begin ("Read", "Searching") and their Chinese forms.
+// The verbs with which steps begin, such as "Read" and "Searching", and their Chinese forms.
 import type { Language, PerLanguage } from '@/i18n'
 import { TARN_APPS_DISPLAY_NAME, tarnAppsToolAction } from './appsServer'
 import { localizeTarnToolHeading } from './tarnTools'
 
-/** Done and running, and for some what is said when nothing came of it. */
+/** The verb for a finished step, for a running step, and optionally for a failed step. */
 export type ToolVerbForms = readonly [done: string, running: string, failed?: string]
 
 export const TOOL_ACTION_VERBS = {

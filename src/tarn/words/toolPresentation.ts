@@ -1,19 +1,20 @@
-// The headings of one tool in its three states, built from a row of words in both languages.
+// Builds a tool's headings for its three states from one row of English and Chinese phrases.
 export interface ToolPresentation {
   running: string
   completed: string
   failed: string
 }
 
-/** What a tool's headings are in English and in Chinese, by the tool's name and in table order. */
+/** English and Chinese headings by the tool's name, in table order. */
 export interface ToolHeadingsByLanguage {
   en: ReadonlyMap<string, ToolPresentation>
   zh: ReadonlyMap<string, ToolPresentation>
 }
 
 /**
- * Name, running phrase, completed phrase, Chinese phrase, and for some the phrase after "couldn't".
- * A Chinese phrase takes the usual openings; three whole headings stand where those would read wrong.
+ * Name, running phrase, completed phrase, Chinese phrase, and for some tools the phrase after "couldn't".
+ * The usual prefixes are added to the Chinese phrase. If they don't fit, the row has three complete Chinese headings
+ * instead.
  */
 export type ToolHeadingRow = readonly [
   tool: string,
@@ -42,7 +43,7 @@ export function buildToolHeadings(rows: readonly ToolHeadingRow[]): ToolHeadings
   return { en, zh }
 }
 
-// "正在" is cut off again to word stopped calls and questions for consent.
+// Don't change the prefix "正在". Texts for stopped calls and approval requests are built by removing it.
 export function createChineseToolHeadings(chinesePhrase: ToolHeadingRow[3]): ToolPresentation {
   if (typeof chinesePhrase !== 'string')
     return { running: chinesePhrase[0], completed: chinesePhrase[1], failed: chinesePhrase[2] }

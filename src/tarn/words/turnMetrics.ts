@@ -1,4 +1,4 @@
-// What a turn cost, as the cells of its sheet.
+// The token counts, speed and duration of a turn, formatted for its details sheet.
 import { t } from '@/i18n'
 import type { TurnMetrics } from '@/tarn/conversation/types'
 import { formatElapsed } from './times'
@@ -44,12 +44,12 @@ export function turnMetricsSheet(metrics: TurnMetrics, elapsedMs?: number | null
 
 const toWholeCount = (value: number) => Math.max(0, Math.round(value))
 
-/** "1,234,567", in both languages. */
+/** Formats numbers as "1,234,567" in both languages. */
 export function groupDigits(value: number): string {
   return String(toWholeCount(value)).replace(/\B(?=(?:\d{3})+$)/g, ',')
 }
 
-/** "12.3K"; a count just below the next unit stays in its own ("1000K"). */
+/** Formats numbers as "12.3K". A count just below the next unit keeps its own unit ("1000K"). */
 export function formatMetricCount(tokenCount: number): string {
   const count = toWholeCount(tokenCount)
   for (const [unit, suffix] of [

@@ -1,17 +1,17 @@
-// When a working turn counts as stuck, and how it is said that one ended.
+// Determines when a running turn counts as stalled, and describes how a turn ended.
 import { getLanguage, messagesFrom, t } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
 import type { TurnOutcome, TurnOutcomeItem } from '../conversation/types'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
-/** So long without news, and the user is asked whether to go on waiting. */
+/** After this time without progress, the user is asked whether to keep waiting. */
 export const STALL_AFTER_MS = 45_000
 
 export interface TurnProgress {
   live: boolean
-  /** The agent waits for an answer or an approval, not the other way round. */
+  /** The agent is waiting for the user's answer or approval. */
   waitingForPerson: boolean
-  /** When this phone last saw the turn move. */
+  /** When this phone last noticed progress in the turn. */
   seenAt?: number
   /** When the user last chose to keep waiting. */
   keptWaitingAt?: number
@@ -27,13 +27,16 @@ export function isStalled({ live, waitingForPerson, seenAt, keptWaitingAt }: Tur
 
 type StalledTurnStatus = 'none' | 'failed' | 'uncertain' | 'waiting'
 
-/** `deliveryStatus` is the computer's answer to whether the message reached the agent. */
+/** `deliveryStatus` is the computer's report on whether the message reached the agent. */
 export function stallView(isTurnStalled: boolean, deliveryStatus?: string | null): StalledTurnStatus {
   if (!isTurnStalled) return 'none'
   return deliveryStatus === 'failed' || deliveryStatus === 'uncertain' ? deliveryStatus : 'waiting'
 }
 
-/** "uncertain" is no end of a turn: a stuck one is shown so while nobody knows whether its message arrived. */
+/**
+ * How a turn has ended. "uncertain" stands for a stalled turn, as long as it is unknown whether the user's message
+ * arrived.
+ */
 export type TurnOutcomeState = TurnOutcome['state'] | 'uncertain'
 
 const stoppedMessage = messagesFrom({
@@ -51,7 +54,7 @@ const interruptedMessage = messagesFrom({
   after: { en: 'Interrupted after {time}', zh: '已中断，用时 {time}' },
 })
 
-/** Where nothing says that it was the user. */
+/** Used instead of `stoppedText` if someone or something other than the user may have stopped the turn. */
 export function turnInterruptedText(elapsedMs?: number | null): string {
   if (!elapsedMs || elapsedMs < 0) return interruptedMessage(getLanguage(), 'plain')
   return interruptedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
@@ -87,7 +90,10 @@ export function outcomeText(turnOutcome: TurnOutcomeState, { retryAt, now, elaps
   }
 }
 
-/** One sentence for a card: the failure's own words where they say more than that something failed. */
+/**
+ * Explains in one sentence how a turn ended. If `detail` contains an error with a known cause, the sentence is about
+ * this cause.
+ */
 export function errorOutcomeSentence(
   { state, retryAt, detail }: Pick<TurnOutcomeItem, 'state' | 'retryAt' | 'detail'>,
   now: number,
@@ -104,7 +110,7 @@ export function retryLabel(turnOutcome: TurnOutcomeState): string {
   return turnOutcome === 'not-sent' ? t('Send again') : t('Retry')
 }
 
-/** When work can go on after a usage limit. */
+/** Says when work can continue after a usage limit. */
 export function limitText(resetsAt: number | null | undefined, now: number): string {
   if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
   if (resetsAt <= now) return t('Tarn can continue now.')

@@ -1,4 +1,4 @@
-// What somebody who waits wants of the user.
+// Says what a waiting chat or Tarnbot needs from the user.
 import { t } from '@/i18n'
 
 export const userRequestText = (request: 'approval' | 'question' | undefined): string =>

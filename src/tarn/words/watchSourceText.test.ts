@@ -21,7 +21,7 @@ test.each<[WatchSource, string, string]>([
     'mail · list new items',
     'mail · list new items',
   ],
-])('%o is called %s', (source, en, zh) => {
+])('the source %o is called %s', (source, en, zh) => {
   expect([formatWatchSourceHuman(source), formatWatchSourceHuman(source, 'zh')]).toEqual([en, zh])
 })
 
@@ -30,11 +30,11 @@ test.each<[AutomationPredicate, string, string]>([
   [{ field: 'unreadCount', op: 'exists' }, 'Has Unread Count', '包含unread Count'],
   [{ field: 'msg.from', op: 'eq', value: 'Ada' }, 'Sender is Ada', '发件人为「Ada」'],
   [{ field: 'status', op: 'in', value: [true, null, 5] }, 'Status in Yes, empty, 5', '状态属于：是、空、5'],
-])('%o reads %s', (predicate, en, zh) => {
+])('describes the condition %o as %s', (predicate, en, zh) => {
   expect([formatPredicateHuman(predicate), formatPredicateHuman(predicate, 'zh')]).toEqual([en, zh])
 })
 
-test('a watch is summed up with its smartest filter', () => {
+test('a summary mentions only the smart filter if there are both kinds of filters', () => {
   const sources: WatchSource[] = [{ type: 'tarn', event: 'thread-turn-finished' }]
   const eventFilter = { filter: [{ field: 'a', op: 'exists' } as const], classify: { fire: 'x' } }
   expect(summarizeAutomationWatchHuman({ sources, eventFilter })).toBe(

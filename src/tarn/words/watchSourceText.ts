@@ -1,5 +1,5 @@
-// What people read of a watch: what it looks at, and when that counts. In both languages at once, since a
-// task's page asks for the one it is shown in.
+// Texts for watches: what a watch monitors, and which changes trigger it. Callers pass the language in which the text
+// is shown.
 import type {
   AutomationPredicate,
   PredicateValue,
@@ -10,7 +10,7 @@ import type {
 import type { Language, PerLanguage } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
 
-/** Nothing for a source of a newer kind. */
+/** Undefined for a source that this version doesn't know. */
 export function formatWatchSourceHuman(source: WatchSource, language: Language = 'en'): string | undefined {
   switch (source.type) {
     case 'folder': {
@@ -30,7 +30,7 @@ export function formatWatchSourceHuman(source: WatchSource, language: Language =
     case 'mcp-tool': {
       const tool = `${source.connectorId} · ${separateWords(source.tool)}`
       const description = source.description?.trim()
-      // An agent may have written that.
+      // An agent may have written the description, so the tool is always named as well.
       return description ? `${description} (${tool})` : tool
     }
     default:
@@ -86,7 +86,7 @@ function singleValueWords(value: PredicateValue, language: Language): string {
   return String(value)
 }
 
-/** Nothing for a condition of a newer kind. */
+/** Undefined for a condition that this version doesn't know. */
 export function formatPredicateHuman(
   predicate: AutomationPredicate,
   language: Language = 'en',
@@ -120,7 +120,7 @@ export function formatPredicateHuman(
   }
 }
 
-/** Nothing for a rule of a newer kind. */
+/** Null without a rule, undefined for a rule that this version doesn't know. */
 export function formatWatchStateHuman(
   rule: WatchStateRule | null | undefined,
   language: Language = 'en',

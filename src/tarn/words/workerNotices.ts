@@ -1,4 +1,4 @@
-// What the monitor of a coordinating agent says of one worker, to be read after the worker's name.
+// Status texts about one worker of a coordinating agent. They are shown after the worker's name.
 import type { Language, PerLanguage } from '@/i18n'
 import type { WorkerNotice } from '../conversation/coordinator'
 
@@ -34,7 +34,10 @@ const PHRASES: ReadonlyMap<string, PerLanguage> = new Map<string, PerLanguage>([
   ['worker.needs-you', { en: 'needs you: automatic recovery is exhausted', zh: '需要你介入处理' }],
 ])
 
-/** Events that the phone doesn't know are told in the computer's own words, if it sent any. */
+/**
+ * Returns the text for an event. If this version doesn't know the event, returns the computer's own text, if there is
+ * any.
+ */
 export function workerEventText(
   { eventType, phrase }: Pick<WorkerNotice, 'eventType' | 'phrase'>,
   language: Language,

@@ -1,10 +1,11 @@
-// A small dot whose ring swells and fades: something is under way.
+// A small dot with a ring that expands and fades, to show that something is in progress.
 import { View } from 'react-native'
 import Animated from '@/platform/motion'
 import { sizes, useColors } from '../theme/theme'
 import { useShouldAnimate } from './useShouldAnimate'
 
-// The platform moves it. A browser composes the whole page anew for each frame that a script moves.
+// The platform runs this animation by itself. If a script moved the dot, a browser would have to draw the whole page
+// again for every frame.
 const PULSE_TIMING = {
   animationDuration: 1400,
   animationTimingFunction: 'ease-out',
@@ -23,7 +24,7 @@ const DOT_ANIMATION = {
 } as const
 const STILL_STYLE = { opacity: 0.85 }
 
-/** The palette's danger unless another colour is given. */
+/** Default color: the palette's `danger`. */
 export function PulsingDot({ color }: { color?: string }) {
   const { danger } = useColors()
   const isAnimated = useShouldAnimate()

@@ -1,4 +1,4 @@
-// Names a subtree for whoever profiles the app; draws it unchanged.
+// Marks a subtree with a name for profiling. Renders its children unchanged.
 import type { ReactNode } from 'react'
 
 export function Timed({ children }: { id: string; children: ReactNode }) {

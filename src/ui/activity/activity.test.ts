@@ -4,7 +4,7 @@ import { createScrollActivityHandlers, isListScrolling, onScrollIdle } from './s
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())
 
-test('work waits through drag and momentum of every list, then runs in order', () => {
+test('callbacks wait until every list has stopped dragging and gliding, then run in order', () => {
   const firstList = createScrollActivityHandlers()
   const secondList = createScrollActivityHandlers()
   const ran: string[] = []
@@ -31,7 +31,7 @@ test('work waits through drag and momentum of every list, then runs in order', (
   expect(ran).toEqual(['first', 'second', 'asked while waking'])
 })
 
-test('a list that goes away while it scrolls holds nobody back', () => {
+test('a list that unmounts while scrolling no longer blocks callbacks', () => {
   const list = createScrollActivityHandlers()
   const ran = vi.fn()
   list.onScrollBeginDrag()

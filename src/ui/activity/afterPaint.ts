@@ -1,13 +1,16 @@
-// For what may wait until the user sees the change that asked for it.
+// Delays work until the user can see the change that requested it.
 
 interface PendingCallback {
   readonly run: () => void
 }
 
-/** What was asked for since the last frame. It goes together: each frame that is asked for holds up the change itself. */
+/**
+ * Callbacks that wait for the next frame. They share one frame request, because more requests would delay the change
+ * that the user is waiting for.
+ */
 let pendingBatch: Set<PendingCallback> | null = null
 
-/** Runs when what was just drawn is on the display. */
+/** Calls `run` once the latest render is on the display. Returns a function that cancels the call. */
 export function afterPaint(run: () => void): () => void {
   pendingBatch ??= scheduleBatch()
   const batch = pendingBatch
@@ -20,7 +23,7 @@ function scheduleBatch(): Set<PendingCallback> {
   const batch = new Set<PendingCallback>()
   requestAnimationFrame(() => {
     pendingBatch = null
-    // This one still comes before the display has it.
+    // The change isn't displayed yet when this callback runs, so wait for one more frame.
     requestAnimationFrame(() => {
       for (const { run } of batch) runIsolated(run)
     })
@@ -28,7 +31,9 @@ function scheduleBatch(): Set<PendingCallback> {
   return batch
 }
 
-/** What fails keeps nothing else from running. */
+/**
+ * Calls one callback. An error doesn't stop the other callbacks, but is thrown again in a timer, so that it's reported.
+ */
 function runIsolated(run: () => void): void {
   try {
     run()

@@ -1,11 +1,12 @@
-// One slow flip-flop drives every idle animation, and stops when nobody can see any of them.
+// One shared timer toggles a value for all animations that alternate between two frames, such as blinking avatars. The
+// timer stops while none of them is visible.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 import { useAppActive } from './appActive'
 
 const PERIOD_MS = 300
 
-/** True in a subtree that is hidden: looping animations stand still there. */
+/** True in a hidden subtree. Looping animations pause there. */
 export const AnimationsPaused = createContext(false)
 
 let phase = false
@@ -19,7 +20,7 @@ const listeners = createListeners(() => {
 
 const neverNotify = () => () => {}
 
-/** The shared phase while the caller animates and can be seen, else false. */
+/** Returns the shared value while `isAnimating` is true and the caller is visible, otherwise false. */
 export function useFrameToggle(isAnimating: boolean): boolean {
   const paused = useContext(AnimationsPaused)
   const visible = useAppActive()

@@ -1,4 +1,4 @@
-// Whether the app is in front of the user, as one flag that screens can follow.
+// Whether the app is in the foreground, as a value that components can subscribe to.
 import { useSyncExternalStore } from 'react'
 import { Platform } from 'react-native'
 import { currentAppState, onAppStateChange } from '@/platform/appState'
@@ -33,7 +33,10 @@ export function onAppActiveChange(listener: () => void): () => void {
   return listeners.subscribe(listener)
 }
 
-/** A browser hides a page also when another takes its place, which would wait until this one is drawn anew for it. */
+/**
+ * Subscribes a component. In browsers, the app also becomes inactive when the user opens another page. The render is
+ * then postponed, so that it doesn't delay that page.
+ */
 const subscribeForRender = (onChange: () => void) =>
   onAppActiveChange(() => {
     if (Platform.OS === 'web' && !isAppActive()) setTimeout(onChange)

@@ -1,4 +1,5 @@
-// Whether someone writes right now. Decoration rests meanwhile, so that every frame is the letters' own.
+// Whether the user typed a moment ago. Decorative animations pause meanwhile, so that typed letters appear without
+// delay.
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 
@@ -7,7 +8,7 @@ const TYPING_PAUSE_MS = 800
 const listeners = createListeners()
 let pauseTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Called with every letter. */
+/** Called for every typed letter. */
 export function recordKeystroke(): void {
   const hasStarted = pauseTimer === undefined
   clearTimeout(pauseTimer)

@@ -1,4 +1,4 @@
-// Tells whether any list is scrolling, so that background writes wait until the thumb has left.
+// Tracks whether any list is scrolling, so that background writes can wait until scrolling has ended.
 const IDLE_AFTER_DRAG_MS = 80
 
 const scrolling = new Set<object>()
@@ -8,13 +8,15 @@ export function isListScrolling(): boolean {
   return scrolling.size > 0
 }
 
-/** Calls at once when nothing scrolls, else at the next rest. Returns how to forget the call. */
+/**
+ * Calls `run` at once if nothing is scrolling, otherwise when scrolling ends. Returns a function that cancels the call.
+ */
 export function onScrollIdle(callback: () => void): () => void {
   if (!isListScrolling()) {
     callback()
     return () => {}
   }
-  // A wrapper, so that the same function may wait twice.
+  // Create a new function, so that the same `run` can be registered twice.
   const waiter = () => callback()
   waiters.add(waiter)
   return () => {
@@ -30,7 +32,7 @@ interface ScrollActivityHandlers {
   dispose(): void
 }
 
-/** The scroll handlers of one list; `dispose` belongs to its unmounting. */
+/** Creates the scroll handlers of one list. Call `dispose` when the list unmounts. */
 export function createScrollActivityHandlers(idleDelayMs = IDLE_AFTER_DRAG_MS): ScrollActivityHandlers {
   const list = {}
   let timer: ReturnType<typeof setTimeout> | undefined

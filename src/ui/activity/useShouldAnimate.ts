@@ -1,5 +1,5 @@
-// Whether looping decoration may move: not with reduced motion, in a hidden subtree, behind another app or while
-// someone writes.
+// Returns whether decorative animations may loop. They stop with reduced motion, in a hidden subtree, while the app is
+// in the background, and while the user is typing.
 import { useContext } from 'react'
 import { useReduceMotion } from '../theme/animationTimings'
 import { AnimationsPaused } from './animationFrameToggle'

@@ -1,10 +1,13 @@
-// For what a place does whenever somebody looks at it: its page is in front, and so is the app.
+// Runs an effect while its page has the focus and the app is in the foreground.
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import { useStableCallback } from '../useStableCallback'
 import { isAppActive, onAppActiveChange } from './appActive'
 
-/** `startEffect` gives what ends with the sight. It begins anew when it is about something else, and not at all for null. */
+/**
+ * `startEffect` starts the effect and returns its cleanup function. The effect restarts when `restartKey` changes, and doesn't run
+ * while `restartKey` is null.
+ */
 export function useWhileVisible(
   startEffect: () => () => void,
   restartKey: string | boolean | null = true,

@@ -37,7 +37,7 @@ async function renderIcons(...items: AppListingForIcon[]) {
   await act(async () =>
     root.render(
       items.map((one, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the tiles never move
+        // biome-ignore lint/suspicious/noArrayIndexKey: the tiles never change their order
         <AppIcon key={index} item={one} />
       )),
     ),
@@ -46,7 +46,7 @@ async function renderIcons(...items: AppListingForIcon[]) {
   return { host, close: () => act(() => root.unmount()) }
 }
 
-test('a listing with a mark of its own asks no server', async () => {
+test('a listing with built-in artwork or an unsupported icon requests nothing', async () => {
   const icon = { url: 'https://icons.example/unasked' }
   const { host, close } = await renderIcons(
     item({ ref: { kind: 'official' }, icon }),
@@ -58,7 +58,7 @@ test('a listing with a mark of its own asks no server', async () => {
   await close()
 })
 
-test('tiles with one address share one question, and a failure is asked again only later', async () => {
+test('tiles with the same icon URL share one request, and a failed request is only repeated after 30 seconds', async () => {
   const broken = item({ icon: { url: ' https://icons.example/broken ' } })
   const { host, close } = await renderIcons(broken, broken)
   expect(onFetch.mock.calls).toEqual([['https://icons.example/broken']])
@@ -73,7 +73,7 @@ test('tiles with one address share one question, and a failure is asked again on
   expect(onFetch).toHaveBeenCalledTimes(2)
 })
 
-test('what somebody else put there has no mark, whatever it is called', async () => {
+test('a plugin from an unofficial source gets no brand artwork, whatever its name', async () => {
   const { host, close } = await renderIcons(item({ name: 'Airtable', origin: 'personal' }))
   expect(host.textContent).toBe('A')
   await close()

@@ -1,4 +1,4 @@
-// The square tile of one listing of the apps screens.
+// The square icon of a listing on the apps screens.
 import { Image } from 'expo-image'
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
@@ -9,14 +9,14 @@ import { readableBrandColor, resolveBrandArtwork } from './brandArtwork'
 import { type IconImageSource, useIconSource } from './iconSource'
 import { TarnMark } from './TarnMark'
 
-/** What the tile reads of a listing. */
+/** The fields of a listing that the icon depends on. */
 export interface AppListingForIcon {
   id: string
   name: string
   kind: 'app' | 'connector' | 'service' | 'plugin' | 'skill'
   ref: { kind: string }
   icon?: { url?: string | null }
-  /** Of a plugin. */
+  /** Only set for plugins. */
   origin?: 'official' | 'workspace' | 'personal'
 }
 
@@ -32,7 +32,8 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
   const styles = useStyles()
   const { ink } = useColors()
   const official = item.ref.kind === 'official'
-  // An agent may have written the plugin, and called it by any name.
+  // An agent may have written a workspace or personal plugin and given it the name of a brand, so it never gets brand
+  // artwork.
   const artwork =
     official || isUnofficialPlugin(item)
       ? undefined
@@ -53,7 +54,7 @@ export function AppIcon({ item, size = 44 }: AppIconProps) {
   )
 }
 
-/** Not out of an official marketplace: an agent may have put it there. */
+/** Whether the plugin comes from outside an official marketplace. An agent may have created it. */
 export const isUnofficialPlugin = ({ origin }: Pick<AppListingForIcon, 'origin'>) =>
   origin === 'workspace' || origin === 'personal'
 
@@ -61,7 +62,7 @@ const tileSize = (size: number) => ({ width: size, height: size, borderRadius: s
 
 function RemoteIconTile({ item, size }: { item: AppListingForIcon; size: number }) {
   const styles = useStyles()
-  // Its host would hear of everyone who looks at the list.
+  // Don't load the icon of an unofficial plugin. The host of the icon would learn who looks at the list.
   const url = isUnofficialPlugin(item) ? undefined : item.icon?.url?.trim()
   const source = useIconSource(url ? { uri: url } : undefined)
   const [loaded, setLoaded] = useState<string>()

@@ -1,4 +1,4 @@
-// The logo of a coding agent, beside its name in chips, pickers and chats.
+// The logo of a coding agent, shown next to its name in chips, pickers and chats.
 import { cloneElement, isValidElement, memo, type ReactNode, useId } from 'react'
 import { parse, SvgAst } from 'react-native-svg'
 import {
@@ -29,7 +29,7 @@ const TARN_SVG = [
   '</svg>',
 ].join('')
 
-/** Parsed once, on the first draw; a harness without a logo is remembered too. */
+/** Parsed logos by agent, added when a logo is first rendered. Null for an agent without a logo. */
 const logos = new Map<string, ParsedLogo | null>()
 
 function getLogo(harness: string): ParsedLogo | null {
@@ -46,8 +46,8 @@ function getLogo(harness: string): ParsedLogo | null {
 const ID_REFERENCE = /^url\(#(.+)\)$/
 
 /**
- * Gradients, masks and filters are found by id in the whole page. Two drawings with the same ids
- * would share the first one's, and lose it when that screen is hidden.
+ * Adds a unique prefix to all ids in a logo, because gradients are looked up by id in the whole page. With equal ids,
+ * one logo would use the gradients of another, and lose them when the other is hidden.
  */
 function withUniqueIds(node: ReactNode, idPrefix: string): ReactNode {
   if (Array.isArray(node)) return node.map(child => withUniqueIds(child, idPrefix))
@@ -66,7 +66,7 @@ interface ProviderLogoProps {
   harness: string
   /** Default 16. */
   size?: number
-  /** The tint of a monochrome logo; default the palette's `content`. */
+  /** Color of a monochrome logo. Default: the palette's `content`. */
   color?: string
 }
 

@@ -1,4 +1,4 @@
-// The app's own mark: a coral paper pinwheel.
+// The app's logo: a coral paper pinwheel.
 import { Image, type ImageStyle, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { Path, Svg } from '@/platform/svg'
@@ -11,14 +11,14 @@ import {
 } from '../theme/brandGeometry'
 import tarnMark from './tarn-mark.png'
 
-/** The mark as pixels, for image views. */
+/** The logo as a bitmap, for image views. */
 export const TARN_MARK = tarnMark
 
 interface TarnMarkProps {
   /** Default 28. */
   size?: number
   dimmed?: boolean
-  /** Draws the blades in this one colour, without their folds. */
+  /** Draws the blades in this single color, without folds. */
   color?: string
   style?: StyleProp<ViewStyle>
 }
@@ -35,7 +35,7 @@ export function TarnMark({ size = 28, dimmed = false, color, style }: TarnMarkPr
     'aria-label': t('Tarn'),
     accessibilityIgnoresInvertColors: true,
   }
-  // A phone build without the drawing library still shows the mark.
+  // Phone builds without the SVG library show the bitmap.
   if (!Svg || !Path) {
     return (
       <Image

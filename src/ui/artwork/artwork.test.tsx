@@ -20,7 +20,7 @@ test.each([
   [[null, '', '高德地图'], undefined],
   [['xairtabley'], undefined],
   [['constructor', 'toString'], undefined],
-])('names %j find the mark of %s', (names, key) => {
+])('the names %j resolve to the artwork of %s', (names, key) => {
   expect(resolveBrandArtwork(names)).toBe(key && brand(key))
 })
 
@@ -32,7 +32,7 @@ test.each([
   ['#000080', false],
   ['#fff', false],
   ['red', false],
-])('the colour %s is readable: %s', (color, readable) => {
+])('color %s is visible on every background: %s', (color, readable) => {
   expect(readableBrandColor(color)).toBe(readable ? color : undefined)
 })
 
@@ -44,11 +44,11 @@ test.each([
   ['oklch(0.6 0.15 250)', '#2784d5'],
   ['oklch(0.7 0.4 150)', '#00d600'],
   ['oklch(0.7, 0, 0)', 'oklch(0.7, 0, 0)'],
-])('%s is drawn as %s', (written, drawn) => {
+])('%s in an SVG is converted to %s', (written, drawn) => {
   expect(drawableSvg(`<path fill="${written}"/>`)).toBe(`<path fill="${drawn}"/>`)
 })
 
-test('each drawing of a logo refers to its own gradient and masks', () => {
+test('each rendered logo refers to its own gradients and masks', () => {
   for (const harness of ['omp', 'antigravity']) {
     const host = document.createElement('div')
     host.innerHTML = renderToStaticMarkup(
@@ -64,7 +64,7 @@ test('each drawing of a logo refers to its own gradient and masks', () => {
   }
 })
 
-test('only monochrome logos take a tint, and an unknown agent has none', () => {
+test('only monochrome logos are tinted, and an unknown agent has no logo', () => {
   const draw = (harness: string) => renderToStaticMarkup(<ProviderLogo harness={harness} color="#123456" />)
   for (const harness of Object.keys(PROVIDER_SVGS)) expect(draw(harness)).toContain('<svg')
   expect(draw('codex')).toContain('#123456')
@@ -73,7 +73,7 @@ test('only monochrome logos take a tint, and an unknown agent has none', () => {
   for (const harness of ['', 'constructor']) expect(draw(harness)).toBe('')
 })
 
-test('a mark in one colour has no folds', () => {
+test('a logo in a single color has no folds', () => {
   expect(renderToStaticMarkup(<TarnMark color="#000000" />).match(/<path/g)).toHaveLength(1)
   expect(renderToStaticMarkup(<TarnMark />).match(/<path/g)).toHaveLength(5)
 })
@@ -87,14 +87,14 @@ afterEach(() => {
 const PNG = new Uint8Array([0x89, 0x50, 0x4e, 0x47, 1, 2, 3])
 
 test.each([
-  ['a picture', PNG, { 'content-type': 'image/png' }, 200, true],
-  ['a picture without a type', PNG, {}, 200, true],
-  ['a page that says it is a picture', '  \n<!DOCTYPE html>', { 'content-type': 'image/png' }, 200, false],
-  ['a page', '<html>', { 'content-type': 'text/html' }, 200, false],
-  ['a vector', PNG, { 'content-type': 'image/svg+xml' }, 200, false],
-  ['an empty answer', '', { 'content-type': 'image/png' }, 200, false],
-  ['a refusal', PNG, { 'content-type': 'image/png' }, 403, false],
-])('%s as an icon', async (_, body, headers, status, drawable) => {
+  ['an image', PNG, { 'content-type': 'image/png' }, 200, true],
+  ['an image without a content type', PNG, {}, 200, true],
+  ['an HTML page declared as an image', '  \n<!DOCTYPE html>', { 'content-type': 'image/png' }, 200, false],
+  ['an HTML page', '<html>', { 'content-type': 'text/html' }, 200, false],
+  ['an SVG', PNG, { 'content-type': 'image/svg+xml' }, 200, false],
+  ['an empty response', '', { 'content-type': 'image/png' }, 200, false],
+  ['an image with status 403', PNG, { 'content-type': 'image/png' }, 403, false],
+])('checks whether %s can be used as an icon', async (_, body, headers, status, drawable) => {
   vi.stubGlobal('fetch', async () => {
     const response = new Response(body, { status })
     response.headers.delete('content-type')
@@ -104,7 +104,7 @@ test.each([
   expect(await probeRemoteIcon({ uri: 'https://icons.example/a' })).toBe(drawable)
 })
 
-test('an endless picture is read no further than its beginning', async () => {
+test('only the beginning of an endless image is downloaded', async () => {
   let sent = 0
   const endless = new ReadableStream({
     pull(controller) {
@@ -117,7 +117,7 @@ test('an endless picture is read no further than its beginning', async () => {
   expect(sent * PNG.length).toBeLessThan(300)
 })
 
-test('a server that never answers counts as failed after four seconds', async () => {
+test("a server that doesn't respond within four seconds counts as failed", async () => {
   vi.stubGlobal(
     'fetch',
     (_: string, { signal }: RequestInit) =>
@@ -135,6 +135,6 @@ test.each([
   [' ', true],
   ['https://a.example/x.svg.png', false],
   ['data:image/png;base64,AAAA', false],
-])('%j is refused unseen: %s', (uri, refused) => {
+])('%j is rejected without a request: %s', (uri, refused) => {
   expect(isUnsupportedIconUri(uri)).toBe(refused)
 })

@@ -1,4 +1,4 @@
-// Finds the mark of a product or service from whatever names its listing has.
+// Finds the logo of a product or service by the names in its listing.
 import type { IconSvgElement } from '../icons/iconDescriptor'
 import { TARN_BRAND_CORAL } from '../theme/brandGeometry'
 import { relativeLuminance } from '../theme/contrast'
@@ -8,7 +8,7 @@ export interface BrandArtwork {
   color: string
   viewBox: string
   elements: readonly IconSvgElement[]
-  /** Set when elements keep fills of their own beside the brand colour. */
+  /** True if some elements have fill colors of their own in addition to the brand color. */
   multicolor?: boolean
 }
 
@@ -17,7 +17,10 @@ function createArtwork(color: string, ...paths: string[]): BrandArtwork {
   return { color, viewBox: '0 0 24 24', elements: paths.map(element) }
 }
 
-/** The product's own pictures have parts cut out of their shapes. */
+/**
+ * Creates the artwork of one of Tarn's own products. With the "evenodd" fill rule, a shape inside another shape is a
+ * hole.
+ */
 function createTarnArtwork(...paths: string[]): BrandArtwork {
   const { elements, ...rest } = createArtwork(TARN_BRAND_CORAL, ...paths)
   return {
@@ -82,7 +85,10 @@ export const KNOWN_BRAND_ARTWORK: ReadonlyMap<string, BrandArtwork> = new Map([
   ...SERVICE_LOGOS.map(([key, color, path]) => [key, createArtwork(color, path)] as const),
 ])
 
-/** Long enough to stand for a brand at the beginning or end of a longer name; the longest first. */
+/**
+ * Brand keys that may also match the start or end of a longer name. Keys with fewer than five characters would match by
+ * chance. The longest keys come first, because they are the most specific.
+ */
 const BRAND_AFFIX_KEYS = [...KNOWN_BRAND_ARTWORK.keys()]
   .filter(key => key.length >= 5)
   .sort((a, b) => b.length - a.length)
@@ -93,7 +99,9 @@ export function normalizeBrandKey(name: BrandName): string {
   return (name ?? '').toLowerCase().replace(/[^a-z0-9]/g, '')
 }
 
-/** An exact name wins over a word of a name, and that over its beginning or end, whichever name has it. */
+/**
+ * Finds the brand that matches best: by a complete name, then by a single word, and then by the start or end of a name.
+ */
 export function resolveBrandArtwork(names: readonly BrandName[]): BrandArtwork | undefined {
   const keys = names.map(normalizeBrandKey).filter(Boolean)
   const words = names.flatMap(name => (name ?? '').toLowerCase().split(/[^a-z0-9]+/))
@@ -108,7 +116,7 @@ export function resolveBrandArtwork(names: readonly BrandName[]): BrandArtwork |
 
 const MIN_LUMINANCE = 0.06
 
-/** The colour as given, or nothing when it is too dark to be seen on every ground. */
+/** Returns the color unchanged, or undefined if it's too dark to be visible on every background. */
 export function readableBrandColor(brandColor: string): string | undefined {
   const digits = /^#?([0-9a-f]{6})$/i.exec(brandColor.trim())?.[1]
   if (!digits) return undefined

@@ -1,4 +1,4 @@
-// Phones can't paint the newer CSS colour form oklch(); logos that use it are rewritten before they are drawn.
+// Converts oklch() colors in logos to hex. Phones can't render this newer CSS color format.
 const OKLCH = /oklch\(\s*([\d.]+)(%?)\s+([\d.]+)\s+([\d.]+)(?:deg)?\s*(?:\/\s*[\d.]+%?\s*)?\)/gi
 
 const clamp = (value: number) => Math.min(1, Math.max(0, value))
@@ -11,7 +11,7 @@ function toHexChannel(linear: number): string {
     .padStart(2, '0')
 }
 
-/** Lightness 0 to 1, chroma, hue in degrees. Colours a screen can't show are clipped channel by channel. */
+/** Lightness ranges from 0 to 1, and hue is in degrees. Channels outside the range of a screen are clipped. */
 export function oklchToHex(lightness: number, chroma: number, hue: number): string {
   const angle = (hue * Math.PI) / 180
   const a = chroma * Math.cos(angle)

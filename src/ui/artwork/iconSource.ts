@@ -1,4 +1,4 @@
-// Tells whether an icon's address leads to a picture the phone can draw, before an image view tries it.
+// Checks whether a URL returns an image that the phone can render, before an image view loads it.
 import { useEffect, useState } from 'react'
 
 export interface IconImageSource {
@@ -9,7 +9,7 @@ export interface IconImageSource {
 export const ICON_PROBE_TIMEOUT_MS = 4000
 export const ICON_PROBE_FAILURE_TTL_MS = 30000
 
-/** Markup shows itself within its first characters; the rest of the picture is left for the image view. */
+/** Number of bytes that are loaded for the check. They are enough to distinguish an image from markup. */
 const PROBE_BYTES = 256
 const MAX_PROBES = 256
 
@@ -24,7 +24,7 @@ export function isUnsupportedIconUri(iconUri: string): boolean {
 
 interface Probe {
   drawable: Promise<boolean>
-  /** Absent while the probe runs and after it succeeded. */
+  /** When a failed probe may be repeated. Not set while the probe runs or after it has succeeded. */
   expires?: number
 }
 
@@ -85,12 +85,12 @@ export async function probeRemoteIcon({ uri, headers }: IconImageSource): Promis
     return false
   } finally {
     clearTimeout(timer)
-    // Ends the transfer of whatever was not read.
+    // Cancels the rest of the download.
     abort.abort()
   }
 }
 
-/** The source once it may be shown, until then nothing. */
+/** Returns the source once it's known to be an image that the phone can render, and undefined until then. */
 export function useIconSource(source: IconImageSource | undefined): IconImageSource | undefined {
   const uri = source?.uri.trim() ?? ''
   const headers = source?.headers
@@ -99,7 +99,7 @@ export function useIconSource(source: IconImageSource | undefined): IconImageSou
   const key = `${uri}\n${headers?.Authorization ?? ''}`
   const [drawableKey, setDrawableKey] = useState<string>()
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says all that makes a probe another one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `key` covers everything that distinguishes one probe from another
   useEffect(() => {
     if (!supported || local) return
     let waiting = true

@@ -1,5 +1,7 @@
-// The marks of outside services as [key, brand colour, path in a 24 by 24 box]. The order breaks ties between names.
-// Most come from Simple Icons (public domain), "openai", "firecrawl" and "tencent" from the Lobe set (MIT, see LICENSES.md).
+// Logos of third-party services as [key, brand color, path in a 24 by 24 box]. If several keys match equally well, the
+// first one wins.
+// Most come from Simple Icons (public domain). "openai", "firecrawl" and "tencent" come from the Lobe set (MIT, see
+// LICENSES.md).
 export const SERVICE_LOGOS: readonly (readonly [key: string, color: string, path: string])[] = [
   [
     'airtable',

@@ -1,4 +1,5 @@
-// One row of a card that is too long to be drawn whole: its rows stand in a list, each with its part of the card.
+// One row of a card that is too long to be rendered at once. The rows are items of a list, and each one draws its own
+// part of the card's border.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
@@ -7,7 +8,7 @@ interface CardRowProps {
   children: ReactNode
   first: boolean
   last: boolean
-  /** Where the hairline above the row begins. Default 16, as the rows do. */
+  /** Left inset of the line above the row. Default 16, the padding of the row. */
   inset?: number
 }
 

@@ -1,4 +1,4 @@
-// A short choice among others in a row, in the opposite colours once it is chosen.
+// A short option in a row of several. Its colors are inverted when it's selected.
 import { Pressable } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
@@ -8,11 +8,11 @@ import { toggleProps } from '@/ui/toggleProps'
 
 interface ChipProps {
   label: string
-  /** Where the label alone says too little. */
+  /** For screen readers, if the label alone isn't clear enough. */
   accessibilityLabel?: string
   selected: boolean
   onPress: () => void
-  /** "radio" within a radio group. Default "button". */
+  /** Use "radio" inside a radio group. Default "button". */
   role?: 'button' | 'radio'
 }
 

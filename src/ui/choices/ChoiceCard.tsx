@@ -1,4 +1,4 @@
-// The card around rows of one kind, with hairlines between them.
+// A card that separates its rows with thin lines.
 import { Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
@@ -7,11 +7,11 @@ import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {
   children?: ReactNode
-  /** Where the hairlines begin. Default 16, as the rows do. */
+  /** Left inset of the lines. Default 16, the padding of the rows. */
   inset?: number
-  /** Its rows exclude each other. */
+  /** Makes the card a radio group: only one of its rows can be selected. */
   radio?: boolean
-  /** Read before the rows of a radio card. */
+  /** Accessibility label of the radio group. */
   label?: string
   testID?: string
 }
@@ -22,7 +22,7 @@ export function ChoiceCard({ children, inset = space.xl, radio = false, label, t
   return (
     <View style={styles.card} testID={testID} {...(radio && { role: 'radiogroup', 'aria-label': label })}>
       {rows.map((row, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the rows carry their own keys
+        // biome-ignore lint/suspicious/noArrayIndexKey: the rows have their own keys
         <Fragment key={index}>
           {index > 0 && <View style={[styles.divider, { marginLeft: inset }]} />}
           <RowErrorBoundary style={ROW_PADDING}>{row}</RowErrorBoundary>

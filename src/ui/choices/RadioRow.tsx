@@ -1,4 +1,4 @@
-// One of several things to choose from; the chosen one has a check mark.
+// One of several options that exclude each other. The selected one has a check mark.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -9,21 +9,21 @@ import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface RadioRowProps {
   label: string
-  /** A second line. */
+  /** Shown below the label. */
   detail?: string | null
-  /** How many lines the detail may take. Default 1. */
+  /** Maximum number of lines for `detail`. Default 1. */
   detailLines?: number
   checked: boolean
   onPress: () => void
-  /** A logo or a badge in front. */
+  /** A logo or a badge before the label. */
   icon?: ReactNode
-  /** Between the label and the check mark. */
+  /** Shown between the label and the check mark. */
   trailing?: ReactNode
-  /** Below both lines, as wide as the row. */
+  /** Shown below the texts, at the full width of the row. */
   children?: ReactNode
-  /** For children that describe the choice: what `useAccessibilityValue` returned for their text. */
+  /** Lets screen readers announce the text in `children`. Pass the result of `useAccessibilityValue` for this text. */
   spokenChildren?: AccessibilityValueProps
-  /** The choice has a price that the user should see. */
+  /** Shows the label in the warning color, for an option with a cost or risk. */
   warns?: boolean
   disabled?: boolean
   /** What is read aloud instead of the label and the detail. */

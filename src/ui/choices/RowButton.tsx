@@ -1,14 +1,14 @@
-// A row that is pressed as a whole. It lights up under the finger, and under a mouse already before that.
+// A row that is a single button. Its background is highlighted while the row is pressed or a mouse is over it.
 import { Pressable, type PressableProps, type StyleProp, type ViewStyle } from 'react-native'
 import { useColors } from '@/ui/theme/theme'
 
 export interface RowButtonProps extends Omit<PressableProps, 'style'> {
   style?: StyleProp<ViewStyle>
-  /** For rows on a ground of their own. Default "fillHover", which suits any other. */
+  /** Palette color of the highlight. Default "fillHover", which suits rows without a background of their own. */
   highlight?: 'fillHover' | 'fillActive' | 'surface'
 }
 
-/** Phones know nothing of a mouse. */
+/** `hovered` is only set in browsers. */
 export type PressState = { pressed: boolean; hovered?: boolean }
 
 export function RowButton({ style, highlight = 'fillHover', ...button }: RowButtonProps) {

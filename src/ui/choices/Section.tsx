@@ -1,4 +1,4 @@
-// A quiet heading over a card.
+// A small heading above a card.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// A choice between a few short words, side by side.
+// A segmented control for a few short options.
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
@@ -10,11 +10,11 @@ interface SegmentsProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
-  /** Longer words get more room. Default: all are as wide. */
+  /** Gives segments with longer labels more width. Default: all have the same width. */
   fitToLabels?: boolean
-  /** They turn the pages of what lies below. */
+  /** The segments switch between pages, so screen readers announce them as tabs. */
   tabs?: boolean
-  /** Without a vibration. */
+  /** Turns off haptic feedback. */
   silent?: boolean
 }
 
@@ -67,7 +67,7 @@ export function Segments<Value extends string>({
 const useStyles = themedStyles(colors => ({
   segments: {
     flexDirection: 'row',
-    // Large words on a narrow phone take another line.
+    // With large text on a narrow phone, segments wrap to a second line.
     flexWrap: 'wrap',
     padding: space.xs,
     borderRadius: radii.cardGroup,
@@ -80,9 +80,9 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.card,
   },
   equal: { flex: 1 },
-  // Not `flex`: beside that phones ignore how wide the words are.
+  // Don't use `flex` here, because phones would then ignore the width of the labels.
   byWords: { flexGrow: 1, flexShrink: 1, paddingHorizontal: space.lg },
   light: { backgroundColor: colors.panel },
-  // In the dark a panel is no brighter than the trough: the chosen one would look sunk.
+  // In dark mode, the selected segment needs a brighter color than `panel`. Otherwise it would look pressed in.
   dark: { backgroundColor: mix(colors.panel, colors.ink, 0.14) },
 }))

@@ -1,4 +1,4 @@
-// Something of a card that is on or off.
+// A row of a card with a label and a switch.
 import { StyleSheet, View } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { AppText } from '@/ui/text/AppText'

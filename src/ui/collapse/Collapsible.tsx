@@ -1,4 +1,4 @@
-// Opens and closes a block of content by its height, so that what lies below slides along.
+// Expands and collapses content by animating its height, so that the content below moves along.
 import { type ComponentRef, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, StyleSheet, View } from 'react-native'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
@@ -18,11 +18,12 @@ export function Collapsible({ open, children }: { open: boolean; children?: Reac
   useEffect(() => {
     if (wasOpen.current === open) return
     wasOpen.current = open
-    // The first opening waits for the content's height.
+    // Don't animate before the content has been measured. `onLayout` starts the first expansion.
     if (isMeasured.current) animate(open ? 1 : 0)
   })
 
-  // Layout events come a frame late: what starts open would push the rows below it down as one looks.
+  // Measure the content before the first frame, because layout events arrive one frame late. Content that is open from
+  // the start would otherwise visibly push down the rows below it.
   const content = useRef<ComponentRef<typeof View>>(null)
   useLayoutEffect(() => {
     height.set(content.current?.getBoundingClientRect().height ?? 0)

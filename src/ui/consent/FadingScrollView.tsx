@@ -1,4 +1,4 @@
-// What is read before a decision. Where it doesn't fit it scrolls, and its lower edge fades as long as it goes on.
+// Scroll view for text that the user reads before a decision. Its lower edge fades while there is more text below.
 import { type ReactNode, type Ref, useRef, useState } from 'react'
 import {
   type ScrollViewInstance,
@@ -15,14 +15,14 @@ export type ScrollViewHandle = ScrollViewInstance
 
 export interface FadingScrollViewProps {
   children: ReactNode
-  /** On which it stands. */
+  /** Palette color behind the text. The lower edge fades into it. */
   background: keyof Palette
   ref?: Ref<ScrollViewHandle>
-  /** How it scrolls. Default: as everything does. */
+  /** Overrides the default scroll behavior. */
   scrollProps?: Pick<ScrollViewProps, 'bounces' | 'showsVerticalScrollIndicator'>
   style?: StyleProp<ViewStyle>
   contentStyle?: StyleProp<ViewStyle>
-  /** Its room, or what stands in it, has another height. */
+  /** Called when the height of the view or of its content changes. */
   onResize?: () => void
 }
 
@@ -34,7 +34,7 @@ export function FadingScrollView(props: FadingScrollViewProps) {
   const updateMetrics = (changes: Partial<typeof metrics.current>) => {
     metrics.current = { ...metrics.current, ...changes }
     const { visibleHeight, contentHeight, scrollOffset } = metrics.current
-    // Heights are rounded.
+    // Heights are rounded, hence the tolerance of 1.
     setHasMoreBelow(visibleHeight > 0 && scrollOffset + visibleHeight < contentHeight - 1)
   }
   return (
@@ -45,7 +45,8 @@ export function FadingScrollView(props: FadingScrollViewProps) {
         nestedScrollEnabled
         style={SHRINKABLE}
         contentContainerStyle={contentStyle}
-        // Of rarer ones, phones leave out the last, which tells that its end is reached.
+        // With a longer interval, phones skip the last scroll event. The fade would then stay visible at the end of the
+        // text.
         scrollEventThrottle={16}
         onLayout={({ nativeEvent: { layout } }) => {
           updateMetrics({ visibleHeight: layout.height })

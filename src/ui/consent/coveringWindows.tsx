@@ -1,4 +1,4 @@
-// What lies over what. A question counts as seen only while nothing covers it.
+// Tracks which windows and screens are covered by others. A question only counts as seen while nothing covers it.
 import {
   createContext,
   type ReactNode,
@@ -12,7 +12,7 @@ import { useAppActive } from '../activity/appActive'
 import { createListeners } from '../listeners'
 import { useRegisterOpenOverlay } from '../navigation/guardNavigation'
 
-/** The windows above the app's screens, the topmost last. */
+/** Windows that are open above the app's screens, topmost last. */
 const openWindows: object[] = []
 const SCREEN_LAYER = {}
 const listeners = createListeners()
@@ -21,7 +21,7 @@ const topmostLayer = () => openWindows.at(-1) ?? SCREEN_LAYER
 const LayerContext = createContext<object>(SCREEN_LAYER)
 const CoveredContext = createContext(false)
 
-/** What a window holds that lies over all that was there before. */
+/** Wraps the content of a window that covers everything below it. */
 export function CoveringWindow({ children, isClosing }: { children: ReactNode; isClosing?: boolean }) {
   useRegisterOpenOverlay(!isClosing)
   const [layer] = useState(() => ({}))
@@ -42,7 +42,7 @@ export function CoveringWindow({ children, isClosing }: { children: ReactNode; i
   )
 }
 
-/** Screens that something of the app's own frame may lie over, as its drawer does. */
+/** Wraps screens that can be covered by another part of the app, such as the drawer. */
 export function CoverableScreens({ covered, children }: { covered: boolean; children: ReactNode }) {
   return <CoveredContext value={useContext(CoveredContext) || covered}>{children}</CoveredContext>
 }

@@ -1,4 +1,4 @@
-// A quick second tap, by what came to its place since the first.
+// Tests whether a quick second tap is accepted, depending on what changed under the finger since the first one.
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { PressTarget } from '@/platform/touchInterceptor'
 
@@ -13,7 +13,7 @@ const createTarget = (label: string, isFieldOrExpandable = false): PressTarget =
   label,
   isFieldOrExpandable,
 })
-/** Buttons 100 points high, one below the other. */
+/** Finds the target at a position, for buttons that are 100 points high and stacked vertically. */
 const columnOf =
   (...buttons: (PressTarget | null)[]) =>
   (_: number, y: number) =>
@@ -33,12 +33,12 @@ const [first, second, other] = [createTarget('Delete'), createTarget('Delete'), 
 const send = createTarget('Send')
 
 test.each<[string, PressTarget, PressTarget, boolean]>([
-  ['what stood there takes quick taps', first, first, true],
-  ['the next row has moved up', first, second, false],
-  ['another page is there', first, other, false],
-  ['the button says something else', send, { ...send, label: 'Stop' }, false],
-  ['the field has opened', createTarget('Message', true), createTarget('Model', true), true],
-])('%s', (_, before, after, isPressed) => {
+  ['accepted by the same button', first, first, true],
+  ['rejected if the next row has moved up', first, second, false],
+  ['rejected if another page has appeared', first, other, false],
+  ['rejected if the label of the button has changed', send, { ...send, label: 'Stop' }, false],
+  ['accepted if a field has opened', createTarget('Message', true), createTarget('Model', true), true],
+])('a quick second tap is %s', (_, before, after, isPressed) => {
   for (const pause of [250, 300, 600]) {
     expect(tap(50, columnOf(before))).toBe(true)
     expect(tap(60, columnOf(after), pause)).toBe(isPressed)
@@ -47,31 +47,31 @@ test.each<[string, PressTarget, PressTarget, boolean]>([
   expect(tap(60, columnOf(after), 1000)).toBe(true)
 })
 
-test('whoever goes on tapping is heard once he could have read what is there', () => {
+test('repeated taps are accepted once the user has had time to read the new content', () => {
   expect(tap(50, columnOf(first))).toBe(true)
   for (const pause of [300, 300]) expect(tap(50, columnOf(other), pause)).toBe(false)
   expect(tap(50, columnOf(other), 300)).toBe(true)
 })
 
-test('a steady finger leads from page to page, but a double tap only to one', () => {
+test('steady taps on navigation buttons are accepted, but the second tap of a double tap is rejected', () => {
   const pages = ['Next', 'Close', 'Back', 'Back', 'Menu'].map(words => createTarget(words))
   for (const page of pages) expect(tap(50, columnOf(page), 250)).toBe(true)
   expect(tap(50, columnOf(pages[0]!), 150)).toBe(false)
   expect(tap(50, columnOf(other), 250)).toBe(false)
 })
 
-test('nobody repeats a long press by mistake', () => {
+test('a quick tap after a long press is accepted, because nobody repeats a long press by mistake', () => {
   expect(tap(50, columnOf(first), 5000, 500)).toBe(true)
   expect(tap(50, columnOf(other), 250)).toBe(true)
 })
 
-test('quick taps on neighbours, and on what lies far from a change, are meant', () => {
+test('quick taps on a neighboring button, or far away from a change, are accepted', () => {
   expect(tap(90, columnOf(first, other))).toBe(true)
   expect(tap(110, columnOf({ ...first, label: 'Deleted' }, other), 200)).toBe(true)
   expect(tap(350, columnOf(null, null, null, send), 200)).toBe(true)
 })
 
-test('a scroll is no tap: what it brought under the finger can be pressed', () => {
+test("a scroll doesn't count as a tap, so content that moved under the finger can be pressed", () => {
   expect(tap(50, columnOf(first))).toBe(true)
   touchModule.touchHandlers.canPress({ x: 100, y: 50, at: now, isHeld: true }, columnOf(first))
   touchModule.touchHandlers.onCancel()
@@ -79,18 +79,26 @@ test('a scroll is no tap: what it brought under the finger can be pressed', () =
 })
 
 test.each<[string, number[], boolean[]]>([
-  ['whoever sees it is heard at the second tap', [600, 800, 100], [false, true, true]],
-  ['a finger that rests is heard at once', [1600, 100], [true, true]],
-  ['a game goes on unheard', [400, 400, 650, 400, 650, 1400, 1600], [...Array(6).fill(false), true]],
-  ['a finger that was busy before has to rest', [100, 900, 1400, 1600], [false, false, false, true]],
-])('what nobody asked for comes into sight: %s', (_, pauses, heard) => {
+  ['the second of two deliberate taps is accepted', [600, 800, 100], [false, true, true]],
+  ['a tap after a long pause is accepted at once', [1600, 100], [true, true]],
+  [
+    'the rapid taps of a game are rejected',
+    [400, 400, 650, 400, 650, 1400, 1600],
+    [...Array(6).fill(false), true],
+  ],
+  [
+    'a finger that was already tapping has to pause first',
+    [100, 900, 1400, 1600],
+    [false, false, false, true],
+  ],
+])("when a page appears that the user didn't open, %s", (_, pauses, heard) => {
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   touchModule.markPageAsNotOpenedByUser()
   expect(pauses.map(pause => tap(50, columnOf(other), pause))).toEqual(heard)
 })
 
-test('what lets something happen wants a finger that has rested, also one that is heard by now', () => {
+test("on a page that the user didn't open, a question can only be answered after a pause, even if taps are accepted by then", () => {
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   expect([600, 1000, 1000].map(pause => tap(50, columnOf(other), pause))).toEqual([false, true, true])
@@ -99,7 +107,7 @@ test('what lets something happen wants a finger that has rested, also one that i
   expect(touchModule.answerDelayForCurrentPage(600)).toBe(600)
 })
 
-test('a finger that was busy in the app itself has to rest, too', () => {
+test("a finger that was tapping in the app itself has to pause, too, when a page appears that the user didn't open", () => {
   now = performance.now() - 5200
   tap(50, columnOf(first))
   touchModule.markPageAsNotOpenedByUser()
@@ -107,14 +115,14 @@ test('a finger that was busy in the app itself has to rest, too', () => {
   expect([600, 1000, 1600].map(pause => tap(50, columnOf(other), pause))).toEqual([false, false, true])
 })
 
-test('a tap that is heard of late makes no rest of the time since', () => {
+test("the delay of a tap that is reported late doesn't count as a pause", () => {
   touchModule.markPageAsNotOpenedByUser()
   now = performance.now() - 1000
   for (const pause of [0, 1600]) expect(tap(50, columnOf(other), pause)).toBe(false)
   expect(tap(50, columnOf(other), 1600)).toBe(true)
 })
 
-test('a touch from before a question could be answered is no answer, however late it is heard of', () => {
+test('a touch from before a question could be answered never answers it, however late it is reported', () => {
   touchModule.acceptAnswersFromNow()
   now = performance.now() - 500
   expect(touchModule.touchHandlers.canPressByKey(now, false)).toBe(false)
@@ -124,7 +132,7 @@ test('a touch from before a question could be answered is no answer, however lat
   expect(touchModule.touchHandlers.canPressByKey(now, false)).toBe(true)
 })
 
-test('a page that comes into sight under a busy finger can be left, and agents stopped, but it can’t be used', () => {
+test("on a page that the user didn't open, a busy finger can go back and stop agents, but press nothing else", () => {
   now = performance.now()
   touchModule.markPageAsNotOpenedByUser()
   expect(tap(50, columnOf(createTarget('Back')), 300)).toBe(true)
@@ -132,7 +140,7 @@ test('a page that comes into sight under a busy finger can be left, and agents s
   expect(tap(50, columnOf(createTarget('Allow once')), 300)).toBe(false)
 })
 
-test('keys are touches, but for those that write', () => {
+test('key presses count as touches, except in a text field', () => {
   const heard = vi.fn()
   touchModule.onTouch(heard)
   touchModule.markPageAsNotOpenedByUser()

@@ -1,9 +1,9 @@
-// A tap belongs to what its finger had seen there. Not heard are:
-//   a quick second tap, on what came to that place since the last one (a page, a row that moved up, a button that became
-//     another one). What stood there and says the same takes quick taps, as a stepper, a key or a tab does
-//   taps on a page that nobody here asked for, such as one to which a game on another site leads: see `unsolicitedPage`
-//   a tap from before the question could be answered that it would answer
-// Whoever only leaves or stops something is heard in spite of the last two.
+// Rejects taps that were meant for something else:
+// - a quick second tap, if a new page, row or label has appeared under the finger since the first one
+// - taps on a page that the user didn't open, for example after a game on another site led to it (see `unsolicitedPage`)
+// - a tap on an answer that began before the question could be answered
+// An unchanged button accepts quick taps, as needed for steppers, keys and tabs. The last two rules don't apply to
+// buttons that only go back or stop something.
 
 import { t } from '@/i18n'
 import type {
@@ -14,21 +14,24 @@ import type {
 } from '@/platform/touchInterceptor'
 import { createListeners } from '../listeners'
 
-/** Nobody reads something new, decides and presses it sooner. */
+/** The shortest time in which a user can read something new, decide, and press it. */
 export const MIN_USER_REACTION_MS = 800
-/** Two taps with less between them are one double tap. */
+/** Two taps with a shorter pause between them are a double tap. */
 const DOUBLE_TAP_MS = 200
-/** Nobody repeats by mistake what took a finger so long. */
+/** A longer touch is a long press, which nobody repeats by mistake. */
 const MAX_TAP_MS = 400
-/** A finger has rested: longer than the beat of a game. */
+/**
+ * On a page that the user didn't open, a question can't be answered until the user hasn't touched the screen for this
+ * long. Taps in a game come faster than this.
+ */
 export const UNSOLICITED_PAGE_ANSWER_DELAY_MS = 1500
-/** Who touches a page sooner was busy before it came. */
+/** A user needs at least this long to notice that a page has appeared. */
 const MIN_NOTICE_MS = 250
-/** The least between two touches of somebody who looks at what they do. */
+/** A user who looks at the result of each tap waits at least this long before the next one. */
 const MIN_DELIBERATE_PAUSE_MS = 700
-/** How far apart a hurried finger comes down when it means one place. */
+/** Hurried taps on the same spot are at most this far apart, in points. */
 const SAME_SPOT_DISTANCE = 64
-/** A finger that went further has scrolled or dragged. */
+/** A touch that moves further than this, in points, is a scroll or a drag and not a tap. */
 const MAX_TAP_MOVEMENT = 12
 
 interface Tap extends TouchPoint {
@@ -43,21 +46,21 @@ const isNear = (a: TouchPoint, b: TouchPoint, maxDistance: number) =>
 const listeners = createListeners()
 let lastTouchAt = Number.NEGATIVE_INFINITY
 let isDownNow = false
-/** The last one that was heard. */
+/** The last tap that was accepted. */
 let lastTap = NO_TAP
 let isLastTouchRejected = false
 let answerableAt = Number.NEGATIVE_INFINITY
 /**
- * How a page fares that nobody here asked for. Once the finger has rested, it is a page like any other: null.
- *   new    no finger was busy when it came
- *   tried  somebody who may have seen it has touched it, and nothing happened: a second touch at a person's pace is meant
- *   heard  that came. What lets something happen still wants a finger that has rested
- *   busy   the finger goes on with what it did before, and isn't heard
+ * State of a page that appeared without the user opening it. Null if there is none, or once the finger has paused.
+ * - "new": no finger was active when the page appeared
+ * - "tried": a user who may have seen the page tapped it once, without effect. A second, deliberate tap is accepted
+ * - "heard": that second tap came. Questions still can't be answered before a longer pause
+ * - "busy": the finger continues what it did before, and its taps are ignored
  */
 let unsolicitedPage: 'new' | 'tried' | 'heard' | 'busy' | null = null
 
 function recordTouch(isDown: boolean, at: number): void {
-  // A busy machine tells late of a tap that came before the newest one that is known.
+  // A busy device may report touches in the wrong order.
   lastTouchAt = Math.max(lastTouchAt, at)
   isDownNow = isDown
   listeners.notify()
@@ -67,27 +70,36 @@ export const onTouch = listeners.subscribe
 
 export const isFingerDown = () => isDownNow
 
-/** How long a question has to stand untouched before its answer lets something happen. */
+/**
+ * Returns how long a question must be visible and untouched before it can be answered. The delay is longer on a page
+ * that the user didn't open.
+ */
 export const answerDelayForCurrentPage = (usualDelayMs: number) =>
   unsolicitedPage ? Math.max(usualDelayMs, UNSOLICITED_PAGE_ANSWER_DELAY_MS) : usualDelayMs
 
-/** Whether the newest touch presses nothing: for what acts under a finger without being a button. */
+/**
+ * Whether the latest touch was rejected. Used by controls that react to touches but aren't buttons, such as switches.
+ */
 export const wasLastTouchRejected = () => isLastTouchRejected
 
-/** The display shows what nobody here asked for. */
+/** Called when a page appears that the user didn't open. */
 export function markPageAsNotOpenedByUser(): void {
   const now = performance.now()
-  // Told again before anybody has touched it, it is the same page.
+  // If the state is still "new", the user hasn't touched the screen since the last call. So this call is about the same
+  // page.
   unsolicitedPage = unsolicitedPage === 'new' || now - lastTouchAt > MIN_DELIBERATE_PAUSE_MS ? 'new' : 'busy'
   lastTouchAt = now
 }
 
-/** A question can be answered from now on. */
+/** Called when a question can be answered. Earlier touches don't count as answers. */
 export function acceptAnswersFromNow(): void {
   answerableAt = performance.now()
 }
 
-/** Takes note of a touch, or key, and says whether it came late enough. What only writes answers no question. */
+/**
+ * Returns whether a touch or key press came late enough to be accepted, and updates `unsolicitedPage`. `canAnswer` is
+ * false for typing in a field, which can't answer a question.
+ */
 function checkTouchTime(at: number, canAnswer = true): boolean {
   const pause = at - lastTouchAt
   if (pause >= UNSOLICITED_PAGE_ANSWER_DELAY_MS) unsolicitedPage = null
@@ -96,13 +108,19 @@ function checkTouchTime(at: number, canAnswer = true): boolean {
   return (unsolicitedPage === null || unsolicitedPage === 'heard') && (!canAnswer || at >= answerableAt)
 }
 
-/** One too many of these loses nothing, and whoever taps on means them all. */
+/**
+ * Buttons that only navigate or open something. They work even if they are pressed too early, because an unintended
+ * press does no harm.
+ */
 const isHarmless = (button: PressTarget | null) =>
   button !== null &&
   (button.isFieldOrExpandable ||
     [t('Back'), t('Close'), t('Next'), t('Menu'), t('Menu, new replies')].includes(button.label))
 
-/** Whoever hits it again and again never rests, and must be heard. */
+/**
+ * Buttons that stop an agent. They work even if they are pressed too early, because a user who presses them again and
+ * again never pauses.
+ */
 const isStopButton = (button: PressTarget | null) =>
   button !== null && [t('Emergency stop'), t('Stop')].includes(button.label)
 
@@ -129,7 +147,7 @@ export const touchHandlers: TouchInterceptorHandlers = {
   },
   canPressByKey(at, isInTextField) {
     const isAccepted = checkTouchTime(at, !isInTextField)
-    // Whoever goes on writing touches nothing else.
+    // While the user types in a field, accepted keys don't count as touches.
     if (!isAccepted || !isInTextField) recordTouch(false, at)
     return isAccepted
   },

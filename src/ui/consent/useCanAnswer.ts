@@ -1,14 +1,20 @@
-// The one rule for every question whose answer lets something happen: it can be answered once it stood in sight,
-// uncovered and untouched, for a moment. A tap that was meant for what was there before is never the answer.
+// Decides when the user can answer a question that has consequences. The question must have been visible and untouched
+// for a moment, so that a tap on the previous content never counts as the answer.
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
 import { useIsVisible } from './coveringWindows'
 import { acceptAnswersFromNow, answerDelayForCurrentPage, isFingerDown, onTouch } from './touchHandlers'
 
-/** Long enough to notice that something changed, and to hold back a finger that is on its way. */
+/**
+ * How long a question must have been visible before it can be answered. In this time, users can notice the question and
+ * stop a finger that is already moving.
+ */
 export const ANSWER_DELAY_MS = 600
 
-/** `questionText` is all that the user reads before answering: another text is another question. */
+/**
+ * Returns whether the question can be answered now. `questionText` is the complete text that the user reads before
+ * answering. A different text is a new question.
+ */
 export function useCanAnswer(questionText: string, delayMs = ANSWER_DELAY_MS): boolean {
   const isVisible = useIsVisible()
   const [answerableText, setAnswerableText] = useState<string | null>(null)
@@ -20,7 +26,7 @@ export function useCanAnswer(questionText: string, delayMs = ANSWER_DELAY_MS): b
       timer = setTimeout(() => {
         if (isFingerDown()) return
         unsubscribe()
-        // A phone's touches have a clock of their own, which may be seconds behind.
+        // Don't do this on phones, where touch times come from a different clock, which may be seconds behind.
         if (Platform.OS === 'web') acceptAnswersFromNow()
         setAnswerableText(questionText)
       }, answerDelayForCurrentPage(delayMs))

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 /**
- * What stood there when the user began to decide on it, until `since` is another one. What changes meanwhile is something
- * else to decide on. While that is null, what stands there now counts.
+ * Keeps a value unchanged while the user decides about it, for example in a dialog. Newer values are ignored until
+ * `freezeKey` changes. If the key is null, nothing is frozen.
  */
 export function useFrozenValue<Value>(value: Value | null, freezeKey: string | null): Value | null {
   const [frozen, setFrozen] = useState({ value, since: freezeKey })
@@ -13,7 +13,10 @@ export function useFrozenValue<Value>(value: Value | null, freezeKey: string | n
   return value
 }
 
-/** What `useFrozenValue` needs where an act, or its refusal, brings news: whoever presses something while that comes in has just seen it. */
+/**
+ * Returns the key for `useFrozenValue`, and a function that updates the frozen values after an action. During the
+ * update, nothing is frozen, so the user sees new values at once.
+ */
 export function useFreezeKey(
   open: boolean,
   refresh: () => Promise<unknown>,

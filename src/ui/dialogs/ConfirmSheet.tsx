@@ -1,4 +1,4 @@
-// Shows the active dialog: up to two actions side by side, more of them as a list.
+// Shows the active dialog. Up to two actions are side by side, and more than two are in a list.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { markInvisibleCharacters } from '@/i18n/visibleText'
@@ -88,7 +88,7 @@ const BUTTON_COLORS: Record<DialogButtonTone, { fill: keyof Palette; text: keyof
   default: { fill: 'fillSecondary', text: 'ink' },
 }
 
-/** Pale until it answers. */
+/** Opacity of the buttons until they can be pressed. */
 const DISABLED_OPACITY = 0.5
 
 const LIST_TONES: Record<DialogButtonTone, keyof Palette> = {
@@ -101,12 +101,12 @@ const LIST_TONES: Record<DialogButtonTone, keyof Palette> = {
 interface ActionsProps {
   actions: readonly DialogAction[]
   onChoose: (action: DialogAction) => void
-  /** The question has only just come. */
+  /** True while the buttons don't react yet, because the question has only just appeared. */
   isDisabled: boolean
 }
 
 interface DelayedActionsProps extends Omit<ActionsProps, 'isDisabled'> {
-  /** What the user reads before choosing. */
+  /** The text that the user reads before choosing an action. */
   questionText: string
   delayMs: number
 }

@@ -1,4 +1,4 @@
-// Asks for a short text: one line, or more where the text had more.
+// Asks the user for a short text in a sheet. The field has one line, or several with `multiline`.
 import { useEffect, useRef, useState } from 'react'
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
@@ -21,7 +21,7 @@ import {
 
 export { promptText } from './textPromptState'
 
-/** A field asked for its focus while its window still opens may miss the first request. */
+/** Delay before the field requests the focus again. It may miss the first request while its window is still opening. */
 const FOCUS_RETRY_MS = 60
 
 export function TextPromptHost() {
@@ -36,7 +36,10 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
   const [text, setText] = useState(request.initial)
   const trimmed = text.trim()
   const end = request.initial.length
-  /** Browsers begin at the start. Given for longer, it would hold the caret there. */
+  /**
+   * Puts the caret at the end of the text, because browsers put it at the start. Removed after the first selection
+   * change, or the caret would stay there.
+   */
   const [selection, setSelection] = useState(request.multiline ? { start: end, end } : undefined)
   const field = useRef<TextInputHandle>(null)
 
@@ -89,7 +92,8 @@ export function PromptSheet({ request }: { request: TextPromptRequest }) {
           accessibilityLabel={request.title}
           placeholder={request.placeholder ?? request.title}
           autoFocus
-          // A name is written anew, a message goes on.
+          // Select a short text, such as a name, because users usually replace it. A longer message is usually
+          // continued.
           selectTextOnFocus={!request.multiline}
           selection={selection}
           onSelectionChange={() => setSelection(undefined)}
@@ -135,7 +139,7 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.lg,
     textAlignVertical: 'top',
   },
-  // Above a turned phone's keyboard, many lines would leave no place to scroll the sheet by.
+  // On a phone in landscape, a taller field would leave no space above the keyboard to scroll the sheet.
   twoLines: { height: 76 },
   confirm: {
     minHeight: sizes.touch + 4,

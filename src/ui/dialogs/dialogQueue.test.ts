@@ -37,7 +37,7 @@ test('questions are shown one at a time, in order, and each gets its own answer'
   expect(await Promise.all(answers)).toEqual([true, true, false])
 })
 
-test('two quick presses of what deletes something ask once', async () => {
+test('two quick presses on a button that deletes something ask only once', async () => {
   const remove = (name: string) => ask({ title: `Remove ${name}?`, confirm: 'Remove', destructive: true })
   const answers = [remove('Pixel'), remove('Pixel'), remove('iPad')]
   press('Remove')
@@ -46,7 +46,7 @@ test('two quick presses of what deletes something ask once', async () => {
   expect(await Promise.all(answers)).toEqual([true, false, false])
 })
 
-test('what stands there to be read is not told again', () => {
+test("a notice that is already in the queue isn't added again", () => {
   const chats = ['Lamp', 'Lamp', 'Ferry']
   for (const chat of chats) tell(`Couldn’t send to ${chat}`, 'Your text is back where you typed it.')
   press('OK')
@@ -60,14 +60,14 @@ test('what stands there to be read is not told again', () => {
   expect(getActiveDialog()).toBeNull()
 })
 
-test('a page that gives way takes its questions along, and nothing that is told', async () => {
+test('when a page is left, its questions are dismissed, but notices stay', async () => {
   const answer = ask({ title: 'Delete this chat?', confirm: 'Delete' })
   reportFailure('Could not stop', new Error('EPIPE 32'))
   dismissQuestions()
   expect([await answer, getActiveDialog()?.title]).toEqual([false, 'Could not stop'])
 })
 
-test('an action may ask the next question, and a failing one leaves the queue whole', () => {
+test("an action can open the next dialog, and an action that throws doesn't block the queue", () => {
   chooseAction({
     title: 'Chat',
     actions: [
@@ -85,7 +85,7 @@ test('an action may ask the next question, and a failing one leaves the queue wh
   expect(getActiveDialog()?.title).toBe('Waiting')
 })
 
-test('a failure is told in the language of the app', async () => {
+test("a failure is shown in the app's language", async () => {
   await preloadChineseCatalog()
   setLanguageSetting('zh')
   onTestFinished(() => setLanguageSetting('en'))
@@ -103,7 +103,7 @@ test('a failure is told in the language of the app', async () => {
   expect(getActiveDialog()?.message).toBe('与 Tarn 的连接已断开，请重试。')
 })
 
-test('a failure shows its plain sentence first, and the raw words on request', () => {
+test('a failure is shown as a plain sentence first, with the original message on request', () => {
   reportFailure('Not sent', new Error('SQLITE_BUSY: database is locked'))
   expect(getActiveDialog()?.message).toBe(
     "This phone couldn't save that just now. Try again, or reopen Tarn.",

@@ -1,5 +1,5 @@
-// The app asks its questions one at a time, oldest first. Nothing here is drawn; the confirm sheet shows
-// whatever dialog is active.
+// The queue of the app's dialogs, which are shown one at a time, oldest first. This module renders nothing:
+// `ConfirmSheetHost` shows the active dialog.
 
 import { useSyncExternalStore } from 'react'
 import { t, tMaybe } from '@/i18n'
@@ -14,7 +14,7 @@ export type DialogButtonTone = 'primary' | 'destructive' | 'cancel' | 'default'
 export interface DialogAction {
   label: string
   tone: DialogButtonTone
-  /** Runs after the dialog has left the queue. */
+  /** Called after the dialog has left the queue. */
   onPress: () => void
 }
 
@@ -23,14 +23,14 @@ export interface Dialog {
   title: string
   message?: string
   actions: readonly DialogAction[]
-  /** Runs when the dialog is closed without choosing an action. */
+  /** Called when the dialog is closed without choosing an action. */
   onDismiss: () => void
   question?: ConfirmationQuestion
 }
 
 const isQuestion = ({ actions }: Dialog) => actions.some(({ tone }) => tone === 'cancel')
 
-/** The app tells something, or somebody elsewhere asks: the user hasn't opened it. */
+/** True for notices, and for questions that the user didn't cause, such as one caused by a link on another site. */
 export const isOpenedByApp = (dialog: Dialog): boolean =>
   dialog.question?.isUnsolicited || !isQuestion(dialog)
 
@@ -51,7 +51,7 @@ export function useActiveDialog(): Dialog | null {
   return useSyncExternalStore(listeners.subscribe, getActiveDialog, getActiveDialog)
 }
 
-/** Whether something that came by itself waits for its reader. */
+/** Whether the user still has to close a notice, or answer a question that the user didn't cause. */
 export const hasDialogOpenedByApp = (): boolean => queue.some(isOpenedByApp)
 
 export const waitForDialogChange = (): Promise<void> =>
@@ -66,7 +66,7 @@ export function presentDialog(dialog: Omit<Dialog, 'id'>): void {
   updateQueue([...queue, { ...dialog, id: nextId++ }])
 }
 
-// A dialog leaves before its handler runs: the handler may fail, or ask the next question.
+// The dialog is removed before its handler runs, because the handler may throw or open the next dialog.
 function closeActiveDialog(id: number | undefined, run: (dialog: Dialog) => void): void {
   const active = getActiveDialog()
   if (!active || (id !== undefined && active.id !== id)) return
@@ -82,14 +82,17 @@ export function dismissActiveDialog(dialogId?: number): void {
   closeActiveDialog(dialogId, dialog => dialog.onDismiss())
 }
 
-/** For a page that gives way: questions are about what stood there. What only tells something stays. */
+/**
+ * Closes all questions without an answer. Called when the app leaves the current page, because the questions are about
+ * that page. By default, notices stay.
+ */
 export function dismissQuestions(shouldDismiss: (dialog: Dialog) => boolean = isQuestion): void {
   const dismissed = queue.filter(shouldDismiss)
   updateQueue(queue.filter(dialog => !dismissed.includes(dialog)))
   for (const dialog of dismissed) dialog.onDismiss()
 }
 
-/** For a question that is about nothing any more: it goes as if the user had said yes. False where nobody was asked. */
+/** Answers an open question with yes, because it no longer matters. Returns false if the question isn't open. */
 export function confirmPendingQuestion(question: ConfirmationQuestion): boolean {
   const pendingDialog = queue.find(dialog => dialog.question === question)
   if (!pendingDialog) return false
@@ -103,17 +106,20 @@ const noop = () => {}
 export interface ConfirmationQuestion {
   title: string
   message?: string
-  /** The caption of the confirming button. */
+  /** Label of the button that confirms. */
   confirm: string
   destructive?: boolean
-  /** Nobody here asked for it, as when a link on another site does: it takes longer before it can be answered. */
+  /**
+   * True if the user didn't cause the question, for example if a link on another site did. It then takes longer until
+   * the question can be answered.
+   */
   isUnsolicited?: boolean
 }
 
-/** True when the user confirms, false for everything else. */
+/** Resolves to true if the user confirms, and to false in all other cases. */
 export function ask(question: ConfirmationQuestion): Promise<boolean> {
   const { title, message, confirm, destructive } = question
-  // A second quick press comes before the question is drawn over its button.
+  // Ignore a second quick press, which can arrive before the dialog covers the button.
   if (destructive && queue.some(dialog => dialog.title === title && dialog.message === message)) {
     return Promise.resolve(false)
   }
@@ -134,15 +140,21 @@ export function ask(question: ConfirmationQuestion): Promise<boolean> {
 
 const createOkAction = (): DialogAction => ({ label: t('OK'), tone: 'primary', onPress: noop })
 
-/** What may be done already isn't said to have failed: for dialogs that are handed the words of a failure. */
+/**
+ * Returns the title for a failure. It doesn't say that the action failed if it may have succeeded. Only needed if the
+ * failure is passed to the dialog as text, not as an `Error`.
+ */
 export const failureDialogTitle = (failure: unknown, defaultTitle: string): string =>
   failure instanceof UserFacingError && failure.title ? t(failure.title) : defaultTitle
 
-/** What the computer quotes, as the words of a hook that refused a commit, is told whole. */
+/**
+ * Returns the message to show for a failure. A message that quotes the computer, such as the output of a commit hook,
+ * is shown in full.
+ */
 const messageOf = (failure: Error): string =>
   failure instanceof UserFacingError && !failure.isWordedByApp ? failure.message : detailedFailure(failure)
 
-/** Says in a title what the dialog is about. */
+/** Adds the subject of a dialog to its title, such as the name of a chat. */
 export type FormatTitle = (title: string) => string
 
 const unchanged: FormatTitle = title => title
@@ -156,7 +168,10 @@ export function tell(title: string, message?: unknown, formatDialogTitle = uncha
   })
 }
 
-/** What was sent or ticked in a tunnel comes back for the same reason. */
+/**
+ * Shows a notice, unless the same one is already in the queue. If the connection is lost, several actions fail for the
+ * same reason.
+ */
 function presentNotice(notice: Pick<Dialog, 'title' | 'message' | 'actions'>): void {
   const { title, message } = notice
   if (!queue.some(each => each.title === title && each.message === message))
@@ -187,7 +202,7 @@ export function chooseAction(menu: {
   })
 }
 
-/** Tells of a failure in one plain sentence, with the raw words behind "Details". */
+/** Shows a failure as one plain sentence, with the original message behind "Details". */
 export function reportFailure(title: string, failure: unknown, formatDialogTitle = unchanged): void {
   const message = plainFailure(failure)
   const raw = tMaybe(failureMessage(failure))
@@ -199,7 +214,7 @@ export function reportFailure(title: string, failure: unknown, formatDialogTitle
   presentNotice({
     title: formatDialogTitle(failureDialogTitle(failure, title)),
     message,
-    // What is said above already is no detail.
+    // Leave out "Details" if they would only repeat the message.
     actions:
       raw && raw !== message && !isNetworkFailure(raw) ? [details, createOkAction()] : [createOkAction()],
   })

@@ -1,9 +1,12 @@
-// The one text prompt that may be open. A new one replaces it; whoever asked before gets null.
+// The state of the text prompt. Only one can be open: a new prompt replaces it, and the previous caller gets null.
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '../listeners'
 
 interface PromptDraft {
-  /** What was typed over `originalText`, and whether that has become another one since. Empty when there is nothing. */
+  /**
+   * Returns the stored draft, or an empty `text` if there is none. `hasConflict` is true if the original text has
+   * changed since the draft was written.
+   */
   restore: (originalText: string) => { text: string; hasConflict: boolean }
   write: (text: string, originalText: string) => void
 }
@@ -11,22 +14,21 @@ interface PromptDraft {
 export interface TextPromptRequest {
   id: number
   title: string
-  /** As it was asked about. */
+  /** The text before the user edits it. */
   originalText: string
-  /** With which the field begins: what was typed before, or else what was given. */
+  /** The text in the field when the prompt opens: the stored draft, or else `originalText`. */
   initial: string
-  /** What was typed before began from something else than what was given. */
+  /** The draft was based on a different original text. */
   hasConflict: boolean
-  /** The caption of the confirming button. */
+  /** Label of the button that confirms. */
   confirm: string
-  /** The title, unless given. */
+  /** Default: `title`. */
   placeholder?: string
-  /** Keeps the text's lines; a new one is begun with the return key. */
+  /** Allows several lines. The return key then starts a new line. */
   multiline?: boolean
   /**
-   * Where what is typed stays when the prompt goes by a touch beside it or with the app. Whoever asks takes the answer
-   * away once it has arrived, and leaves what was typed since. Without it, as for a confirmation, every prompt begins
-   * anew.
+   * Keeps the typed text if the prompt is closed without an answer. After sending the text, the caller has to remove
+   * the sent part from the draft. Without a draft, the field always starts with `originalText`.
    */
   draft?: PromptDraft
   resolve: (text: string | null) => void
@@ -42,7 +44,7 @@ export function usePendingTextPrompt(): TextPromptRequest | null {
   return useSyncExternalStore(listeners.subscribe, current, current)
 }
 
-/** The trimmed text, or null when the user cancels. */
+/** Resolves to the trimmed text, or to null if the user cancels. */
 export function promptText(question: {
   title: string
   initial?: string
@@ -60,12 +62,12 @@ export function promptText(question: {
   })
 }
 
-/** What is as it was given is nothing to keep. */
+/** Stores the typed text as a draft. An unchanged text isn't stored. */
 export function savePromptDraft({ draft, originalText }: TextPromptRequest, text: string): void {
   draft?.write(text === originalText ? '' : text, originalText)
 }
 
-/** For a page that gives way: what was typed is kept as after a touch beside the prompt. */
+/** Called when the app leaves the current page. The typed text is stored, as after a touch outside the prompt. */
 export function dismissTextPrompt(): void {
   if (pending) closeTextPrompt(pending, null)
 }

@@ -1,9 +1,9 @@
-// Stands around a part of the app: an error while that part is drawn costs it alone, not the whole window.
+// Catches rendering errors in a part of the app. Only that part is then replaced, and not the whole window.
 import { Component, type ReactNode } from 'react'
 
 export interface ErrorBoundaryProps {
   children?: ReactNode
-  /** What stands in the place of a part that failed. Default nothing. */
+  /** Rendered in place of a part that failed. Default: nothing. */
   fallback?: (retry: () => void) => ReactNode
 }
 
@@ -19,7 +19,10 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     return { failed: true }
   }
 
-  /** Whatever is given anew is tried anew: the next word of a reply, the record as the computer mended it. */
+  /**
+   * Tries to render again when the children change, for example after the next word of a reply, or when the computer
+   * has corrected a record.
+   */
   static getDerivedStateFromProps({ children }: ErrorBoundaryProps, { lastChildren }: ErrorBoundaryState) {
     return children === lastChildren ? null : { lastChildren: children, failed: false }
   }

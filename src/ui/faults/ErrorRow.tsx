@@ -1,4 +1,4 @@
-// Stands for one thing among others that can't be drawn.
+// Shown in place of a list item that can't be rendered.
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'
@@ -8,7 +8,7 @@ import { ErrorBoundary, type ErrorBoundaryProps } from './ErrorBoundary'
 
 interface ErrorRowProps {
   onRetry: () => void
-  /** The margins of its neighbours. */
+  /** Set this to give the error the same margins as the neighboring rows. */
   style?: StyleProp<ViewStyle>
 }
 
@@ -24,7 +24,7 @@ export function ErrorRow({ onRetry, style }: ErrorRowProps) {
   )
 }
 
-/** Around each row of a list whose rows come from outside. */
+/** Use this around each row of a list whose data comes from outside the app. */
 export function RowErrorBoundary({
   children,
   style,

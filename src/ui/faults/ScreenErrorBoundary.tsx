@@ -1,4 +1,4 @@
-// Stands around every screen. Whoever meets one that can't be drawn may try again, or go on elsewhere.
+// Wraps every screen. If a screen can't be rendered, the user can try again or go to another one.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'

@@ -23,7 +23,7 @@ const Word = ({ text }: { text: string }) => <b>{text.trim()}</b>
 
 const NAMES = [{ name: 'Anna' }, null, { name: 'Bert' }] as { name: string }[]
 
-test('a record that is no record costs its own row, and is tried again when asked', async () => {
+test('an invalid record only replaces its own row, which can be rendered again on request', async () => {
   let isFixed = false
   await act(() =>
     root.render(
@@ -41,7 +41,7 @@ test('a record that is no record costs its own row, and is tried again when aske
   expect(host.textContent).toBe('AnnaCarlBert')
 })
 
-test('what comes anew after a fault is drawn without being asked for', async () => {
+test('new content after an error is rendered automatically', async () => {
   const say = (text: unknown) =>
     act(() =>
       root.render(

@@ -1,4 +1,4 @@
-// The picture beside a file's or folder's name.
+// The icon next to the name of a file or folder.
 import { memo } from 'react'
 import { GlyphIcon } from '../icons/Icon'
 import { useColors } from '../theme/theme'
@@ -7,7 +7,7 @@ import { FOLDER_ICON_NAMES, getFileIconName } from './fileKinds'
 
 export { FILE_ICON_GLYPHS } from './fileGlyphs'
 
-/** Every kind of file is drawn in the secondary ink; a glyph with a colour of its own would name it here. */
+/** All file icons have the secondary text color. An icon with a color of its own would return it here. */
 export function fileIconColor(_glyph: string): string | undefined {
   return undefined
 }

@@ -1,5 +1,5 @@
-// The outline pictures of file kinds. Those marked "lucide" come from the free set of that name
-// (its licence stands in ../icons/LICENSES.md); the rest is drawn here in the same style.
+// The outline icons of file types. Those marked "lucide" come from the free set of that name (see
+// ../icons/LICENSES.md). The others are our own drawings in the same style.
 import {
   createFilledElement,
   createIconDescriptor,

@@ -21,7 +21,7 @@ test.each([
   ['.env', 'settings-gear-1', 'settings-gear-1', 'file'],
   ['data.backup', 'code-brackets', 'code-brackets', 'file'],
   ['src/', 'code-brackets', 'code-brackets', 'directory'],
-])('%s', (path, type, glyph, kind) => {
+])("finds the type and icon of %s, and whether it's a file or a directory", (path, type, glyph, kind) => {
   expect([getFileTypeName(path), getFileIconName(path), inferEntryKindFromPath(path)]).toEqual([
     type,
     glyph,
@@ -35,11 +35,11 @@ test.each([
   ['scan', 'application/vnd.ms-excel', 'file-chart'],
   ['scan', 'application/octet-stream', 'file-text'],
   ['scan.pdf', 'image/png', 'file-pdf'],
-])('the attachment %s of type %s', (name, mimeType, glyph) => {
+])('finds the icon of the attachment %s with MIME type %s', (name, mimeType, glyph) => {
   expect(getAttachmentIconName({ name, mimeType })).toBe(glyph)
 })
 
-test('every file has a picture', () => {
+test('every file icon has a drawing', () => {
   expect(Object.keys(FILE_ICON_GLYPHS).sort()).toEqual(FILE_ICON_GLYPH_NAMES)
   expect(FILE_ICON_GLYPH_NAMES).toHaveLength(15)
 })

@@ -1,7 +1,10 @@
-// What a file's name says of it: a type word, and from that the picture it is shown with.
+// Determines the type of a file from its name, and its icon from the type.
 import { FILE_TYPES, fileTypeOf } from '@tarn/shared/fileTypes'
 
-/** Turns { type word: names } into a lookup by name; files may well be called "constructor". */
+/**
+ * Turns { type: names } into a map from name to type. A plain object wouldn't work, because a file may be called
+ * "constructor".
+ */
 function invertToMap(types: Readonly<Record<string, readonly string[]>>): ReadonlyMap<string, string> {
   return new Map(Object.entries(types).flatMap(([type, names]) => names.map(name => [name, type] as const)))
 }
@@ -43,7 +46,7 @@ const WELL_KNOWN_FILE_TYPES = invertToMap({
   ],
 })
 
-/** For attachments, whose name may say nothing. */
+/** For attachments, whose names may not reveal their type. */
 const MIME_FILE_TYPES = invertToMap({
   'file-pdf': ['application/pdf'],
   json: ['application/json'],
@@ -77,7 +80,7 @@ const MIME_FAMILY_GLYPHS: ReadonlyMap<string, string> = new Map([
   ['text', 'file-text'],
 ])
 
-/** Type words without a picture of their own. Every other type word names its picture. */
+/** Types that share an icon. Every other type has an icon of the same name. */
 const TYPE_GLYPHS = invertToMap({
   'code-brackets': [
     'bun',
@@ -107,7 +110,7 @@ export const FOLDER_ICON_NAMES = { closed: 'folder-2', open: 'folder-open' } as 
 
 const glyphForType = (type: string) => TYPE_GLYPHS.get(type) ?? type
 
-/** Every picture a file or folder can have. */
+/** The names of all file and folder icons. */
 export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
   ...new Set([
     DEFAULT_FILE_TYPE,
@@ -119,7 +122,7 @@ export const FILE_ICON_GLYPH_NAMES: readonly string[] = [
   ]),
 ].sort()
 
-/** Understands the paths of every system: a computer may run Windows. */
+/** Returns the last part of a path. Supports both slashes and backslashes, because the computer may run Windows. */
 export function basenameOfPath(path: string): string {
   return path.slice(Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1)
 }
@@ -156,7 +159,7 @@ export function pathLooksLikeKnownFile(path: string): boolean {
   return knownFileType(path) !== undefined
 }
 
-/** A guess for bare paths, where nothing else tells files from folders. */
+/** Guesses whether a path leads to a file or a folder, for paths that come without this information. */
 export function inferEntryKindFromPath(path: string): 'file' | 'directory' {
   if (pathLooksLikeKnownFile(path)) return 'file'
   // ".github" is a folder, "data.backup" a file.

@@ -1,4 +1,4 @@
-// A labelled field of text for screens that ask for a few values.
+// A labeled text field for screens with a few values to enter.
 import type { Ref } from 'react'
 import { StyleSheet, type TextInputProps, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
@@ -17,24 +17,27 @@ type PassedInputProps =
   | 'autoFocus'
 
 interface FormFieldProps extends Pick<TextInputProps, PassedInputProps> {
-  /** What screen readers call the field, and what stands above it. */
+  /** The accessibility label, and the text above the field. */
   label: string
-  /** Stands above the field in place of the label; an empty text leaves that line out. */
+  /** Replaces the label above the field. An empty text removes that line. */
   title?: string
   value: string
   onChangeText: (text: string) => void
   secret?: boolean
   help?: string
-  /** Replaces the help and marks the field. */
+  /** Replaces `help` and gives the field a red border. */
   error?: string
-  /** From the start; it grows with its text. Default: a single line, however long. */
+  /** Initial height in lines. The field grows with its text. Default: a single line. */
   lines?: number
-  /** Sentences for people, with capitals and corrections. Default: names and addresses, which stay as typed. */
+  /**
+   * Turns on automatic capitals and corrections, for fields that contain sentences. Off by default, so that names and
+   * addresses stay as typed.
+   */
   prose?: boolean
   inputRef?: Ref<TextInputHandle>
 }
 
-/** For forms that draw much: see useTypedText. */
+/** For forms that are expensive to render. See `useDeferredInput`. */
 export function DeferredFormField({ value, onChangeText, ...field }: FormFieldProps) {
   const { text, setText, onBlur } = useDeferredInput(value, onChangeText)
   return <FormField {...field} value={text} onChangeText={setText} onBlur={onBlur} />

@@ -1,4 +1,4 @@
-// The small round-ended button of cards, notices and pages.
+// The small rounded button of cards, notices and pages.
 import { ActivityIndicator, Pressable, type StyleProp, type ViewStyle } from 'react-native'
 import type { PressState } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -8,20 +8,23 @@ import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/
 
 interface PillButtonProps {
   label: string
-  /** Where the label alone says too little. */
+  /** For screen readers, if the label alone isn't clear enough. */
   accessibilityLabel?: string
   onPress: () => void
-  /** "strong" is the one thing to do next, over pictures "accent"; "destructive" is what can't be undone. Default "quiet". */
+  /**
+   * Use "strong" for the recommended next step ("accent" over images), and "destructive" for actions that can't be
+   * undone. Default "quiet".
+   */
   variant?: keyof typeof TEXT_TONES
   icon?: IconName
-  /** Its work runs: a spinner stands for the icon, and another press does nothing. */
+  /** The action is running: a spinner replaces the icon, and further presses are ignored. */
   busy?: boolean
   disabled?: boolean
-  /** Given for a switch. */
+  /** Makes the button a switch with this state. */
   on?: boolean
-  /** As high as a thumb, for what a card is about. Default 36 points. */
+  /** Makes the button 44 points high instead of 36, for the main action of a card. */
   tall?: boolean
-  /** Its place among its neighbours; the look is its own. */
+  /** For position and margins only. The appearance comes from `variant`. */
   style?: StyleProp<ViewStyle>
   testID?: string
 }
@@ -62,7 +65,7 @@ export function PillButton(props: PillButtonProps) {
       aria-disabled={disabled}
       disabled={disabled}
       testID={testID}
-      // A thumb needs more than is drawn.
+      // The touch area is higher than the button.
       hitSlop={{ top: (sizes.touch - height) / 2, bottom: (sizes.touch - height) / 2 }}
       onPress={onPress}
       style={({ pressed, hovered }: PressState) => [

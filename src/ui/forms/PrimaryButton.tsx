@@ -8,12 +8,15 @@ export interface PrimaryButtonProps {
   label: string
   icon?: IconName
   onPress: () => void
-  /** Work is running: a spinner stands for the label. */
+  /** The action is running: a spinner replaces the label. */
   busy?: boolean
   disabled?: boolean
-  /** The secondary look. */
+  /** Shows the button in its secondary style. */
   quiet?: boolean
-  /** Alone at the end of a page. Disabled, it only lies there as a surface. */
+  /**
+   * Makes the button taller, for a single button at the end of a page. When disabled, the button has a neutral
+   * background instead of being translucent.
+   */
   tall?: boolean
 }
 

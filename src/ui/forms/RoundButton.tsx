@@ -1,4 +1,4 @@
-// The round buttons beside a text that is being written: a small disc in a target that a thumb can't miss.
+// A round button next to a text field: a small disc in a larger touch area.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { immediatePressProps } from '@/platform/immediatePressProps'
@@ -11,16 +11,16 @@ export interface RoundButtonProps {
   label: string
   hint?: string
   onPress?: () => void
-  /** In place of `onPress` after a long press. */
+  /** Called after a long press, instead of `onPress`. */
   onLongPress?: () => void
   onPressedChange?: (pressed: boolean) => void
-  /** Acts on touch, not on release. */
+  /** Calls `onPress` on touch, not on release. */
   actOnPressIn?: boolean
-  /** Ink on paper, turned around. */
+  /** Inverts the colors of icon and background. */
   primary?: boolean
   accent?: boolean
   disabled?: boolean
-  /** In place of the icon. */
+  /** Replaces the icon. */
   children?: ReactNode
 }
 
@@ -71,7 +71,7 @@ const useStyles = themedStyles(colors => ({
   target: {
     width: sizes.touch,
     height: sizes.touch,
-    // Seen by the keyboard's ring.
+    // Makes the keyboard's focus ring round.
     borderRadius: sizes.touch / 2,
     alignItems: 'center',
     justifyContent: 'center',

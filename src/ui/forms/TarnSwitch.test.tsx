@@ -7,7 +7,7 @@ import { TarnSwitch } from './TarnSwitch'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('a press on the switch of a row that can be pressed as a whole switches once', async () => {
+test('pressing a switch inside a pressable row toggles it once', async () => {
   const page = document.body.appendChild(document.createElement('div'))
   const change = vi.fn()
   await act(() =>

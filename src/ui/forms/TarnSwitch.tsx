@@ -1,4 +1,4 @@
-// The platform's switch in the app's colours.
+// The platform's switch in the app's colors.
 import { Switch, type SwitchProps } from 'react-native'
 import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
 import { useColors, useScheme } from '@/ui/theme/theme'
@@ -14,7 +14,8 @@ export function TarnSwitch({ onValueChange, ...props }: TarnSwitchProps) {
   return (
     <Switch
       {...props}
-      // The system moves it under any finger; without a new value it goes back.
+      // Ignore the change if the touch was rejected. The system then moves the switch back, because its value stays the
+      // same.
       onValueChange={value => {
         if (!wasLastTouchRejected()) onValueChange?.(value)
       }}

@@ -1,4 +1,4 @@
-// Browsers have no switch of their own: this one has the size and the feel of a phone's.
+// The switch for browsers, which have no native one. It looks and behaves like the phone's.
 import { createElement } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
@@ -40,7 +40,7 @@ export function TarnSwitch({
         checked: value,
         disabled,
         onChange: () => onValueChange?.(!value),
-        // A row that is pressed as a whole would switch a second time.
+        // Don't pass on the click. A pressable row around the switch would toggle it a second time.
         onClick: (event: MouseEvent) => event.stopPropagation(),
         style: INPUT_STYLE,
       })}
@@ -59,7 +59,7 @@ const TRANSITION = {
   transitionTimingFunction: 'ease-out',
 } as unknown as ViewStyle
 
-/** Takes the presses, the keys and the focus; what is seen lies beneath it. */
+/** An invisible checkbox above the drawn switch receives the presses, keys and focus. */
 const INPUT_STYLE = {
   position: 'absolute',
   inset: 0,

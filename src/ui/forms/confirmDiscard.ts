@@ -3,12 +3,15 @@ import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
 import { ask, type ConfirmationQuestion, confirmPendingQuestion } from '../dialogs/dialogQueue'
 
-/** Each form's place, whose pages go together. */
+/**
+ * The open forms with unsaved input, and the section of the app that each belongs to. All pages of a section are closed
+ * together.
+ */
 const unsavedForms = new Map<object, string | undefined>()
 
 const sectionOf = (path: string) => path.split('/')[1]
 
-/** While something is written in the form, whoever leads the user away from it asks first, too. */
+/** Call this in a form. While `hasInput` is true, the user is asked before the app leaves the form. */
 export function useUnsavedInput(hasInput: boolean): void {
   const path = usePathname()
   const addForm = useEffectEvent((form: object) => unsavedForms.set(form, sectionOf(path)))
@@ -34,23 +37,26 @@ const DISCARD: ConfirmationQuestion = {
 }
 
 /**
- * What was written has arrived: "Discard" wouldn't be true any more, and whoever is just asked whether the form may go
- * has wanted to leave. False when nobody is.
+ * Called when no unsaved input is left, for example because it was saved. If the user is being asked whether to discard
+ * the input, this answers yes. Returns false if there is no such question.
  */
 export const confirmPendingDiscard = (): boolean => confirmPendingQuestion(DISCARD)
 
-/** Whether something would go with the page at this address. */
+/** Whether leaving the page at this path would discard any input. */
 export function hasUnsavedInputAt(path: string): boolean {
   return [...unsavedForms.values()].includes(sectionOf(path))
 }
 
 export const hasUnsavedInput = (): boolean => unsavedForms.size > 0
 
-/** Leads home, above which no page stays: at once, or with the word of who wrote in a form on the way there. */
+/** Calls `navigate`, which closes all other pages. If a form has unsaved input, the user has to agree first. */
 export async function confirmDiscardThen(navigate: () => void): Promise<void> {
   if (!hasUnsavedInput() || (await confirmDiscard())) navigate()
 }
 
-/** Before a form goes: what the user wrote in it only goes with his word. Without an answer, of every open form. */
+/**
+ * Asks the user before unsaved input is discarded. Resolves to true if there is none, or if the user agrees. By
+ * default, this checks all open forms.
+ */
 export const confirmDiscard = async (hasInput = hasUnsavedInput()): Promise<boolean> =>
   !hasInput || ask(DISCARD)

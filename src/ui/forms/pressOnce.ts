@@ -1,4 +1,4 @@
-// Lets a button act as soon as it is touched, without acting again when the finger leaves it.
+// Lets a button act as soon as it is touched, without acting again on release.
 export const PRESS_WINDOW_MS = 1500
 
 interface RepeatedPressGuard {

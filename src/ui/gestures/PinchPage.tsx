@@ -1,4 +1,4 @@
-// Makes one full-screen page zoomable, and closable by a downward swipe where its screen allows that.
+// Makes a full-screen page zoomable. If `onSwipeDownClose` is set, a downward swipe closes the page.
 import { type ReactNode, useEffect } from 'react'
 import {
   GestureDetector,
@@ -6,18 +6,21 @@ import {
   usePinchGesture,
   useSimultaneousGestures,
   useTapGesture,
-  // biome-ignore lint/style/noRestrictedImports: two fingers need it, and a browser runs it only for an open picture
+  // biome-ignore lint/style/noRestrictedImports: only this library supports pinching, and browsers load it only for an open image
 } from 'react-native-gesture-handler'
 import Animated, { scheduleOnRN, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { usePreventPageZoom } from '@/platform/pageZoom'
 
 export const MAX_ZOOM = 5
-/** At or below this a page counts as not zoomed. */
+/** Up to this scale, a page counts as not zoomed. */
 const MAX_UNZOOMED_SCALE = 1.02
 const DOUBLE_TAP_ZOOM = 2.5
 const MIN_OPACITY = 0.35
 
-/** Keeps what is enlarged at the edges of the page, or in its middle where it is smaller. */
+/**
+ * Limits how far the content can be moved. Enlarged content always reaches the edges of the page, and smaller content
+ * stays in the center.
+ */
 function clampOffset(offset: number, content: number, page: number): number {
   'worklet'
   const maxOffset = Math.max(0, (content - page) / 2)
@@ -30,8 +33,8 @@ function shouldCloseOnSwipe(distance: number, velocity: number): boolean {
 }
 
 /**
- * What a browser may do itself with fingers on the page: never zoom the app. The detector's own option for this is
- * lost whenever a gesture changes.
+ * Sets which gestures the browser may handle itself, so that it never zooms the app. Each gesture needs this setting,
+ * because the gesture detector loses its own whenever a gesture changes.
  */
 function withTouchAction<Config extends object>(touchAction: 'pan-x' | 'none', config: Config): Config {
   return { ...config, touchAction }
@@ -40,15 +43,18 @@ function withTouchAction<Config extends object>(touchAction: 'pan-x' | 'none', c
 interface PinchPageProps {
   width: number
   height: number
-  /** What is drawn in its middle. The whole page unless given. */
+  /** Size of the content, which is centered on the page. Default: the size of the page. */
   content?: { width: number; height: number }
-  /** Switches every gesture off. The page is shown whole meanwhile, so that what lies over it has one measure. */
+  /** Turns off all gestures and resets the zoom, so that content drawn on top of the page has a known scale. */
   disabled?: boolean
-  /** 5 unless given. */
+  /** Default 5. */
   maxZoom?: number
-  /** One finger moves the enlarged page too. Not for pages side by side: there it belongs to the list around them. */
+  /**
+   * Lets a single finger move the enlarged page. Don't use this in a horizontal list, where the same gesture changes
+   * pages.
+   */
   panWithOneFinger?: boolean
-  /** Without it there is no swipe. */
+  /** If this isn't set, the page can't be closed by a swipe. */
   onSwipeDownClose?: () => void
   children?: ReactNode
 }
@@ -64,12 +70,12 @@ export function PinchPage({
   children,
 }: PinchPageProps) {
   usePreventPageZoom()
-  // Pages side by side are swiped by the list around them.
+  // With "pan-x", the browser handles horizontal swipes, because the page may be in a horizontal list.
   const touchAction = panWithOneFinger ? 'none' : 'pan-x'
   const scale = useSharedValue(1)
   const x = useSharedValue(0)
   const y = useSharedValue(0)
-  // Each gesture begins when its own fingers do, also while the other one is under way.
+  // Each gesture has its own start value, because one can start while the other is in progress.
   const startScale = useSharedValue(1)
   const startPosition = useSharedValue({ x: 0, y: 0 })
   const swipeDistance = useSharedValue(0)
@@ -139,7 +145,8 @@ export function PinchPage({
       },
       onDeactivate: event => {
         'worklet'
-        // Two quick pinches or swipes look like two taps, and would undo the zoom.
+        // Ignore the double tap if the fingers have moved. Otherwise, two quick pinches or swipes would count as a
+        // double tap and undo the zoom.
         if (event.canceled || hasMoved.get()) return
         if (scale.get() > 1) reset()
         else scale.set(withTiming(DOUBLE_TAP_ZOOM))
@@ -165,7 +172,8 @@ export function PinchPage({
       },
     }),
   )
-  // One that is switched off would give a browser its own gestures back, and two fingers zoomed the whole app.
+  // Leave out the swipe gesture instead of disabling it. With a disabled gesture, browsers would handle touches
+  // themselves, and two fingers would zoom the app.
   const swipeGestures = onSwipeDownClose ? [swipe] : []
   const gestures = useSimultaneousGestures(pinch, pan, doubleTap, ...swipeGestures)
 

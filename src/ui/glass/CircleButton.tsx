@@ -9,12 +9,12 @@ interface CircleButtonProps {
   label?: string
   onPress?: () => void
   onPressIn?: () => void
-  /** Toggled on: the icon takes the accent. */
+  /** Toggled on: the icon has the accent color. */
   on?: boolean
-  /** A dot that says something new waits behind the button. */
+  /** Shows a dot on the button, because there is something new behind it. */
   badge?: boolean
   disabled?: boolean
-  /** White on a dark ground, over pictures in every theme. */
+  /** White on a dark background, for use over images in every theme. */
   light?: boolean
   /** Default 40. */
   size?: number

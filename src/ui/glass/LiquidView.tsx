@@ -1,4 +1,4 @@
-// The rounded, slightly translucent surface on which small controls float over the content.
+// A rounded, slightly translucent surface for small controls that float above the content.
 import { type ReactNode, useState } from 'react'
 import { Pressable, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
@@ -8,22 +8,22 @@ import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from 
 
 interface LiquidViewProps {
   children?: ReactNode
-  /** Makes the surface a button. */
+  /** If this is set, the surface is a button. */
   onPress?: () => void
   onPressIn?: () => void
   accessibilityLabel?: string
-  /** While held; never below 0.985. Default 1. */
+  /** Scale while the surface is pressed, at least 0.985. Default 1. */
   pressedScale?: number
   haptics?: boolean
-  /** Default a pill. */
+  /** Default: fully rounded ends. */
   borderRadius?: number
-  /** False lays the children out in a column. */
+  /** If false, the children are in a column. */
   row?: boolean
   tintColor?: string
   disabled?: boolean
-  /** Of the outer wrapper: size, place, margins. */
+  /** For the outer view: size, position and margins. */
   style?: StyleProp<ViewStyle>
-  /** Of the surface itself: padding, size. Its border and fill stay. */
+  /** For the surface itself: padding and size. Its border and fill can't be changed. */
   innerStyle?: StyleProp<ViewStyle>
   fill?: boolean
 }
@@ -31,7 +31,7 @@ interface LiquidViewProps {
 const PRESS_TIMING = { duration: motion.press, easing: Easing.linear }
 const HIT_SLOP = 4
 
-/** A surface shrinks by so little that its text stays sharp, and never grows. */
+/** Limits how much a pressed surface shrinks, so that its text stays sharp. Surfaces never grow. */
 export function clampPressedScale(scale: number | undefined): number {
   return scale !== undefined && scale < 1 ? Math.max(scale, motion.cardPressScale) : 1
 }
@@ -76,7 +76,7 @@ function GlassButton(props: LiquidViewProps) {
         setPressed(false)
         animateTo(1)
       }}
-      // So that the ring around what the keyboard stands at is round, too.
+      // Makes the keyboard's focus ring as round as the surface.
       style={{ borderRadius: props.borderRadius ?? radii.pill }}
     >
       <Animated.View style={[shrink, style]}>

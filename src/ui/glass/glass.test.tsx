@@ -10,11 +10,11 @@ test.each([
   [1.03, 1],
   [0.99, 0.99],
   [0.9, 0.985],
-])('a surface asked to shrink to %s shrinks to %d', (asked, scale) => {
+])('a pressed scale of %s is limited to %d', (asked, scale) => {
   expect(clampPressedScale(asked)).toBe(scale)
 })
 
-test('a surface is a button only when it can be pressed', () => {
+test('a surface is only a button if it can be pressed', () => {
   const plain = renderToStaticMarkup(<LiquidView innerStyle={{ backgroundColor: 'red', borderWidth: 9 }} />)
   expect(plain).not.toContain('role="button"')
   expect(plain).not.toContain('red')

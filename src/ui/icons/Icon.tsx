@@ -1,4 +1,4 @@
-// Draws the app's small pictures in one colour, and the marks of brands.
+// Renders the app's icons in a single color, and the logos of brands.
 import { createElement, type ElementType, memo } from 'react'
 import { Circle, Ellipse, Line, Path, Polygon, Polyline, Rect, Svg } from '@/platform/svg'
 import { sizes, useColors } from '../theme/theme'
@@ -37,11 +37,11 @@ function drawElements(
 
 interface GlyphIconProps {
   descriptor: IconDescriptor | undefined
-  /** The side of the box it takes in the layout. Default 20. */
+  /** Side of the icon's layout box. Default 20. */
   size?: number
-  /** Default the palette's ink. */
+  /** Default: the palette's `ink`. */
   color?: string
-  /** Default what the picture was drawn with, mostly 1.5. */
+  /** Default: the stroke width of the original drawing, usually 1.5. */
   strokeWidth?: number
 }
 
@@ -54,7 +54,8 @@ export const GlyphIcon = memo(function GlyphIcon({
   const { ink } = useColors()
   if (!descriptor) return null
   const side = Math.round(size * (descriptor.opticalScale ?? OPTICAL_SCALE) * 100) / 100
-  // The drawing is larger than its box: it overflows evenly, and doesn't shrink.
+  // The drawing is larger than its layout box. The negative margin keeps it centered, and `flexShrink` prevents it from
+  // becoming smaller.
   const svgStyle = { position: 'relative', flexShrink: 0, margin: (size - side) / 2 } as const
   return (
     <Svg width={side} height={side} viewBox={descriptor.viewBox} fill="none" style={svgStyle}>
@@ -63,14 +64,17 @@ export const GlyphIcon = memo(function GlyphIcon({
   )
 })
 
-/** Lets a plain text through, as tool steps carry one, but refuses a misspelt literal. */
+/**
+ * Rejects a misspelled icon name in the code. A value of type `string`, such as the icon name of a tool step, is always
+ * accepted.
+ */
 type CheckedIconName<Name extends string> = string extends Name ? Name : Name extends IconName ? Name : never
 
 interface IconProps<Name extends string = IconName> extends Omit<GlyphIconProps, 'descriptor'> {
   name: CheckedIconName<Name>
 }
 
-/** A name that isn't in the table draws nothing. */
+/** Renders nothing for an unknown name. */
 export function Icon<Name extends string>({ name, ...iconProps }: IconProps<Name>) {
   return <GlyphIcon descriptor={findIcon(name)} {...iconProps} />
 }
@@ -83,7 +87,7 @@ interface BrandGlyphIconProps {
   viewBox: string
   elements: readonly IconSvgElement[]
   color: string
-  /** Set when the mark has colours of its own beside the given one. */
+  /** True if the artwork also has colors of its own. */
   multicolor?: boolean
   size?: number
 }

@@ -1,24 +1,27 @@
-// Pictures as data: a view box and the shapes in it, in drawing order.
+// Icons as data: a view box and its shapes, in drawing order.
 type ShapeTag = 'path' | 'circle' | 'rect' | 'ellipse' | 'line' | 'polyline' | 'polygon'
 
 export interface IconSvgElement {
   tag: ShapeTag
-  /** Names in lower camel case, numbers as text. "currentColor" stands for the colour drawn in. */
+  /** Attribute names are in camel case, and numbers are strings. "currentColor" stands for the color of the icon. */
   attrs: Readonly<Record<string, string>>
 }
 
 export interface IconDescriptor {
   viewBox: string
-  /** Where the drawing comes from; never read. */
+  /** Where the drawing comes from. For documentation only. */
   source: string
-  /** How much larger than its box it is drawn. Default 1.14, which fills the margin of a 24-unit picture. */
+  /**
+   * How much larger than its layout box the icon is drawn. Default 1.14, which compensates for the margin in a 24-unit
+   * drawing.
+   */
   opticalScale?: number
   elements: readonly IconSvgElement[]
 }
 
 export const DEFAULT_ICON_STROKE_WIDTH = 1.5
 
-/** What one shape is drawn with. A given stroke width touches stroked shapes only. */
+/** Returns the props of one shape. `strokeWidth` only affects shapes with strokes. */
 export function buildElementProps(
   { attrs }: IconSvgElement,
   color: string,
@@ -57,7 +60,10 @@ export function createIconDescriptor(source: string, ...elements: IconSvgElement
   return { viewBox: VIEW_BOX, source, elements }
 }
 
-/** A picture of strokes. Each path costs a native view in every row that shows it, so most have one. */
+/**
+ * Creates an icon from strokes. Each path costs a native view in every row with this icon, so most icons have a single
+ * path.
+ */
 export function createOutlineIcon(artworkOrigin: string, ...svgPaths: string[]): IconDescriptor {
   return createIconDescriptor(artworkOrigin, ...svgPaths.map(d => createOutlineElement(d)))
 }

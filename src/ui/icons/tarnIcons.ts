@@ -1,5 +1,5 @@
-// The app's icon vocabulary. Pictures marked "lucide" and "simple-icons" come from these free sets
-// (their licences stand in LICENSES.md beside this file); the rest is drawn here in the same style.
+// All icons of the app. Those marked "lucide" and "simple-icons" come from these free sets (see LICENSES.md in this
+// folder). The others are our own drawings in the same style.
 import {
   createFilledElement,
   createFilledIcon,

@@ -2,7 +2,7 @@
 import type { ComponentProps } from 'react'
 import { KeyboardAvoidingView, KeyboardAwareScrollView } from '@/platform/keyboard'
 
-/** The gap kept between the focused field and the keyboard. */
+/** The gap between the focused field and the keyboard. */
 const FIELD_GAP = 24
 
 export function KeyboardAvoid(props: ComponentProps<typeof KeyboardAvoidingView>) {

@@ -1,4 +1,4 @@
-// Two signals for whoever has to settle before or after the keyboard leaves.
+// Two events for code that has to react before or after the keyboard is hidden.
 function createSignal() {
   const listeners = new Set<() => void>()
   return {

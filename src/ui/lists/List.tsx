@@ -1,4 +1,4 @@
-// The long list of every screen: one odd record costs its own row.
+// The list component for all long lists. If a record is invalid, only its own row is replaced by an error.
 import type { ReactNode, Ref } from 'react'
 import { FlatList, type FlatListProps, type ListRenderItemInfo } from 'react-native'
 import { ErrorBoundary } from '../faults/ErrorBoundary'
@@ -12,7 +12,8 @@ interface ListProps<Item> extends FlatListProps<Item> {
 }
 
 export function List<Item>({ renderItem, ...list }: ListProps<Item>) {
-  // Rows side by side are pictures: words have no room there.
+  // Items next to each other are images, which have no room for an error message. If one fails, nothing is shown in its
+  // place.
   const ItemBoundary = list.horizontal || list.numColumns ? ErrorBoundary : RowErrorBoundary
   return (
     <FlatList
@@ -27,7 +28,7 @@ export function List<Item>({ renderItem, ...list }: ListProps<Item>) {
   )
 }
 
-/** Within the boundary, so that it also holds what the list's owner reads of the record. */
+/** A component inside the error boundary, so that the boundary also catches errors in `renderItem`. */
 function Row<Item>({ row, draw }: { row: ListRenderItemInfo<Item>; draw: ListProps<Item>['renderItem'] }) {
   return draw(row)
 }

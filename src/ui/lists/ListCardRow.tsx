@@ -1,4 +1,5 @@
-// A card around the rows of a long list: only the rows in sight are there, so each draws its own part of it.
+// A row of a long list that looks like one card. The list only renders visible rows, so each row draws its own part of
+// the card.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles } from '../theme/theme'
@@ -9,7 +10,7 @@ export interface CardRowPosition {
 }
 
 interface ListCardRowProps extends CardRowPosition {
-  /** Where the line above this part begins. Left out, there is none. */
+  /** Left inset of the line above this row. If it isn't set, there is no line. */
   dividerInset?: number
   children: ReactNode
 }

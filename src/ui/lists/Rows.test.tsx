@@ -16,7 +16,7 @@ vi.mock('@/platform/nearViewport', () => ({
   },
 }))
 
-test('in a page that stays at its end, as a chat does, the rows of a long list come when they are asked for', async () => {
+test('on a page that stays at its end, as a chat does, most rows of a long list are only rendered on request', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const drawn = () => host.querySelectorAll('b').length
@@ -38,7 +38,7 @@ test('in a page that stays at its end, as a chat does, the rows of a long list c
   expect(unasked).toBeLessThan(500)
   await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
   expect(drawn()).toBe(unasked + first)
-  // Whoever reads further up flings through it.
+  // When the user reads further up, all rows are rendered as they come into view.
   staysThere = false
   await scrollFar()
   expect(drawn()).toBe(unasked + 21 * first)
@@ -47,7 +47,7 @@ test('in a page that stays at its end, as a chat does, the rows of a long list c
 
 const rows = (count: number) => [...Array(count).keys()].map(row => <b key={row}>{row}</b>)
 
-test.each([Rows, ChoiceCard])('of 100,000 rows only those near the display are drawn', async Around => {
+test.each([Rows, ChoiceCard])('of 100,000 rows, only those near the viewport are rendered', async Around => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const drawn = () => host.querySelectorAll('b').length
@@ -57,7 +57,7 @@ test.each([Rows, ChoiceCard])('of 100,000 rows only those near the display are d
   await act(() => onNearViewport?.())
   expect(drawn()).toBe(2 * first)
   expect(host.querySelectorAll('b')[first]?.textContent).toBe(String(first))
-  // Nearly every list is there at once, so that a browser finds every word in it.
+  // Shorter lists are rendered completely, so that the browser's search finds every word.
   await act(() => root.render(<Around>{rows(50)}</Around>))
   expect(drawn()).toBe(50)
   await act(() => root.unmount())

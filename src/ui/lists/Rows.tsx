@@ -1,4 +1,5 @@
-// Rows of a page that scrolls as a whole. Those that were in sight are drawn, and the next ones before their turn comes.
+// Renders the rows of a long page step by step. More rows are added shortly before they scroll into view, and they stay
+// rendered.
 import { Children, type ComponentRef, type ReactNode, use, useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -6,16 +7,22 @@ import { whenNearViewport } from '@/platform/nearViewport'
 import { IsPagePinnedToEndContext } from '@/platform/pageStaysAtEnd'
 import { PillButton } from '../forms/PillButton'
 
-/** Some screens of them, and more than nearly every list has. */
+/**
+ * Number of rows that are rendered at first, and added each time. They fill several screens, and almost every list has
+ * fewer.
+ */
 const ROWS_PER_STEP = 80
-/** In a page that stays at its end, where they would all come by themselves. */
+/**
+ * Maximum number of rows that are added automatically. After that, the user has to press a button. Otherwise, a page
+ * that stays scrolled to its end would never stop adding rows.
+ */
 const MAX_AUTOMATIC_ROWS = 6 * ROWS_PER_STEP
 
 export function Rows({ children }: { children: ReactNode }): ReactNode {
   return useVisibleRows(children)
 }
 
-/** For what draws something around each row. */
+/** Returns the rows to render now, for components that wrap each row in another component. */
 export function useVisibleRows(children: ReactNode): ReactNode[] {
   const [rowLimit, setRowLimit] = useState(ROWS_PER_STEP)
   const [needsPress, setNeedsPress] = useState(false)
@@ -44,7 +51,7 @@ function MoreRows({ onPress }: { onPress: () => void }) {
 
 function EndMarker({ onNear }: { onNear: () => void }) {
   const marker = useRef<ComponentRef<typeof View>>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another end is another place
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each marker is a new component with its own callback
   useEffect(() => (marker.current ? whenNearViewport(marker.current, onNear) : undefined), [])
   return <View ref={marker} style={{ minWidth: 1, minHeight: 1 }} />
 }

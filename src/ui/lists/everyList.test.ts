@@ -1,4 +1,5 @@
-// Looks through the code of the app: wherever a list is drawn that comes from outside, only its rows in sight are.
+// Searches the source code of the app for lists. A list with data from outside the app must only render its visible
+// rows.
 import { readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { type NodePath, parseSync, traverse, type types } from '@babel/core'
@@ -6,25 +7,25 @@ import { expect, test } from 'vitest'
 
 const src = path.resolve(import.meta.dirname, '../..')
 
-/** They draw the rows in sight of what stands in them. */
+/** Components that only render the visible ones of their children. */
 const LAZY_CONTAINERS = new Set(['Rows', 'ChoiceCard', 'SettingsCard', 'Section'])
 
-/** Lists that are short for another reason, by their files. */
+/** Lists that are short for another reason, by file name. */
 const SHORT_LISTS = {
-  'a reply comes in portions': /^features\/(markdown|code)\//,
-  'a chat draws the turns in sight, a file its lines':
+  'a reply is rendered in portions': /^features\/(markdown|code)\//,
+  'a chat only renders visible turns, and a file only its visible lines':
     /\/(Transcript|TranscriptTurn|RoomTranscript|WorkLines|CodeView)\.tsx$/,
-  'a few are taken of all':
+  'only a few of the items are shown':
     /\/(FileCards|UserAttachmentGrid|TarnbotGroupAvatar|NeedsYouDeck|SlidesDeckView|FilesView)\.tsx$/,
-  'the user makes them one by one': /\/(PaintedMask|AnnotateOverlay|RoomBubble|ChatPlaceholder)\.tsx$/,
-  'what a card is handed stands in it': /\/(ChoiceCard|ChangesView)\.tsx$/,
-  'the app itself names them':
+  'the user creates the items one by one': /\/(PaintedMask|AnnotateOverlay|RoomBubble|ChatPlaceholder)\.tsx$/,
+  'the items are in a card that only renders visible rows': /\/(ChoiceCard|ChangesView)\.tsx$/,
+  'the app itself defines the items':
     /\/(Segments|ConfirmSheet|AppUpdateSheet|CronEditor|PlusSheet|TabStrip|HubUsageTab|EffortSlider|drawerListParts|MoreMenu|TabBar|RemoteKeyboardBar|SessionFrame|Welcome|drawTarnbotFace|bodyParts|SettingsScreen|ProjectIconColorPickerModal)\.tsx$/,
 }
 
 type Call = NodePath<types.CallExpression>
 
-/** `rows.map(row => <Row … />)`, where the app doesn't write the rows itself or take the first few of them. */
+/** Finds `rows.map(row => <Row … />)`, unless the rows are a constant or only the first few are used. */
 function rendersList(call: Call, code: string): boolean {
   const { callee } = call.node
   const renderItem = call.get('arguments')[0]
@@ -55,7 +56,7 @@ function findLists(file: string): string[] {
   return found
 }
 
-test('every list from outside draws its rows in sight', () => {
+test('every list with data from outside the app only renders its visible rows', () => {
   const files = readdirSync(src, { recursive: true, encoding: 'utf8' }).filter(
     file => file.endsWith('.tsx') && !/\.test\.|^features\/gallery\/|^ui\/(icons|artwork)\//.test(file),
   )
@@ -64,6 +65,6 @@ test('every list from outside draws its rows in sight', () => {
     place => !Object.values(SHORT_LISTS).some(short => short.test(place.split(':')[0] ?? '')),
   )
   expect(unbounded).toEqual([])
-  // It does find lists.
+  // Makes sure that the search finds any lists at all.
   expect(lists.length).toBeGreaterThan(20)
 })

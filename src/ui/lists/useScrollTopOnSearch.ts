@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { ListHandle } from './List'
 
-/** For a list that is searched: it begins at its top again with every other question. */
+/** Scrolls a list back to its top whenever the search text changes. */
 export function useScrollTopOnSearch<Item>(query: string): RefObject<ListHandle<Item> | null> {
   const list = useRef<ListHandle<Item>>(null)
   const lastQuery = useRef(query)

@@ -14,7 +14,7 @@ const phone = vi.hoisted(() => {
 vi.mock('@/platform/keyboard', () => ({ useKeyboardHeight: () => phone.keyboard }))
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 47, bottom: 34 }) }))
 
-test('an iPhone’s keyboard covers no card, which stands below its button once that is gone', async () => {
+test('on an iPhone, a popover stays above the keyboard, and moves below its button when the keyboard closes', async () => {
   Object.assign(Platform, { OS: 'ios' })
   const root = createRoot(document.createElement('div'))
   const placeAboveKeyboard = async (keyboard: number) => {

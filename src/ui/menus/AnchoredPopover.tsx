@@ -1,4 +1,4 @@
-// A small card beside the control that summoned it. A tap anywhere else asks to close it.
+// A small card next to the control that opened it. A tap anywhere else closes the card.
 import { type ReactNode, useState } from 'react'
 import { Platform, type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -23,7 +23,7 @@ export { measureAnchor } from './measureAnchor'
 export type { AnchorRect } from './popoverPosition'
 
 interface PopoverMotion {
-  /** The scale the card grows from; 0.94 unless given. */
+  /** Initial scale of the opening animation. Default 0.94. */
   enterScale?: number
   enterDuration?: number
   exitDuration?: number
@@ -40,10 +40,13 @@ export function getPopoverMotionConfig(reduceMotion: boolean, custom: PopoverMot
       }
 }
 
-/** The point of the card that stays in place while it grows. */
+/** The point of the card that stays in place while the card grows. */
 type OriginEdge = 'center' | 'bottom-start' | 'bottom-center' | 'right-center'
 
-/** Half a side's growth, for each edge that shall not move. */
+/**
+ * The card grows from its center, so it has to be shifted to keep another point in place. The values are fractions of
+ * the width and height that are still missing.
+ */
 const ORIGIN_SHIFT: Record<OriginEdge, readonly [x: number, y: number]> = {
   center: [0, 0],
   'bottom-start': [-0.5, 0.5],
@@ -55,7 +58,7 @@ interface AnchoredPopoverProps extends PopoverMotion {
   open: boolean
   onClose: () => void
   anchor: AnchorRect | null
-  /** What a browser's screen reader calls the card. */
+  /** Accessibility label in browsers. */
   label?: string
   children?: ReactNode
   preferredPlacement?: PopoverPlacement | 'auto'
@@ -106,7 +109,7 @@ function PopoverCard({
   const elevation = useElevation()
   const insets = useSafeAreaInsets()
   const keyboardHeight = useKeyboardHeight()
-  // Android puts it away when a window opens.
+  // On iOS, the keyboard stays open and covers part of the window. Android closes the keyboard when a window opens.
   const coveredHeight = Platform.OS === 'ios' ? keyboardHeight : 0
   const window = useWindowDimensions()
   const reduceMotion = useReduceMotion()
@@ -203,6 +206,6 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.popover,
     ...RADIUS_CURVE,
   },
-  // Words beneath the card would show through its fill, between its own.
+  // An opaque layer below the translucent card. Without it, the text behind the card would show through.
   ground: { position: 'absolute', inset: 0, backgroundColor: colors.popoverSolid },
 }))

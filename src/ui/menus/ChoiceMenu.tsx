@@ -1,4 +1,4 @@
-// Offers a list of actions behind any control: as a popover beside it, or as a sheet.
+// A button that opens a list of actions, either in a popover next to the button or in a sheet.
 import { Fragment, type ReactNode, useEffect, useRef, useState } from 'react'
 import {
   Pressable,
@@ -22,15 +22,15 @@ import { type ChoiceSection, compactPopoverSections, stripJargonSections } from 
 import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
 
 const DEFAULT_WIDTH = 224
-/** As the buttons within it, so that the keyboard's ring follows their shape. */
+/** Gives the menu's button the shape of its content, so that the keyboard's focus ring fits. */
 const PILL_SHAPE = { borderRadius: radii.pill }
 export const CHOICE_MENU_MAX_WIDTH = 232
 
 export interface ChoiceMenuProps {
-  /** The trigger's spoken label, and the sheet's title when there is no other. */
+  /** Accessibility label of the button, and the title of the sheet if there is no other. */
   label: string
   title?: string
-  /** What the trigger shows. */
+  /** The content of the button. */
   children: ReactNode
   actions?: ChoiceSection
   sections?: readonly ChoiceSection[]
@@ -40,7 +40,7 @@ export interface ChoiceMenuProps {
   align?: PopoverAlign | 'auto'
   popoverWidth?: number
   dimBackdrop?: boolean
-  /** When it changes, the menu closes at once and forgets where it stood. */
+  /** When this value changes, the menu closes at once and its position is discarded. */
   resetKey?: unknown
   style?: StyleProp<ViewStyle>
 }
@@ -73,7 +73,8 @@ export function ChoiceMenu({
   const [storedState, setState] = useState(closed)
   const state = Object.is(storedState.resetKey, resetKey) ? storedState : closed
 
-  // A measurement that arrives after the menu was reset belongs to a control that is gone.
+  // The latest `resetKey`. If it changes while `open` measures the button, the button is gone, and the menu must stay
+  // closed.
   const currentKey = useRef(resetKey)
   useEffect(() => {
     currentKey.current = resetKey

@@ -14,7 +14,7 @@ interface ChoiceSheetProps {
   onClose: () => void
   title: string
   sections: readonly ChoiceSection[]
-  /** What comes before the actions and is more than one. */
+  /** Other controls, shown above the actions. */
   above?: ReactNode
   headerRight?: ReactNode
 }

@@ -1,4 +1,4 @@
-// The round glass button of a header that opens a list of actions.
+// The round glass button in a header that opens a list of actions.
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { centeredSquareStyle, sizes, useColors } from '@/ui/theme/theme'
@@ -9,7 +9,7 @@ interface GlassMenuProps extends Omit<ChoiceMenuProps, 'children'> {
   icon?: IconName
   /** Default 44. */
   size?: number
-  /** Something in it is turned on: the icon takes the accent. */
+  /** Something in the menu is turned on: the icon has the accent color. */
   on?: boolean
 }
 

@@ -1,4 +1,4 @@
-// How the menu of something is asked for: by a long press, and by the other button of a mouse.
+// Returns props that open a menu on a long press, and in browsers also on a right click.
 import { Platform, type PressableProps } from 'react-native'
 
 export function longPressProps(openMenu: () => void): Pick<PressableProps, 'onLongPress'> {
@@ -9,14 +9,17 @@ export function longPressProps(openMenu: () => void): Pick<PressableProps, 'onLo
   }
   const onContextMenu = (event: Event) => {
     event.preventDefault()
-    // A browser may tell of a held finger in this way first.
+    // On a touchscreen, a long press also causes this event, sometimes before the long press is reported.
     if ('pointerType' in event && event.pointerType === 'touch') ignoreNextRelease()
     openMenu()
   }
   return { onLongPress, ...({ onContextMenu } as object) }
 }
 
-/** Where the menu has opened under the finger, a browser takes its lift for a tap beside the menu, and that closes it. */
+/**
+ * Ignores the release of a long press. If the menu has opened under the finger, a browser would treat the release as a
+ * tap outside the menu, and close it.
+ */
 function ignoreNextRelease(): void {
   const controller = new AbortController()
   const listen = (type: string, then?: (event: Event) => void) =>

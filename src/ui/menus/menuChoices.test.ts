@@ -10,12 +10,12 @@ const plain = (count: number) => Array.from({ length: count }, (_, i) => item(`$
 const labels = (sections: readonly (readonly ChoiceItem[])[]) =>
   sections.map(s => s.map(({ label }) => label))
 
-test('eight visible actions are all shown; hidden ones do not count', () => {
+test("up to eight visible actions are all shown, and hidden actions don't count", () => {
   const { primary, overflow } = compactPopoverSections([[...plain(8), item(' Copy chat ID ')], []])
   expect([labels(primary), overflow]).toEqual([[['1', '2', '3', '4', '5', '6', '7', '8']], null])
 })
 
-test('a longer menu keeps its key actions where they stood, the rest in order behind More', () => {
+test('a longer menu keeps its key actions in place, and moves the rest behind "More" in order', () => {
   const { primary, overflow } = compactPopoverSections([
     [...plain(4), item('Rename', { icon: 'edit' })],
     [item('a'), item('Delete', { destructive: true }), item('b'), item('c'), item('d')],
@@ -24,7 +24,7 @@ test('a longer menu keeps its key actions where they stood, the rest in order be
   expect(overflow?.map(({ label }) => label)).toEqual(['1', '2', '3', '4', 'a', 'b', 'c', 'd'])
 })
 
-test('never more than seven stay, whether all are key actions or none is', () => {
+test('at most seven actions are shown, whether all of them are key actions or none', () => {
   const keys = plain(9).map(one => ({ ...one, destructive: true }))
   for (const actions of [keys, plain(9)]) {
     const { primary, overflow } = compactPopoverSections([actions])

@@ -1,4 +1,4 @@
-// The actions of a menu, and which of them a small popover keeps.
+// The actions of a menu, and the selection of those that fit in a small popover.
 import type { IconName } from '@/ui/icons/Icon'
 
 export interface ChoiceItem {
@@ -7,13 +7,13 @@ export interface ChoiceItem {
   destructive?: boolean
   selected?: boolean
   disabled?: boolean
-  /** Runs after the menu has been told to close. */
+  /** Called after the menu has been asked to close. */
   onPress: () => void
 }
 
 export type ChoiceSection = readonly ChoiceItem[]
 
-/** Technical actions that no menu shows. */
+/** Technical actions that are never shown in menus. */
 export const HIDDEN_MENU_LABELS = new Set(['copy chat id', '复制对话 id', 'watch browser', '查看浏览器画面'])
 export const KEY_MENU_ICONS = new Set<IconName>([
   'edit',
@@ -39,7 +39,7 @@ export function stripJargonSections(menuSections: readonly ChoiceSection[]): Cho
 
 interface PopoverAndOverflowSections {
   primary: ChoiceSection[]
-  /** What hides behind "More". */
+  /** The actions behind "More". */
   overflow: ChoiceSection | null
 }
 

@@ -13,7 +13,7 @@ const place = (request: Partial<PopoverPositionRequest>) =>
 
 const anchorAt = (x: number, y: number) => ({ x: x - 20, y, width: 40, height: 40 })
 
-test('a card keeps its wished side unless the other one has more room', () => {
+test("a card stays on its preferred side, unless it doesn't fit there and the other side has more room", () => {
   expect(place({ preferredPlacement: 'top' }).placement).toBe('top')
   expect(place({ preferredPlacement: 'top', anchor: anchorAt(195, 20) }).placement).toBe('bottom')
   expect(
@@ -27,11 +27,11 @@ test.each([
   [100, 'start'],
   [200, 'center'],
   [300, 'end'],
-] as const)('an anchor centred at %d aligns the card to its %s', (x, align) => {
+] as const)('if the anchor is centered at %d, the card is aligned to its %s', (x, align) => {
   expect(place({ anchor: anchorAt(x, 100) }).align).toBe(align)
 })
 
-test('no card leaves the safe area, however large it is', () => {
+test('a card never leaves the safe area, however large it is', () => {
   expect(place({ popoverWidth: 900 })).toMatchObject({ left: 12, maxWidth: 366 })
   expect(place({ anchor: anchorAt(10, 100), insets: { left: 30 } }).left).toBe(42)
   expect(place({ viewportWidth: 20, viewportHeight: 10 })).toMatchObject({ maxWidth: 0, maxHeight: 0 })

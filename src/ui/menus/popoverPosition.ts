@@ -1,4 +1,4 @@
-// Where a popover stands beside the control that summoned it. Everything is in window coordinates.
+// Calculates the position of a popover next to the control that opened it. All values are window coordinates.
 import { space } from '@/ui/theme/theme'
 
 export interface AnchorRect {
@@ -18,7 +18,7 @@ export interface PopoverPosition {
   align: PopoverAlign
   maxWidth: number
   maxHeight: number
-  /** Where the card starts before it slides into place. */
+  /** The offset at which the opening animation starts. */
   enterTranslateX: number
   enterTranslateY: number
 }
@@ -38,7 +38,7 @@ export interface PopoverPositionRequest {
 
 export const POPOVER_DEFAULT_WIDTH = 232
 export const POPOVER_HEIGHT_ESTIMATE = 200
-/** The card starts this much nearer its anchor. */
+/** The card starts this much closer to its anchor, and then slides into place. */
 export const POPOVER_ENTER_SHIFT = 6
 
 const OPPOSITE = { top: 'bottom', bottom: 'top', left: 'right', right: 'left' } as const

@@ -1,4 +1,4 @@
-// The way out of whatever is open: a sheet, a page within it, a screen. It looks the same everywhere.
+// The button that closes a sheet, a page within a sheet, or a screen. It looks the same everywhere.
 import { useT } from '@/i18n'
 import { CircleButton } from '../glass/CircleButton'
 import { haptics } from '../haptics'
@@ -6,11 +6,11 @@ import { useSheetBackHandler } from '../sheets/sheetBackHandler'
 
 interface BackOrCloseButtonProps {
   onPress: () => void
-  /** Something of the same kind lies beneath. Default: it closes. */
+  /** Shows a back arrow, because the user returns to a page of the same kind. Default: a close icon. */
   back?: boolean
   /** Default "Back" or "Close". */
   label?: string
-  /** Over pictures. */
+  /** For use over images. */
   light?: boolean
   testID?: string
 }

@@ -1,4 +1,4 @@
-// A page that has nothing to show: it says so, and what can be done instead.
+// A page that has nothing to show. It explains why, and offers buttons for what to do instead.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { AppText } from '../text/AppText'
@@ -8,7 +8,7 @@ import { space, themedStyles } from '../theme/theme'
 interface FullPageNoticeProps {
   title: string
   detail?: string
-  /** Its buttons. */
+  /** Buttons below the text. */
   children?: ReactNode
 }
 

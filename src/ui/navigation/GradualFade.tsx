@@ -1,4 +1,4 @@
-// Lets content scroll softly under a transparent header or into a bottom bar.
+// Fades out content that scrolls under a transparent header or a bottom bar.
 import { memo } from 'react'
 import type { ViewStyle } from 'react-native'
 import { Gradient } from '@/platform/gradient'
@@ -8,9 +8,9 @@ import { useColors, useScheme, withAlpha } from '../theme/theme'
 interface GradualFadeProps {
   edge: 'top' | 'bottom'
   height: number
-  /** Default transparent. */
+  /** Default: transparent. */
   color?: string
-  /** How much of the height, from the edge, is plain colour. Default 0. */
+  /** Height of the opaque part at the edge. Default 0. */
   solid?: number
 }
 

@@ -1,4 +1,4 @@
-// Leads from anywhere to the chat home. On the home itself there is nothing to lead to.
+// A button that opens the home screen. It isn't shown on the home screen itself.
 import { usePathname, useRouter } from 'expo-router'
 import { useT } from '@/i18n'
 import { PillButton } from '../forms/PillButton'

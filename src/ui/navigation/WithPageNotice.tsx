@@ -1,4 +1,4 @@
-// Gives a page that has its navigator's own header what every page says there.
+// Adds the app's current notice, such as a lost connection, below the header of a page.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use } from 'react'
 import { View } from 'react-native'
@@ -6,12 +6,15 @@ import { themedStyles } from '../theme/theme'
 import { PageNoticeContext } from './pageNotice'
 
 interface WithPageNoticeProps {
-  /** The page begins below its header, not behind it. */
+  /** True if the page starts below its header, not behind it. */
   hasOpaqueHeader?: boolean
   children: ReactNode
 }
 
-/** The notice takes its place as if the header were taller. */
+/**
+ * Shows the notice and makes room for it. If the page's content starts behind the header, the notice counts as part of
+ * the header's height.
+ */
 export function WithPageNotice({ hasOpaqueHeader = false, children }: WithPageNoticeProps) {
   const styles = useStyles()
   const notice = use(PageNoticeContext)

@@ -46,25 +46,20 @@ const play = async (steps: Steps) => {
 }
 
 test.each<[who: string, meanwhile: Steps, since: Steps, led: 'at once' | 'then' | 'never']>([
-  ['waits', [], [], 'at once'],
+  ['just waits', [], [], 'at once'],
   ['opened a sheet and closed it again', [openSheet, closeSheet], [], 'at once'],
-  ['has read what he was told', [showNotice, press('OK')], [], 'at once'],
-  ['is told something', [showNotice], [press('OK')], 'then'],
-  ['is told two things', [showNotice, showFailure], [press('OK'), press('OK')], 'then'],
-  ['reads on', [showFailure], [press('Details'), press('OK')], 'then'],
-  ['is asked by somebody elsewhere', [askUnsolicited], [press('Cancel')], 'then'],
-  ['still reads on', [showFailure], [press('Details')], 'never'],
+  ['has read a notice', [showNotice, press('OK')], [], 'at once'],
+  ['has a notice to read', [showNotice], [press('OK')], 'then'],
+  ['has two notices to read', [showNotice, showFailure], [press('OK'), press('OK')], 'then'],
+  ['opens the details of a notice', [showFailure], [press('Details'), press('OK')], 'then'],
+  ['has to answer a question from outside the app', [askUnsolicited], [press('Cancel')], 'then'],
+  ['is still reading the details of a notice', [showFailure], [press('Details')], 'never'],
   ['opened a sheet', [openSheet], [closeSheet], 'never'],
-  ['opened a sheet, and is told something there', [openSheet, showNotice], [press('OK')], 'never'],
-  ['is about to delete something', [askQuestion], [press('Cancel')], 'never'],
+  ['opened a sheet and has a notice to read there', [openSheet, showNotice], [press('OK')], 'never'],
+  ['is being asked to confirm a deletion', [askQuestion], [press('Cancel')], 'never'],
   ['went to another page', [cancelGuardedNavigation], [], 'never'],
-  [
-    'is led to another page by what he is told',
-    [showNotice],
-    [cancelGuardedNavigation, press('OK')],
-    'never',
-  ],
-])('who %s', async (_, meanwhile, since, led) => {
+  ['opened another page from a notice', [showNotice], [cancelGuardedNavigation, press('OK')], 'never'],
+])('navigates at once, later or never if the user %s', async (_, meanwhile, since, led) => {
   await play([closeSheet])
   const ifStillHere = guardNavigation()
   await play(meanwhile)
@@ -75,7 +70,7 @@ test.each<[who: string, meanwhile: Steps, since: Steps, led: 'at once' | 'then' 
   expect(move).toHaveBeenCalledTimes(led === 'never' ? 0 : 1)
 })
 
-test('below what he is told the user is where he was, and not below what he opened', async () => {
+test('the user still counts as being on the page below a notice, but not below a sheet', async () => {
   await play([closeSheet])
   const isHere = trackStillHere()
   await play([showNotice])

@@ -1,18 +1,18 @@
-// The one way to go on after waiting. An answer may come late, and whoever has gone on by then isn't moved.
+// Use this module to navigate after a request. It does nothing if the user has moved on before the response arrived.
 import { createContext, use, useLayoutEffect } from 'react'
 import { hasDialogOpenedByApp, waitForDialogChange } from '../dialogs/dialogQueue'
 
-/** Another one each time that the user comes to a page, also to the same one again. */
+/** A new object for every page that the user opens, even if it's the same page again. */
 let currentVisit = {}
 
 export function cancelGuardedNavigation(): void {
   currentVisit = {}
 }
 
-/** What the user opened over the pages: sheets, questions, menus, the drawer. */
+/** Everything that the user has opened above the pages: sheets, questions, menus and the drawer. */
 let userLayers: readonly object[] = []
 
-/** Around what came up by itself: below it, the user is where he was. */
+/** True inside a dialog that the app opened by itself. Such a dialog doesn't count as leaving the page. */
 export const OpenedByAppContext = createContext(false)
 
 export function useRegisterOpenOverlay(isOpen: boolean): void {
@@ -28,8 +28,8 @@ export function useRegisterOpenOverlay(isOpen: boolean): void {
 }
 
 /**
- * Called with the press, before anything is waited for. What it gives tells whether the page of that press is still on
- * display, and the user has opened nothing over it since.
+ * Call this when the user presses a button, before waiting for anything. The returned function returns true if the page
+ * is still displayed and the user has opened nothing above it since.
  */
 export function trackStillHere(): () => boolean {
   const visitAtPress = currentVisit
@@ -37,10 +37,16 @@ export function trackStillHere(): () => boolean {
   return () => currentVisit === visitAtPress && userLayers.every(layer => layersAtPress.includes(layer))
 }
 
-/** Leaves or opens a page, or closes a sheet: at once, or when what came up by itself has been read. */
+/**
+ * Calls `move` if the user is still on the page. If the app has opened dialogs above the page, this waits until the
+ * user has closed them. `move` can open or leave a page, or close a sheet.
+ */
 export type NavigateIfStillOnPage = (navigate: () => unknown) => Promise<void>
 
-/** Called with the press, too. What its result is handed runs only for whoever is still there. */
+/**
+ * Call this when the user presses a button, before waiting for anything. The returned function runs a navigation only
+ * if the user is still on the page.
+ */
 export function guardNavigation(): NavigateIfStillOnPage {
   const isHere = trackStillHere()
   return async move => {

@@ -1,12 +1,12 @@
-// What the screen router is told of a header's look. Headers are transparent: content runs beneath them.
+// Options for the headers of the navigator. They are transparent, and content scrolls under them.
 import type { NativeStackNavigationOptions } from 'expo-router'
 import { BROWSER_FONT } from '../text/fonts'
 import { type Palette, sizes, weights } from '../theme/theme'
 
-/** The headers draw their fade themselves (see HeaderBlur), so the platform adds none. */
+/** Empty, because `HeaderBlur` draws the fade under headers. The platform must not add its own blur. */
 export const HEADER_OWN_BLUR: NativeStackNavigationOptions = {}
 
-/** Phones keep their header's buttons off the edge, and its title off them, by themselves; these are the browser's words. */
+/** Browsers need this spacing between the buttons, the title and the edges. Phones add it by themselves. */
 const BROWSER_HEADER_SPACING = {
   headerLeftContainerStyle: { paddingStart: sizes.screenPadding, minWidth: 'min-content' },
   headerTitleContainerStyle: { flexShrink: 1 },
@@ -42,7 +42,7 @@ export function codeScreenOptions(colors: Palette): NativeStackNavigationOptions
   }
 }
 
-/** Spread by a page that is a tab: there is nothing to go back to. */
+/** For pages in the tab bar, which have no previous page. */
 export const TAB_PAGE_HEADER: NativeStackNavigationOptions = {
   headerLeft: () => null,
   headerBackVisible: false,

@@ -1,4 +1,4 @@
-// What screens dress their navigation headers with.
+// Components for the navigation headers of screens.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactElement, type ReactNode, useContext } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
@@ -20,7 +20,7 @@ import { WithPageNotice } from './WithPageNotice'
 
 const FADE_BELOW_HEADER = 24
 
-/** Keeps the title of a transparent header readable over the content beneath it. */
+/** Keeps the title of a transparent header readable above the content that scrolls under it. */
 export function HeaderBlur({ color, below = FADE_BELOW_HEADER }: { color: string; below?: number }) {
   const header = useContext(HeaderHeightContext) ?? 0
   return <GradualFade edge="top" height={header + below} solid={header} color={color} />
@@ -28,11 +28,11 @@ export function HeaderBlur({ color, below = FADE_BELOW_HEADER }: { color: string
 
 interface SheetScreenOptions {
   skipHeaderBlur?: boolean
-  /** So far the fade reaches below the header. None where something stands still right under it. */
+  /** How far the fade reaches below the header. Use 0 if fixed content is right below the header. */
   fadeBelow?: number
 }
 
-/** A layout that a stack wraps around each of its screens: one that can't be drawn keeps its header. */
+/** Returns a layout for the screens of a stack. A screen that can't be rendered keeps its header. */
 export function sheetScreenLayout(
   color: string,
   { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
@@ -47,9 +47,9 @@ export function sheetScreenLayout(
 
 interface CodeHeaderTitleProps {
   name: string
-  /** The line below it. */
+  /** The line below the name. */
   children?: ReactNode
-  /** White, over pictures. */
+  /** White, for use over images. */
   light?: boolean
 }
 
@@ -72,11 +72,11 @@ interface HeaderButtonProps {
   icon: IconName
   label: string
   onPress: () => void
-  /** Given for a toggle. */
+  /** If this is set, the button is a toggle with this state. */
   on?: boolean
-  /** What it was pressed for is still under way. */
+  /** The action of the button is still running. */
   busy?: boolean
-  /** White, over pictures. */
+  /** White, for use over images. */
   light?: boolean
 }
 

@@ -1,10 +1,13 @@
-// Closes the current screen. One that was loaded anew or opened by its address has nothing behind it: it gives way to
-// what was open before it in this browser, else to the place that it belongs to.
+// Closes the current screen. If there is no screen to return to, for example after a reload, opens the app's previous
+// page in the browser's history, or else the parent page.
 import { router, useFocusEffect, useNavigation } from 'expo-router'
 import { useCallback } from 'react'
 import { browserPath, goBackInBrowser } from '@/platform/browserHistory'
 
-/** Of the pages that no layout puts over their home. */
+/**
+ * The start of a path, and the parent page to open. Only needed for pages that the layout doesn't already put above
+ * their parent page.
+ */
 const PARENT_PAGES = [
   ['/space/', '/space'],
   ['/hub-chat/', '/hubs'],
@@ -23,13 +26,16 @@ export function leaveScreen(): void {
   router.replace(PARENT_PAGES.find(([start]) => path.startsWith(start))?.[1] ?? '/')
 }
 
-/** For a page that has nothing to show any more: it goes as soon as it is the one on display. */
+/**
+ * Closes the page when `isDone` is true, because it has nothing more to show. If the page is covered by another one, it
+ * closes as soon as it's visible again.
+ */
 export function useLeaveScreenWhen(isDone: boolean): void {
   const navigation = useNavigation()
   useFocusEffect(
     useCallback(() => {
       if (!isDone) return
-      // The user may be on his way to another page already: only this one goes.
+      // Only close this page. The user may already be opening another one, which must stay open.
       const target = navigation.getState()?.key
       if (router.canGoBack()) navigation.dispatch({ type: 'POP', payload: { count: 1 }, target })
       else leaveScreen()

@@ -1,4 +1,4 @@
-// Whether code views wrap their lines: the last choice holds for every view opened after it, until the app ends.
+// Whether code views wrap their lines. The last choice applies to every view opened after it, until the app ends.
 import { useState } from 'react'
 
 let lastChoice: boolean | undefined

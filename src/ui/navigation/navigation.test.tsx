@@ -10,7 +10,7 @@ import { useWrapPreference } from './lineWrapPreference'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
-// The router starts the phone's runtime as it loads.
+// The real router starts the phone's runtime when it's imported.
 vi.mock('expo-router', () => ({}))
 vi.mock('expo-router/react-navigation', async () => {
   const { createContext } = await import('react')
@@ -30,7 +30,7 @@ const gradients = (solid?: number) =>
     ),
   ].map(([, stops]) => stops)
 
-test('a fade runs from its colour to the same colour, clear; in the dark it is shaded too', () => {
+test('a fade ends in the transparent form of its color, and gets an additional shade in dark mode', () => {
   const clear = 'rgba(252, 252, 251, 0)'
   setAppearancePreference('light')
   expect(gradients(56)).toEqual([`#fcfcfb #fcfcfb ${clear} 0,0.7,1`])
@@ -50,7 +50,7 @@ function CodeView({ name, initial }: { name: string; initial?: boolean }) {
   return null
 }
 
-test('the choice to wrap lines holds for the next view, not for those already open', async () => {
+test('the choice to wrap lines applies to the next view, but not to views that are already open', async () => {
   const root = createRoot(document.createElement('div'))
   await act(() => root.render([<CodeView key="a" name="a" />, <CodeView key="b" name="b" />]))
   await act(() => toggles.get('a')?.())
@@ -59,7 +59,7 @@ test('the choice to wrap lines holds for the next view, not for those already op
   await act(() => root.unmount())
 })
 
-test('a header button says whether it is on only when it is a toggle', () => {
+test("a header button only has a pressed state if it's a toggle", () => {
   const draw = (on?: boolean) =>
     renderToStaticMarkup(<HeaderButton icon="wrap" label="Wrap lines" onPress={() => {}} on={on} />)
   expect(draw(true)).toContain('aria-pressed="true"')

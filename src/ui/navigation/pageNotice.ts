@@ -1,4 +1,4 @@
-// What every page says under its header, whatever the page is about: that the computer is out of reach, for one.
+// The notice that every page shows below its header, for example that the computer is unreachable.
 import { createContext, type ReactElement } from 'react'
 
 export interface PageNotice {
@@ -6,5 +6,5 @@ export interface PageNotice {
   height: number
 }
 
-/** Null while there is nothing to say. */
+/** Null if there is no notice. */
 export const PageNoticeContext = createContext<PageNotice | null>(null)

@@ -2,7 +2,10 @@ import { useFocusEffect } from 'expo-router'
 import { useCallback, useRef } from 'react'
 import { guardNavigation, type NavigateIfStillOnPage } from './guardNavigation'
 
-/** `guardNavigation` for a form that has pages of its own, as lists to choose from: whoever comes back from one is here again. */
+/**
+ * `guardNavigation` for a form with subpages, such as lists to choose from. A user who returns from a subpage still
+ * counts as being on the form.
+ */
 export function useNavigationGuard(): () => NavigateIfStillOnPage {
   const ifStillHere = useRef<NavigateIfStillOnPage>(null)
   const restart = useCallback(() => {

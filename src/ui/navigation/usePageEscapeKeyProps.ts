@@ -1,13 +1,13 @@
-// Escape, and the gesture of VoiceOver that stands for it, on a page that lies over another one.
+// Handles the Escape key, and the VoiceOver gesture that replaces it, on a page that covers another one.
 import { useIsFocused } from 'expo-router'
 import type { ViewProps } from 'react-native'
 import { useEscapeKeyProps } from '@/platform/escapeKey'
 import { useIsVisible } from '@/ui/consent/coveringWindows'
 
-/** For the view that holds the page. */
+/** Returns the props for the root view of the page. */
 export function usePageEscapeKeyProps(onEscape: () => void): ViewProps {
   const isVisible = useIsVisible()
-  // Not while another page lies over it, which has the keys then.
+  // False if another page covers this one. That page then handles the key.
   const isFocused = useIsFocused()
   return useEscapeKeyProps(onEscape, isVisible && isFocused)
 }

@@ -4,22 +4,21 @@ import { use } from 'react'
 type AllRouteParams = Readonly<Record<string, string | string[] | undefined>>
 
 /**
- * What the address of a screen brings. The router's own `useLocalSearchParams`, which layouts need, decodes it a second
- * time, so that a file called "annual%20report.txt" would be looked for under another name. What is given twice names
- * nothing: screens count on texts.
+ * Returns the parameters from a screen's URL, without those that occur more than once. Only layouts may use the
+ * router's `useLocalSearchParams`. It decodes parameters twice, which changes file names such as "annual%20report.txt".
  */
 export function useRouteParams<Params extends object = Partial<Record<string, string>>>(): Params {
   return withoutRepeated(useAllRouteParams()) as Params
 }
 
-/** With the lists of what is given more than once. */
+/** Also returns parameters that occur more than once, as arrays. */
 export const useAllRouteParams = (): AllRouteParams =>
   (use(NavigationRouteContext)?.params ?? NO_PARAMS) as AllRouteParams
 
 const NO_PARAMS: AllRouteParams = {}
 const singleValueParams = new WeakMap<AllRouteParams, AllRouteParams>()
 
-/** The same object for the same address. */
+/** Removes parameters that occur more than once. Returns the same object for the same parameters. */
 function withoutRepeated(params: AllRouteParams): AllRouteParams {
   if (!Object.values(params).some(Array.isArray)) return params
   const known = singleValueParams.get(params)

@@ -1,4 +1,4 @@
-// Measures how smoothly a chat opens, and writes one line about it. Test builds only.
+// Measures how smoothly a chat opens, and logs one line about it. Test builds only.
 import { canRecordFrames, countLateFrames, type FrameRecording, recordFrameDurations } from './frameRecording'
 import { monotonicNow as now, testBuild } from './testBuild'
 
@@ -47,7 +47,7 @@ export function timeBuild<T>(buildConversation: () => T): T {
   return result
 }
 
-/** The present time while a probe runs, else 0: measure only when it is not 0. */
+/** Returns the current time while a probe is running, otherwise 0. Callers only measure if the result isn't 0. */
 export function openProbeNow(): number {
   return running ? now() : 0
 }
@@ -87,6 +87,6 @@ function finish(): void {
   ]
   if (probe.work.length) parts.push(`work=${probe.work.join(',')}`)
   parts.push(`marks=${probe.marks.join(',')}`)
-  // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for
+  // biome-ignore lint/suspicious/noConsole: this log line is the purpose of the probe
   console.log(parts.join(' '))
 }

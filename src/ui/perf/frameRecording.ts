@@ -1,4 +1,4 @@
-// Collects how long each of the display's frames took, until a length of time has passed.
+// Records how long each frame of the display takes, until the given time has passed.
 import { monotonicNow as now } from './testBuild'
 
 export const canRecordFrames = (): boolean => typeof requestAnimationFrame === 'function'

@@ -1,4 +1,4 @@
-// Counts what showing or hiding the keyboard costs, and writes one line about it. Test builds only.
+// Measures the cost of showing or hiding the keyboard, and logs one line about it. Test builds only.
 import { onKeyboardEvent } from '@/platform/keyboard'
 import { monotonicNow as now, testBuild } from './testBuild'
 
@@ -24,7 +24,7 @@ const MAX_EVENTS = 24
 
 let running: Probe | null = null
 
-/** Once for the app: finds out whether to measure, and then follows the keyboard itself too. */
+/** Called once at the start. Checks whether this is a test build, and if so subscribes to keyboard events. */
 export function primeKeyboardProbe(): void {
   testBuild.whenOn(() =>
     onKeyboardEvent(event => {
@@ -75,7 +75,10 @@ export function noteComposerLayout(layoutReason?: string): void {
   noteKbdEvent(layoutReason ? `lay:${layoutReason}` : 'lay')
 }
 
-/** The present time while a probe runs, else 0: callers pass it on and measure only when it is not 0. */
+/**
+ * Returns the current time while a probe is running, otherwise 0. Pass the result to `noteComposerRenderDone`, which
+ * ignores 0.
+ */
 export function noteComposerRender(): number {
   if (!running) return 0
   running.composerRenders++
@@ -112,6 +115,6 @@ function report(): void {
     `frame-renders=${probe.frameRenders}${formatTimes(probe.frameTimes)}`,
   ]
   if (probe.events.length) parts.push(`events=${probe.events.join(',')}`)
-  // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for
+  // biome-ignore lint/suspicious/noConsole: this log line is the purpose of the probe
   console.log(parts.join(' '))
 }

@@ -2,7 +2,7 @@
 import { performanceTracer } from '@/platform/systemTrace'
 import { testBuild } from './testBuild'
 
-/** Opens a section and tells whether it did; hand the answer to `endKbdTrace`. */
+/** Returns whether a section was opened. Pass the result to `endKbdTrace`. */
 export function beginKbdTrace(traceSectionName: string): boolean {
   return testBuild.isOn() && performanceTracer.begin(traceSectionName)
 }

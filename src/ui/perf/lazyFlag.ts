@@ -1,6 +1,6 @@
-// A flag that is found out once, in the background, the first time somebody asks.
+// A flag whose value is determined once, in the background, when it's first needed.
 export interface LazyFlag {
-  /** Runs at once when the flag is on, later when it turns out on, never when it is off. */
+  /** Calls `run` at once if the flag is known to be on, or later if it turns out to be on. */
   whenOn(run: () => void): void
   isOn(): boolean
   prime(): void

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('starts of one kind within the merge window share a line; another kind reports at once', async () => {
+test('starts of the same kind within 450 ms share one log line, and a different kind logs the current one at once', async () => {
   const { startKeyboardProbe, noteKbdEvent, primeKeyboardProbe, noteComposerRender, noteComposerRenderDone } =
     await import('./keyboardProbe')
   primeKeyboardProbe()
@@ -39,7 +39,7 @@ test('starts of one kind within the merge window share a line; another kind repo
   )
 })
 
-test('an opening is followed for four seconds, once', async () => {
+test('opening a chat is measured once, for four seconds', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 10))
   const { startOpenProbe, primeOpenProbe, markOpen, timeBuild } = await import('./chatOpenTimeProbe')
   primeOpenProbe()
@@ -56,7 +56,7 @@ test('an opening is followed for four seconds, once', async () => {
   vi.unstubAllGlobals()
 })
 
-test('a second tab ends the line of the first; only work that was done meanwhile is listed', async () => {
+test('a second tab switch ends the measurement of the first, and only work done meanwhile is logged', async () => {
   vi.stubGlobal('requestAnimationFrame', (run: () => void) => setTimeout(run, 20))
   const { startTabProbe, primeTabProbe, noteTabWork, tabProbeNow } = await import('./tabSwitchTimeProbe')
   primeTabProbe()

@@ -1,4 +1,4 @@
-// Measures how smoothly a tab opens, and writes one line about it. Test builds only.
+// Measures how smoothly a tab opens, and logs one line about it. Test builds only.
 import { canRecordFrames, countLateFrames, type FrameRecording, recordFrameDurations } from './frameRecording'
 import { monotonicNow as now, testBuild } from './testBuild'
 
@@ -17,7 +17,7 @@ export function primeTabProbe(): void {
   testBuild.prime()
 }
 
-/** Two quick switches give two lines: the second ends the first. */
+/** A second switch ends the measurement of the first, so that each gets its own log line. */
 export function startTabProbe(kind: string): void {
   if (!canRecordFrames()) return
   testBuild.whenOn(() => {
@@ -26,7 +26,7 @@ export function startTabProbe(kind: string): void {
   })
 }
 
-/** The present time while a probe runs, else 0: measure only when it is not 0. */
+/** Returns the current time while a probe is running, otherwise 0. Callers only measure if the result isn't 0. */
 export function tabProbeNow(): number {
   return running ? now() : 0
 }
@@ -48,6 +48,6 @@ function finish(): void {
     `max=${Math.max(0, ...frames.durations).toFixed(1)}`,
   ]
   if (work.length) parts.push(`work=${work.join(',')}`)
-  // biome-ignore lint/suspicious/noConsole: the probe's line is what a test build is for
+  // biome-ignore lint/suspicious/noConsole: this log line is the purpose of the probe
   console.log(parts.join(' '))
 }

@@ -1,4 +1,4 @@
-// Probes measure only in test builds; anywhere else each of their calls is a look at one flag.
+// Probes only measure in test builds. In other builds, each call only checks a flag.
 import { createLazyFlag, type LazyFlag } from './lazyFlag'
 
 export type { LazyFlag }

@@ -1,8 +1,8 @@
-// What a screen has to do when a tab has just brought it: how long it is drawn, and how long it waits for the computer.
+// Measures what a screen does after a tab switch: how long it renders, and how long it waits for the computer.
 import { useLayoutEffect, useState } from 'react'
 import { noteTabWork, tabProbeNow } from './tabSwitchTimeProbe'
 
-/** To be called first. */
+/** Call this hook before all others in the component. Otherwise, the measured time is too short. */
 export function useMeasureTabRender(screenName: string): void {
   const [renderStart] = useState(tabProbeNow)
   useLayoutEffect(() => recordWorkSince(renderStart, screenName), [renderStart, screenName])

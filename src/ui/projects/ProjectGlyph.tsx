@@ -1,11 +1,11 @@
-// A coordinated project as a small square, tinted with its colour and holding its icon.
+// The icon of a coordinated project, in a small square tinted with the project's color.
 import { type StyleProp, View, type ViewStyle } from 'react-native'
 import { Icon } from '../icons/Icon'
 import { centeredSquareStyle, RADIUS_CURVE, useColors } from '../theme/theme'
 import { normalizeProjectColor, resolveProjectIconName } from './projectAppearance'
 
 interface ProjectGlyphProps {
-  /** As the computer keeps them; either may be absent. */
+  /** As stored on the computer. */
   icon: string | null | undefined
   color: string | null | undefined
   /** Default 32. */
@@ -13,7 +13,9 @@ interface ProjectGlyphProps {
   style?: StyleProp<ViewStyle>
 }
 
-/** Colours with an alpha of about 12 and 28 per cent. */
+/**
+ * Translucent versions of a project's hex color: 12 percent opaque for the background, and 28 percent for the border.
+ */
 export const projectTintColors = {
   fill: (color: string) => `${color}1f`,
   border: (color: string) => `${color}48`,

@@ -12,6 +12,6 @@ test.each([
   ['𐐨yes', '𐐀'],
   ['  ', '#'],
   ['?!', '#'],
-])('%j is drawn as %s', (name, initial) => {
+])('the project name %j has the initial %s', (name, initial) => {
   expect(projectInitial(name)).toBe(initial)
 })

@@ -1,4 +1,4 @@
-// A project as a small square in its colour, with the first letter of its name. It breathes while work is running.
+// A small square in the project's color, with the first letter of its name. It pulses while work is running.
 import { useEffect } from 'react'
 
 import Animated, {
@@ -15,7 +15,7 @@ import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { useReduceMotion } from '../theme/animationTimings'
 import { motion, RADIUS_CURVE, useColors, weights } from '../theme/theme'
 
-/** The first letter or digit of a name, in capitals; "#" where there is none. */
+/** Returns the first letter or digit of the name in upper case, or "#" if there is none. */
 export function projectInitial(name: string): string {
   const [first] = name.replace(/^[^\p{L}\p{N}]+/u, '')
   return first?.toLocaleUpperCase() ?? '#'
@@ -23,7 +23,7 @@ export function projectInitial(name: string): string {
 
 interface ProjectTileProps {
   name: string
-  /** May be empty: the tile then has no ground. */
+  /** If this is empty, the tile has no background. */
   color: string
   /** Default 20. */
   size?: number

@@ -16,7 +16,7 @@ test.each([
   ['database', 'source'],
   ['Projects', 'layers'],
   ['constructor', 'layers'],
-])('the stored icon %j is drawn as %s', (stored, icon) => {
+])('the stored icon name %j is shown as icon %s', (stored, icon) => {
   expect(resolveProjectIconName(stored)).toBe(icon)
 })
 
@@ -30,7 +30,7 @@ test.each([
   ['rgb(1, 2, 3)', 'none', 'none', null],
   ['DEFAULT', 'none', 'none', null],
   ['', 'none', 'none', null],
-])('the stored colour %j', (stored, light, dark, normal) => {
+])('resolves the stored color %j', (stored, light, dark, normal) => {
   expect(resolveProjectColor(stored, 'light', 'none')).toBe(light)
   expect(resolveProjectColor(stored, 'dark', 'none')).toBe(dark)
   expect(normalizeProjectColor(stored)).toBe(normal)
@@ -42,10 +42,10 @@ test.each([
   ['文档', ['book-open', 'file']],
   ['launch', ['calendar', 'sunrise']],
   ['nowhere', []],
-])('searching icons for %j', (query, ids) => {
+])('finds icons for the search text %j', (query, ids) => {
   expect(filterProjectIcons(query).map(({ id }) => id)).toEqual(ids)
 })
 
-test('a blank search shows all icons', () => {
+test('an empty search text returns all icons', () => {
   expect(filterProjectIcons(' ')).toHaveLength(55)
 })

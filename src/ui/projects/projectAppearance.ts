@@ -1,4 +1,4 @@
-// The icons and colours a project can carry, and what a stored text stands for.
+// The icons and colors that a project can have, and the names under which they are stored.
 import type { PerLanguage } from '@/i18n'
 import type { IconName } from '../icons/Icon'
 import type { Scheme } from '../theme/theme'
@@ -29,10 +29,10 @@ export const PROJECT_COLOR_SWATCHES: readonly ProjectColorSwatch[] = [
 ]
 
 interface ProjectIconOption {
-  /** What is stored with the project. */
+  /** The value that is stored with the project. */
   id: string
   icon: IconName
-  /** Search words, English first. */
+  /** Search terms, English first. */
   keywords: string
   label: PerLanguage
 }
@@ -44,7 +44,7 @@ const option = (id: string, icon: IconName, label: PerLanguage, keywords: string
   label,
 })
 
-/** In the order of the picker's grid. */
+/** In the order of the icon picker. */
 export const PROJECT_ICON_OPTIONS: readonly ProjectIconOption[] = [
   option('layers', 'layers', { en: 'Layers', zh: '项目层级' }, 'project stack layers 项目 默认'),
   option('folder', 'folder', { en: 'Folder', zh: '文件夹' }, 'folder directory workspace 文件夹 目录'),
@@ -103,7 +103,7 @@ export const PROJECT_ICON_OPTIONS: readonly ProjectIconOption[] = [
   option('computer', 'computer', { en: 'Host', zh: '主机' }, 'computer desktop system 电脑'),
 ]
 
-/** Names that other programs and older versions have stored for an icon. */
+/** Icon names that other programs and older versions have stored. */
 const STORED_ALIASES: Partial<Record<IconName, readonly string[]>> = {
   folders: ['folder-kanban'],
   code: ['code-2'],
@@ -146,7 +146,7 @@ const ICONS_BY_STORED_NAME: ReadonlyMap<string, IconName> = new Map([
 ])
 
 interface NamedColor extends Readonly<Record<Scheme, string>> {
-  /** What the computer stores for it: a swatch, except for orange. */
+  /** The hex color that the computer stores for this name. All are swatches of the color picker, except for orange. */
   stored: string
 }
 
@@ -192,7 +192,7 @@ export function resolveProjectColor(
   return /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(text) ? text : fallback
 }
 
-/** "#" and six digits, or null for no colour. */
+/** Returns "#" and six digits, or null if the text isn't a color. */
 export function normalizeProjectColor(storedColor: StoredProjectSetting): string | null {
   const text = (storedColor ?? '').trim()
   const named = NAMED_COLORS.get(text.toLowerCase())

@@ -1,18 +1,21 @@
-// Tells the waiting new-chat screens which project was chosen elsewhere. Nobody waiting: the choice is lost, unless the
-// screen is just being opened for it.
+// Passes a project that was selected on another screen to all open new-chat screens. If none is open, the selection is
+// lost, unless it was made with `pickProjectForNewChatScreen`.
 type PickListener = (projectId: string) => void
 
 const listeners = new Set<PickListener>()
-/** So long a screen may take to open. */
+/** How long a screen may take to open. */
 const MAX_OPENING_MS = 3000
 let pendingPick: { projectId: string; at: number } | null = null
 
-/** For the new-chat screen that was just asked for: it may not stand yet, as after a reload on another page. */
+/**
+ * Like `pickProject`, but for a new-chat screen that was just requested. If the screen isn't mounted yet, for example
+ * after a reload on another page, it receives the selection when it opens.
+ */
 export function pickProjectForNewChatScreen(projectId: string): void {
   if (!pickProject(projectId)) pendingPick = { projectId, at: Date.now() }
 }
 
-/** True when someone heard it. */
+/** Returns whether a screen received the selection. */
 export function pickProject(projectId: string): boolean {
   const receivers = [...listeners]
   for (const listener of receivers) listener(projectId)

@@ -1,4 +1,4 @@
-// The one-line search box of the app's lists. One of glass floats over what is searched.
+// The search field of the app's lists. With `glass`, it's a translucent field that floats above the list.
 import { type Ref, useImperativeHandle, useRef } from 'react'
 import { Pressable, type StyleProp, View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
@@ -18,18 +18,18 @@ import {
 import { dismissSearchKeyboard } from './dismissSearchKeyboard'
 import { useBlurOnNavigationLeave } from './useBlurOnNavigationLeave'
 
-/** How high one of glass is. */
+/** Height of a field with `glass`. */
 export const GLASS_SEARCH_FIELD_HEIGHT = 50
 
 interface SearchFieldProps {
   value: string
   onChangeText: (text: string) => void
   placeholder: string
-  /** What screen readers call the field. Default its placeholder. */
+  /** Accessibility label. Default: the placeholder. */
   label?: string
-  /** Makes the trailing button close the search instead of only clearing it. */
+  /** If this is set, the button at the end closes the search instead of only clearing it. */
   onClose?: () => void
-  /** What the clearing button is called. */
+  /** Accessibility label of the button that clears the field. */
   clearLabel?: string
   autoFocus?: boolean
   inputRef?: Ref<TextInputHandle | null>
@@ -93,7 +93,7 @@ export function SearchField({
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={onClose ? t('Close search') : (clearLabel ?? t('Clear search'))}
-          // Browsers take the focus away from the field before the press is through.
+          // Keep the focus in the field. Browsers would otherwise remove it before the press ends.
           onPointerDown={event => event.preventDefault()}
           style={({ pressed }) => [styles.clear, pressed && PRESSED_STYLE]}
           onPress={clear}
@@ -126,13 +126,14 @@ const useStyles = themedStyles(colors => ({
     ...RADIUS_CURVE,
   },
   glass: { height: GLASS_SEARCH_FIELD_HEIGHT, gap: space.md, paddingHorizontal: space.xl },
-  // Browsers know no touch area beyond the button itself.
+  // Browsers have no `hitSlop`, so the padding enlarges the touch area.
   clear: { padding: 10, margin: -10 },
   dot: { ...centeredCircleStyle(20), backgroundColor: colors.muted },
   input: {
     flex: 1,
     minWidth: 0,
-    // The caret shows where one types; browsers would draw a second box inside this one.
+    // Hide the browser's focus outline, which would be a second box inside the field. The caret already shows the
+    // focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

@@ -1,10 +1,10 @@
-// Puts the keyboard away, where there is one.
+// Closes the on-screen keyboard, if there is one.
 import { Keyboard } from 'react-native'
 
 export function dismissSearchKeyboard(): void {
   try {
     Keyboard.dismiss()
   } catch {
-    // A platform without keyboard control has nothing to put away.
+    // Platforms without keyboard control have no keyboard to close.
   }
 }

@@ -1,4 +1,5 @@
-// Lets a text field go when its screen is left, so that no keyboard stays open over the next one.
+// Removes the focus from a text field when its screen is left. Otherwise the keyboard would stay open above the next
+// screen.
 import { useNavigation } from 'expo-router'
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
@@ -8,23 +9,23 @@ type ScreenEvents = {
   addListener?: (event: string, run: (event: { data?: { closing?: boolean } }) => void) => () => void
 }
 
-/** Null outside any screen of the router, where nothing can be left. */
+/** Returns null outside the screens of the router, where there is nothing to leave. */
 function useScreenEvents(): ScreenEvents | null {
   try {
-    // biome-ignore lint/correctness/useHookAtTopLevel: the hook throws outside a screen, and only there
+    // biome-ignore lint/correctness/useHookAtTopLevel: the hook throws outside a screen, and never inside
     return useNavigation() as ScreenEvents
   } catch {
     return null
   }
 }
 
-/** `focused` is kept by the field: set when it gains the focus, cleared when it loses it. */
+/** The field itself updates `focused`: true when it gets the focus, and false when it loses the focus. */
 export function useBlurOnNavigationLeave(
   input: RefObject<TextInputHandle | null>,
   focused: RefObject<boolean>,
 ): void {
   const screen = useScreenEvents()
-  // While a screen is taken down its references are already empty.
+  // Remember the field, because the refs of a screen are already empty while it unmounts.
   const lastAttached = useRef<TextInputHandle | null>(null)
   useEffect(() => {
     if (input.current) lastAttached.current = input.current

@@ -1,4 +1,4 @@
-// What fills a settings page besides its rows.
+// Headings, cards, notes and buttons of settings pages. The basic row is in `SettingsRow`.
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -22,11 +22,14 @@ export function SettingsHeading({ children, first = false }: { children: string;
   )
 }
 
-/** The place of an icon at the head of a row, and what lies between it and the label. */
+/** The box of the icon at the start of a row, and the gap between the icon and the label. */
 export const SETTINGS_ROW_ICON_STYLE = { width: sizes.iconLg, alignItems: 'center' } as const
 export const SETTINGS_ROW_ICON_GAP = space.lg
 
-/** Its hairlines begin where the labels of rows with icons do. */
+/**
+ * A card for settings rows. By default, the lines between the rows start at the same position as the labels of rows
+ * with icons.
+ */
 export function SettingsCard({
   inset = space.xl + SETTINGS_ROW_ICON_STYLE.width + SETTINGS_ROW_ICON_GAP,
   ...card
@@ -51,7 +54,7 @@ interface SettingsChoiceRowProps {
   hint?: string
   icon?: IconName
   selected?: boolean
-  /** The choice has a price that the user should see. */
+  /** Shows the option in the warning color, because it has a cost or risk. */
   warns?: boolean
   onPress: () => void
 }

@@ -1,4 +1,4 @@
-// The scrolling page of every settings-style screen, and its rows.
+// The scrolling page of all settings-style screens, and its basic row.
 
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { createContext, type ReactElement, type ReactNode, useContext } from 'react'
@@ -16,13 +16,13 @@ import { centeredColumnStyle, sizes, space, themedStyles, useColors, widths } fr
 import { toggleProps } from '@/ui/toggleProps'
 import { SETTINGS_ROW_ICON_GAP, SETTINGS_ROW_ICON_STYLE } from './SettingsKit'
 
-/** True where the header is opaque: pages then start right below it. */
+/** True if the page has an opaque header. The page then starts right below the header. */
 export const SettingsOpaqueHeaderContext = createContext(false)
 
-/** Content that scrolls up to an opaque header fades out over this height. */
+/** Content fades out over this height where it scrolls under an opaque header. */
 const FADE_BELOW_HEADER = 20
 
-/** For whatever stands on a page besides its scrolling part. */
+/** The centered column of a page. Also for content outside of the page's scroll view. */
 export const SETTINGS_PAGE_COLUMN_STYLE = {
   ...centeredColumnStyle(widths.page + 2 * sizes.screenPadding),
   paddingHorizontal: sizes.screenPadding,
@@ -30,7 +30,7 @@ export const SETTINGS_PAGE_COLUMN_STYLE = {
 
 interface SettingsPageProps {
   children?: ReactNode
-  /** Replaces the space that the header asks for. */
+  /** Replaces the padding that keeps the content below the header. */
   top?: number
   onRefresh?: () => void
   refreshing?: boolean
@@ -82,13 +82,16 @@ export interface SettingsRowProps {
   valueColor?: string
   onPress?: () => void
   showChevron?: boolean
-  /** The value is there to be copied or read out: it takes as many lines as it needs. */
+  /** For values that the user copies or reads out: the value is selectable and can have several lines. */
   showFullValue?: boolean
-  /** For one that is chosen by its press: a check mark shows it, and screen readers hear it. */
+  /** For rows that are selected by a press. The state is shown as a check mark and announced by screen readers. */
   selected?: boolean
-  /** Takes the place of the chevron: a switch, a spinner, a badge. */
+  /** Replaces the chevron, for example with a switch, a spinner or a badge. */
   accessory?: ReactNode
-  /** For an accessory that shows the row's state: what `useAccessibilityValue` returned for its text. */
+  /**
+   * Lets screen readers announce the state that the accessory shows. Pass the result of `useAccessibilityValue` for its
+   * text.
+   */
   spokenAccessory?: AccessibilityValueProps
   destructive?: boolean
 }
@@ -128,7 +131,7 @@ export function SettingsRow({
           variant="secondary"
           tone="inkSecondary"
           numberOfLines={showFullValue ? undefined : 1}
-          // Browsers would let nobody select it if this were false.
+          // With `false`, browsers would make the text impossible to select.
           selectable={showFullValue || undefined}
           style={[canTruncateValue && styles.value, valueColor ? { color: valueColor } : null]}
         >
@@ -154,7 +157,7 @@ export function SettingsRow({
   )
 }
 
-/** A branch's name, a count or a time is read whole or not at all. */
+/** Values up to this length, such as a count or a time, are never truncated. */
 const MAX_SHORT_VALUE_LENGTH = 10
 
 const useStyles = themedStyles(() => ({
@@ -168,7 +171,8 @@ const useStyles = themedStyles(() => ({
     paddingVertical: space.md,
   },
   label: { flex: 1 },
-  // Where both are long, the value gives way. A short one would be nothing but dots.
+  // For the label of a row with a long value: if there isn't enough room, the value is truncated first. Don't use this
+  // with a short value, because only an ellipsis would be left of it.
   labelOfValue: { flexShrink: 0, maxWidth: '72%' },
   value: { flex: 1, textAlign: 'right' },
 }))

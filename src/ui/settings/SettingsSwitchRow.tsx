@@ -1,4 +1,4 @@
-// A row that turns something on or off, wherever it is pressed.
+// A row with a switch that can be toggled by pressing anywhere on the row.
 import { Pressable } from 'react-native'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { SettingsRow, type SettingsRowProps } from './SettingsPage'
@@ -10,7 +10,8 @@ interface SettingsSwitchRowProps extends Pick<SettingsRowProps, 'icon' | 'label'
 
 export function SettingsSwitchRow({ value, onChange, ...row }: SettingsSwitchRowProps) {
   return (
-    // Only the switch is spoken and focused: a second control of the same name would say nothing new.
+    // The whole row can be pressed, but only the switch is accessible. Otherwise, screen readers would announce two
+    // controls with the same name.
     <Pressable accessible={false} tabIndex={-1} onPress={() => onChange(!value)}>
       <SettingsRow
         {...row}

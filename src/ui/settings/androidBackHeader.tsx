@@ -1,4 +1,4 @@
-// The header of every pushed settings-style screen: its own way back and a title.
+// The header of all settings-style screens that are opened from another screen, with a back button and a title.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
@@ -7,8 +7,8 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredColumnStyle, space, themedStyles, widths } from '@/ui/theme/theme'
 
 /**
- * Options to merge into a stack screen's own. `trailing` stands at the other end of the line. The first page of a place
- * that lies over the others `showsClose`, and a form asks before it is left.
+ * Returns header options for a stack screen. With `showsClose`, the back button becomes a close button. Forms pass
+ * `onLeave` to ask the user before they close.
  */
 export function androidBackHeader(
   title: ReactNode,
@@ -19,9 +19,9 @@ export function androidBackHeader(
   return {
     headerBackVisible: false,
     headerLeft: () => null,
-    // A browser would keep room for the missing button.
+    // Remove the space that browsers reserve for the missing button.
     headerLeftContainerStyle: { paddingStart: 0 },
-    // All of the line is the title's, so that it stands right over the page's own column.
+    // The title takes up the complete header, so that it's aligned with the column of the page.
     headerTitleContainerStyle: { flexGrow: 1 },
     headerRightContainerStyle: { display: 'none' },
     headerTitle: () => (
@@ -30,7 +30,7 @@ export function androidBackHeader(
   }
 }
 
-/** The same for a page that is a tab: the tab bar leads away from it. */
+/** The same header for a page in the tab bar, which needs no back button. */
 export function tabPageHeaderOptions(title: string, trailingContent?: ReactNode) {
   return {
     ...androidBackHeader(title),
@@ -78,7 +78,7 @@ function BackHeaderTitle({
 
 const useStyles = themedStyles(() => ({
   header: { flex: 1, justifyContent: 'center' },
-  // Over the page's own column.
+  // Aligned with the column of the page.
   column: { ...centeredColumnStyle(widths.page), flexDirection: 'row', alignItems: 'center', gap: space.lg },
   title: { flex: 1, minWidth: 0 },
 }))

@@ -1,7 +1,8 @@
-// The button behind a sheet or a menu: a tap anywhere else closes it.
+// The area behind a sheet or a menu, which closes it when pressed.
 import { Platform, Pressable, StyleSheet } from 'react-native'
 
-// Keyboards have Escape; phones must be able to reach it.
+// In browsers, the Tab key skips this button, because the Escape key does the same. On phones, screen readers need to
+// reach the button.
 const NOT_TABBABLE = Platform.OS === 'web' ? { tabIndex: -1 as const } : undefined
 
 interface BackdropProps {

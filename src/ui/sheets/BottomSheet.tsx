@@ -1,4 +1,5 @@
-// The sheet of every half-height panel of the app. Its owner holds whether it is open; the sheet only asks.
+// The sheet for all half-height panels of the app. It can't close itself: it calls `onClose`, and the component that
+// renders it sets `open`.
 import { type ReactNode, useRef, useState } from 'react'
 import {
   Pressable,
@@ -38,22 +39,25 @@ import { useSheetPanelMotion } from './useSheetPanelMotion'
 
 export { useBottomSheetScroll } from './sheetScroll'
 
-/** Two fractions of the window's height: where the sheet opens, and how far it expands. */
+/** Two fractions of the window's height: the initial height of the sheet, and its expanded height. */
 export type SheetDetents = readonly [collapsed: number, expanded: number]
 
 export interface BottomSheetProps {
   open: boolean
-  /** Asked for by the backdrop, a drag or the system's back request; the owner then sets `open` to false. */
+  /**
+   * Called when the user presses the backdrop, drags the sheet down, or uses the system's back action. The owner then
+   * sets `open` to false.
+   */
   onClose: () => void
   title?: string
-  /** What a browser's screen reader calls the sheet: the title unless given. */
+  /** Accessibility label in browsers. Default: the title. */
   label?: string
   /** Replaces the standard header. */
   header?: ReactNode
   headerLeft?: ReactNode
   headerRight?: ReactNode
   children?: ReactNode
-  /** "85%" of the window unless given; ignored with detents. */
+  /** Default: "85%" of the window. Ignored if there are `detents`. */
   maxHeight?: number | `${number}%`
   showHandle?: boolean
   dismissOnBackdrop?: boolean
@@ -73,7 +77,10 @@ export function BottomSheet(props: BottomSheetProps) {
 
 const FALLBACK_WINDOW_HEIGHT = 844
 
-/** On a turned phone, its share of the window would hold some buttons and nothing of what they are about. */
+/**
+ * Minimum height, in points, of a sheet whose height is given in percent. On a phone in landscape, a percentage could
+ * leave room only for the buttons, and none for the text above them.
+ */
 const MIN_PERCENT_HEIGHT = 360
 
 const inPoints = (height: number | `${number}%`, windowHeight: number) =>
@@ -86,7 +93,7 @@ interface PanelProps extends BottomSheetProps {
 }
 
 function Panel(latestProps: PanelProps) {
-  // While it leaves it shows what it showed, though its owner may have forgotten what that was.
+  // While the sheet closes, it still shows its last content, which the owner may already have cleared.
   const [lastOpenProps, setLastOpenProps] = useState(latestProps)
   if (latestProps.open && lastOpenProps !== latestProps) setLastOpenProps(latestProps)
   const { open, onExited } = latestProps
@@ -117,7 +124,7 @@ function Panel(latestProps: PanelProps) {
     ? ([Math.round(windowHeight * detents[0]), Math.round(windowHeight * detents[1])] as const)
     : null
 
-  // A sheet that already leaves has nothing more to ask.
+  // Ignore further requests while the sheet is already closing.
   const onClose = () => {
     if (open) requestClose()
   }
@@ -250,7 +257,7 @@ const useStyles = themedStyles(colors => ({
   panel: {
     position: 'absolute',
     bottom: 0,
-    // On a turned phone or a tablet it stands in the middle, as wide as one reads with ease.
+    // On a tablet or a phone in landscape, the sheet is centered, with a width that is comfortable to read.
     ...centeredColumnStyle(widths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,

@@ -1,4 +1,4 @@
-// The full-height sheet in which a whole stack of screens lies over the current one.
+// A full-height sheet that covers the current screen and contains a stack of screens.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -17,7 +17,7 @@ import {
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 
-/** The options of a route that draws itself in a `ModalSheet`. */
+/** Options for a route whose screen is a `ModalSheet`. */
 export function modalSheetOptions(_sheetColor: string) {
   return {
     presentation: 'transparentModal',

@@ -1,5 +1,5 @@
-// iOS refuses to present a second modal window beside a first, so sheets over sheets, and dialogs over
-// natively presented screens, would silently not appear. Overlays of the app's window have no such limit.
+// iOS silently ignores a modal window if another one is already open. So this version uses overlays in the app's own
+// window, which don't have this limit.
 import { StyleSheet, View } from 'react-native'
 import { FullWindowOverlay } from 'react-native-screens'
 import { PanGestureRoot } from '@/platform/pan'
@@ -16,7 +16,8 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
           style={styles.fill}
           accessibilityViewIsModal
           onAccessibilityEscape={onRequestClose}
-          // React hands touches on to whatever drew the window: a tap beside a menu's rows would press the row behind it.
+          // React passes touches on to the component that rendered the window. Without this, a tap between the rows of
+          // a menu would press the row behind the menu.
           onStartShouldSetResponder={() => true}
         >
           <CoveringWindow isClosing={isClosing}>{children}</CoveringWindow>

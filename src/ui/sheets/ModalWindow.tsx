@@ -1,5 +1,5 @@
-// The one window in which sheets, dialogs and menus lie above every screen. Android's windows stack by
-// themselves and bring the back button; iOS and browsers have twins of this file.
+// The window for all sheets, dialogs and menus, which are above every screen. On Android, windows stack by themselves
+// and handle the back button. iOS and browsers have their own versions of this file.
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanGestureRoot } from '@/platform/pan'
@@ -7,11 +7,11 @@ import { CoveringWindow } from '@/ui/consent/coveringWindows'
 
 export interface ModalWindowProps {
   children: ReactNode
-  /** What a browser's screen reader calls it; phones read its heading. */
+  /** Accessibility label in browsers. Phones read the heading instead. */
   label?: string
-  /** It only stays until it has left the display: nothing in it can be pressed any more. */
+  /** True while the exit animation runs. Nothing in the window can be pressed any more. */
   isClosing?: boolean
-  /** The system's back request, or the Escape key of a browser. */
+  /** Called for the system's back action, or the Escape key in a browser. */
   onRequestClose: () => void
 }
 
@@ -33,8 +33,8 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
 }
 
 /**
- * Where a page waits, its effects have ended. Android hides its views, but not a window that it opened: unseen, that
- * would keep every touch from the page that is shown.
+ * Returns false while another page covers this one. Android hides the covered page, but not a window that it opened.
+ * This window would be invisible and block all touches.
  */
 function useIsPageShown(): boolean {
   const [isShown, setIsShown] = useState(true)

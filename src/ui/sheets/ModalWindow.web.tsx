@@ -1,5 +1,5 @@
-// A browser's windows lie in one layer of the page, the newest on top. The focus stays in the topmost one and
-// goes back to where it was when that closes.
+// In browsers, all windows are in one container, with the newest on top. The focus stays in the topmost window, and
+// returns to its previous element when that window closes.
 import {
   type CSSProperties,
   type KeyboardEvent,
@@ -22,7 +22,10 @@ export type { ModalWindowProps }
 interface OpenWindow {
   root: HTMLElement
   previousFocus: Element | null
-  /** Takes the focus back when `previousFocus` has gone, as the rows of a menu do that opened a sheet. */
+  /**
+   * Used to restore the focus if `previousFocus` no longer exists, for example because it was in a menu that opened this
+   * sheet.
+   */
   below: OpenWindow | undefined
 }
 
@@ -38,15 +41,15 @@ function getWindowContainer(): HTMLElement {
 }
 
 /**
- * The row that had it is gone when a press led to another page of its sheet. Heard on the way in: a window that the page
- * below opens by the same key isn't closed by it.
+ * Moves the focus back into the window if the focused element no longer exists. Runs in the capture phase, before the
+ * page below receives the key. If that page opened a window first, the same key would close it.
  */
 function recoverFocus(event: globalThis.KeyboardEvent): void {
   const top = openWindows.at(-1)
   if (!top || event.target !== document.body) return
   top.root.focus({ preventScroll: true })
   if (event.key !== 'Escape') return
-  // Heard below as well, it would ask again what it has just closed.
+  // If the page below also received this key, it would reopen the question that the key has just closed.
   event.stopImmediatePropagation()
   top.root.dispatchEvent(new KeyboardEvent('keydown', event))
 }
@@ -54,7 +57,7 @@ function recoverFocus(event: globalThis.KeyboardEvent): void {
 function keepFocus({ target }: FocusEvent): void {
   const top = openWindows.at(-1)
   if (!top || !(target instanceof Element) || windowContainer?.contains(target)) return
-  // A field that asks for the focus while a sheet leaves gets it when the sheet has gone.
+  // If a field behind the sheet requests the focus, it gets the focus when the sheet has closed.
   top.previousFocus = target
   top.root.focus({ preventScroll: true })
 }
@@ -65,7 +68,7 @@ function openWindow(root: HTMLElement, previousFocus: Element | null): () => voi
   if (!root.contains(document.activeElement)) root.focus({ preventScroll: true })
   return () => {
     openWindows.splice(openWindows.indexOf(opened), 1)
-    // While React takes the window away, a field would not hear that it has the focus.
+    // Wait until React has removed the window. Until then, a field wouldn't receive its focus event.
     queueMicrotask(() => {
       const focused = document.activeElement
       if (focused === document.body || root.contains(focused)) restoreFocus(opened)
@@ -95,7 +98,8 @@ function wrapTabFocus(event: KeyboardEvent<HTMLElement>): void {
   next?.focus()
 }
 
-// React hands events on to whatever drew the window: a tap in a menu would also open the row behind it.
+// React passes events on to the component that rendered the window. Without this, a tap in a menu would also open the
+// row behind the menu.
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation()
 
 const FILL_STYLE: CSSProperties = {
@@ -109,7 +113,7 @@ const FILL_STYLE: CSSProperties = {
 
 const CLOSING_STYLE: CSSProperties = { ...FILL_STYLE, pointerEvents: 'none' }
 
-/** Heard on the way in, since text fields keep their keys to themselves. */
+/** Handles the Tab and Escape keys. Runs in the capture phase, because text fields don't pass on their key events. */
 function onWindowKeyDown(event: KeyboardEvent<HTMLElement>, onEscape: () => void): void {
   if (openWindows.at(-1)?.root !== event.currentTarget || isComposing(event.nativeEvent)) return
   if (event.key === 'Tab') wrapTabFocus(event)

@@ -1,5 +1,5 @@
-// For sheets that are hardly ever opened. Each costs its row or screen nothing until then; from then on it stays, so
-// that it can leave with its movement.
+// Renders a sheet only after it has been opened for the first time. From then on, it stays mounted, so that it can
+// close with an animation.
 import { type ReactNode, useState } from 'react'
 
 export function MountOnFirstOpen({ open, children }: { open: boolean; children: () => ReactNode }) {

@@ -1,4 +1,4 @@
-// A sheet of one scrolling page, with the button that closes it.
+// A bottom sheet with a scrolling page and a close button.
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '../navigation/BackOrCloseButton'
 import { BottomSheet, type BottomSheetProps } from './BottomSheet'

@@ -1,10 +1,14 @@
-// What sheets and popovers share: each opening is a window of its own, and stays until it has left.
+// Opens and closes sheets and popovers. Each opening creates a new window, which stays mounted until its exit animation
+// has ended.
 import { useEffect, useEffectEvent, useState } from 'react'
 import { type SharedValue, useSharedValue, withTiming } from '@/platform/motion'
 import { snapTiming } from '@/ui/theme/animationTimings'
 
 interface MountedSheetWindow {
-  /** The key of the window on screen, or null while there is none. Reopening replaces one that still leaves. */
+  /**
+   * React key of the mounted window, or null if there is none. If a sheet is reopened while it's closing, a new window
+   * replaces the old one.
+   */
   instanceKey: number | null
   onExited: () => void
 }
@@ -20,21 +24,22 @@ export function useMountUntilExited(open: boolean): MountedSheetWindow {
 
 export interface OpenCloseAnimationOptions {
   open: boolean
-  /** Called once the exit has run. */
+  /** Called when the exit animation has ended. */
   onExited: () => void
   enterDuration: number
   exitDuration: number
   reduceMotion: boolean
 }
 
-/** Runs from 0 to 1 as the window enters and back as it leaves. */
+/** Returns a value that animates from 0 to 1 when the window opens, and back to 0 when it closes. */
 export function useOpenAnimationProgress(transition: OpenCloseAnimationOptions): SharedValue<number> {
   const { open, enterDuration, exitDuration, reduceMotion } = transition
   const progress = useSharedValue(0)
   const onExited = useEffectEvent(transition.onExited)
   useEffect(() => {
     progress.set(withTiming(open ? 1 : 0, snapTiming(open ? enterDuration : exitDuration, reduceMotion)))
-    // Nobody stops it: a page that the same tap hid would show its window leave once more on the way back.
+    // Never cancel this timer, even if the page is hidden in the meantime. Otherwise, the window would still be there
+    // when the user returns, and close visibly.
     if (!open) setTimeout(onExited, exitDuration)
   }, [open, enterDuration, exitDuration, reduceMotion, progress])
   return progress

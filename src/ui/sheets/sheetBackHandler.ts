@@ -1,12 +1,12 @@
-// The system's Back leads from a page within a sheet to the one before, as the sheet's own button does there.
+// On a subpage of a sheet, the system's back action returns to the previous page, as the sheet's own back button does.
 import { createContext, type RefObject, useContext, useLayoutEffect } from 'react'
 
-/** Null where Back closes the sheet. */
+/** Holds the handler for the back action, or null if the action closes the sheet. */
 type SheetBackButtonHandler = RefObject<(() => void) | null>
 
 export const SheetBackHandlerContext = createContext<SheetBackButtonHandler | null>(null)
 
-/** While `onBack` is given, it is what the system's Back does to the sheet around. */
+/** While `onBack` is set, the system's back action calls it instead of closing the sheet. */
 export function useSheetBackHandler(onBack: (() => void) | null): void {
   const sheet = useContext(SheetBackHandlerContext)
   useLayoutEffect(() => {

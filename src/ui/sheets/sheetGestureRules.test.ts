@@ -11,7 +11,7 @@ test.each([
   [50, 50],
   [-10, -1.4],
   [-500, -28],
-])('a drag of %d moves the panel %d', (distance, offset) => {
+])('a drag of %d moves the panel by %d', (distance, offset) => {
   expect(computeSheetDragOffset(distance)).toBeCloseTo(offset)
 })
 
@@ -23,9 +23,12 @@ test.each([
   [17, 801, 844, true],
   [16, 5000, 844, false],
   [-5, 900, 844, false],
-])('distance %d at velocity %d on a panel %d high dismisses: %s', (distance, velocity, height, dismissed) => {
-  expect(shouldDismissSheet(distance, velocity, height)).toBe(dismissed)
-})
+])(
+  'a drag of %d with velocity %d closes a panel of height %d: %s',
+  (distance, velocity, height, dismissed) => {
+    expect(shouldDismissSheet(distance, velocity, height)).toBe(dismissed)
+  },
+)
 
 test.each([
   [true, 181, 0, 'dismiss'],
@@ -37,11 +40,14 @@ test.each([
   [false, -10, -501, 'expand'],
   [false, 200, 0, 'dismiss'],
   [false, 30, 100, 'stay'],
-] as const)('expanded %s, distance %d, velocity %d: %s', (expanded, distance, velocity, transition) => {
-  expect(resolveDetentTransition(expanded, distance, velocity, 464)).toBe(transition)
-})
+] as const)(
+  'expanded: %s, distance: %d, velocity: %d, result: %s',
+  (expanded, distance, velocity, transition) => {
+    expect(resolveDetentTransition(expanded, distance, velocity, 464)).toBe(transition)
+  },
+)
 
-test('content expands a collapsed sheet only when it is pulled up on purpose', () => {
+test('scrolling and swiping only expand a collapsed sheet after a clear upward movement', () => {
   expect([13, 12, Number.NaN].map(offset => shouldExpandDetentOnScroll(offset, false))).toEqual([
     true,
     false,

@@ -1,13 +1,13 @@
-// What a drag, a flick, a scroll or a swipe does with a bottom sheet. Distances are points from where the
-// drag began, positive downward; velocities are points per second. The rules run on the display's frame clock.
+// How a bottom sheet reacts to drags, flicks, scrolling and swipes. Distances are in points from the start of the
+// gesture, positive downwards. Velocities are in points per second. Functions marked "worklet" run on the UI thread.
 import { motion, SHEET_SPRING } from '@/ui/theme/animationTimings'
 
 type DetentTransition = 'dismiss' | 'collapse' | 'stay' | 'expand'
 
-/** How far a panel may follow a finger upward before it holds. */
+/** How far a panel can be pulled up beyond its height. */
 const MAX_UPWARD_PULL = 28
 const UPWARD_RESISTANCE = 0.14
-/** How far a finger moves before a touch on the handle or the header is a drag. */
+/** How far a finger has to move before a touch on the handle or the header becomes a drag. */
 export const MIN_SHEET_DRAG_DISTANCE = 6
 
 export function computeSheetDragOffset(fingerDistance: number): number {
@@ -15,7 +15,7 @@ export function computeSheetDragOffset(fingerDistance: number): number {
   return fingerDistance >= 0 ? fingerDistance : Math.max(-MAX_UPWARD_PULL, fingerDistance * UPWARD_RESISTANCE)
 }
 
-/** The height of a collapsed sheet while the finger pulls it up. */
+/** Returns the height of a collapsed sheet while a finger pulls it up. */
 export function computeDraggedSheetHeight(
   fingerDistance: number,
   collapsedHeight: number,
@@ -64,7 +64,7 @@ export function shouldExpandDetentOnTouchMove(
 export interface SheetMotionConfig {
   enterDuration: number
   exitDuration: number
-  /** The panel slides; with reduced motion it fades in place. */
+  /** True if the panel slides in. With reduced motion, it fades in instead. */
   useSlide: boolean
   spring: typeof SHEET_SPRING
 }

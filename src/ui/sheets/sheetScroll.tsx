@@ -1,4 +1,4 @@
-// Lets the content of a sheet with two heights expand it: by scrolling, by a swipe, or by asking.
+// Lets the content of a sheet with two heights expand the sheet: by scrolling, by a swipe, or with a function call.
 import {
   Children,
   cloneElement,
@@ -56,7 +56,10 @@ interface Scrollable {
 
 const SCROLLING_COMPONENTS = new Set<unknown>([ScrollView, List, SectionList, KeyboardAvoidScroll])
 
-/** A single scrolling child tells the sheet of its scrolling, after its own handler has run. */
+/**
+ * Passes the scroll events of the sheet's content to `listener`, after the content's own handler. Only works if the
+ * content is a single scrolling component.
+ */
 function withScrollListener(children: ReactNode, listener: (event: ScrollEvent) => void): ReactNode {
   const onlyChild = Children.count(children) === 1 ? Children.toArray(children)[0] : null
   if (

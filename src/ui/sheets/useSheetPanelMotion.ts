@@ -1,5 +1,5 @@
-// The motion of one opened sheet: its entrance and exit, the drag, and the move between its two heights.
-// Everything a finger does changes animated values only, so the content is never redrawn during a drag.
+// The animations of an open sheet: opening, closing, dragging, and the change between its two heights. Gestures only
+// change animated values, so the content isn't rendered again during a drag.
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import {
@@ -24,12 +24,12 @@ import {
   shouldDismissSheet,
 } from './sheetGestureRules'
 
-/** What stays free below the status area, however high the keyboard pushes the panel. */
+/** Minimum gap between the status bar and the panel, even if the keyboard pushes the panel up. */
 const TOP_GAP = 8
 
 interface SheetPanelOptions extends Pick<OpenCloseAnimationOptions, 'open' | 'onExited'> {
   onClose: () => void
-  /** [collapsed, expanded] in points, or null for a sheet as high as its content. */
+  /** [collapsed, expanded] in points, or null for a sheet that is as high as its content. */
   heights: readonly [number, number] | null
   maxHeight: number
   windowHeight: number
@@ -50,7 +50,8 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
 
   const progress = useOpenAnimationProgress({ open, onExited, reduceMotion, ...config })
   const dragOffset = useSharedValue(0)
-  // Until it has been laid out it may be as high as it can: less, and its top would flash up before it slides in.
+  // Until the panel has been laid out, assume its maximum height. With a smaller value, its top edge would be visible
+  // for a moment before it slides in.
   const panelHeight = useSharedValue(heights ? collapsedHeight : maxHeight)
   const detentHeight = useSharedValue(collapsedHeight)
 
@@ -69,8 +70,8 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
     )
   }, [detent, reduceMotion, config.spring, panelHeight, detentHeight])
 
-  // Asking to close is only a request: a sheet whose owner keeps it open comes back to its place. The
-  // counter changes in the same redraw as the owner's answer, so the answer is known here.
+  // Counts the sheet's requests to be closed, which the owner may ignore. The counter changes in the same render as
+  // `open`. So the effect below can tell whether the sheet has to return to its position.
   const [closeRequests, setCloseRequests] = useState(0)
   const requestClose = () => {
     haptics.selection()
@@ -99,7 +100,7 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
   }, [expanded])
   const goTo = (toExpanded: boolean) => {
     if (!heights || isExpanded.current === toExpanded) return
-    // Marked at once, so that two calls before the next drawing count as one.
+    // Updated at once, so that two calls before the next render count as one.
     isExpanded.current = toExpanded
     changeDetent(toExpanded)
   }
@@ -107,7 +108,7 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
   const drag: PanGestureOptions = {
     enabled: options.draggable,
     axis: 'y',
-    // Until it is clearly vertical it may become a tap.
+    // Start the drag only when the movement is clearly vertical. Until then, the touch can still become a tap.
     activation: { along: MIN_SHEET_DRAG_DISTANCE, across: 2 * MIN_SHEET_DRAG_DISTANCE },
     onMove: distance => {
       'worklet'
@@ -127,7 +128,7 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
           ? 'dismiss'
           : 'stay'
       if (transition === 'dismiss') {
-        // The panel leaves from where it was let go.
+        // Don't move the panel back. The closing animation starts where the panel was released.
         scheduleOnRN(requestClose)
         return
       }
@@ -149,7 +150,7 @@ export function useSheetPanelMotion(options: SheetPanelOptions) {
     const hidden = (1 - progress.get()) * panelHeight.get()
     return { opacity: 1, transform: [{ translateY: hidden + dragOffset.get() - lift.get() }] }
   })
-  // A high panel gives way to the keyboard at its top, so that its last field can still be scrolled into sight.
+  // When the keyboard opens, a tall panel shrinks at its top, so that its last field can still be scrolled into view.
   const availableHeight = options.windowHeight - options.topInset - TOP_GAP
   const heightStyle = useAnimatedStyle(() => ({
     maxHeight: Math.min(maxHeight, availableHeight - lift.get()),

@@ -1,4 +1,4 @@
-// One line of text with a highlight that sweeps across its letters: something is in progress.
+// A line of text with a highlight that moves across its letters, to show that something is in progress.
 import { type StyleProp, StyleSheet, type TextStyle, View } from 'react-native'
 import { useShouldAnimate } from '../activity/useShouldAnimate'
 import { Text } from '../text/Text'
@@ -9,11 +9,11 @@ import { ShimmerSweep } from './ShimmerSweep'
 interface ShimmerProps {
   children: string
   style?: StyleProp<TextStyle>
-  /** Seconds a sweep; default 1.6. */
+  /** Seconds per sweep. Default 1.6. */
   duration?: number
 }
 
-/** Half the highlight's width, for each character of the text. */
+/** Half the width of the highlight, in points per character. Longer texts have a wider highlight. */
 const SHIMMER_SPREAD_PER_CHAR = 2
 
 export function Shimmer({ children, style, duration = 1.6 }: ShimmerProps) {

@@ -1,4 +1,4 @@
-// The moving highlight of a shimmer, cut out by the letters themselves.
+// The moving highlight of a shimmer, masked by the letters of the text.
 import MaskedView from '@react-native-masked-view/masked-view'
 import { type ComponentType, type ReactElement, useEffect, useState } from 'react'
 import {
@@ -21,7 +21,7 @@ import Animated, {
 import { Text } from '../text/Text'
 import { MAX_FONT_SCALE, withAlpha } from '../theme/theme'
 
-// The library's own types are those of an older React Native.
+// The types of this library are for an older version of React Native.
 const TypedMaskedView = MaskedView as unknown as ComponentType<ViewProps & { maskElement: ReactElement }>
 
 export interface ShimmerSweepProps {
@@ -29,7 +29,7 @@ export interface ShimmerSweepProps {
   style: StyleProp<TextStyle>
   color: ColorValue
   highlight: string
-  /** Half the highlight's width. */
+  /** Half the width of the highlight. */
   spread: number
   durationMs: number
 }

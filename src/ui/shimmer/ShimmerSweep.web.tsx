@@ -1,4 +1,4 @@
-// Browsers can fill letters with a moving background themselves.
+// Browsers can fill letters with a moving background, so no mask is needed.
 import { type ComponentRef, useEffect, useRef } from 'react'
 import type { Text as NativeText, TextStyle } from 'react-native'
 import { Text } from '../text/Text'
@@ -12,7 +12,7 @@ export function ShimmerSweep({ text, style, color, highlight, spread, durationMs
 
   useEffect(() => {
     const element = line.current as unknown as HTMLElement | null
-    // The highlight's middle travels from a quarter of the text before it to a quarter behind it.
+    // The center of the highlight moves from 25% of the text's width before the text to 25% behind it.
     const from = `calc(-25% - ${1.5 * spread}px)`
     const to = `calc(125% + ${1.5 * spread}px)`
     const sweep = element?.animate?.([{ backgroundPositionX: from }, { backgroundPositionX: to }], {

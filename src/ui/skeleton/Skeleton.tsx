@@ -1,4 +1,4 @@
-// Softly breathing shapes where content will be, while the computer's first answer is on its way.
+// Pulsing placeholder shapes, shown until the computer's first response arrives.
 import { type ReactNode, useEffect } from 'react'
 import { type DimensionValue, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native'
 import Animated, {
@@ -16,7 +16,7 @@ const HALF_PULSE = { duration: 1200, easing: Easing.inOut(Easing.ease) }
 const STILL_OPACITY = 0.72
 
 interface CommonProps {
-  /** Added last. */
+  /** Overrides the other styles. */
   style?: StyleProp<ViewStyle>
   testID?: string
 }
@@ -64,12 +64,12 @@ export function Skeleton({
 }
 
 interface SkeletonTextProps extends CommonProps {
-  /** Default 2; at least one is drawn. */
+  /** Default 2, minimum 1. */
   lines?: number
   /** Default 14. */
   lineHeight?: number
   gap?: number
-  /** Default "64%"; a single line is full width. */
+  /** Default "64%". A single line always has the full width. */
   lastLineWidth?: DimensionValue
 }
 
@@ -103,7 +103,7 @@ interface SkeletonCardProps extends CommonProps {
   /** Default 40. */
   avatarSize?: number
   radius?: number
-  /** Placeholders of the caller's own, in place of the avatar and lines. */
+  /** Custom placeholders, which replace the avatar and the lines. */
   children?: ReactNode
 }
 

@@ -1,4 +1,4 @@
-// The sheets of a workbook, one of which is shown.
+// Tabs to switch between the sheets of a workbook.
 import { useRef } from 'react'
 import { Pressable, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -33,11 +33,11 @@ export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) 
             const isSelected = index === selected
             return (
               <Pressable
-                // biome-ignore lint/suspicious/noArrayIndexKey: sheets may share a name, and never change places
+                // biome-ignore lint/suspicious/noArrayIndexKey: sheets can have the same name, and never change their order
                 key={index}
                 role="tab"
                 aria-selected={isSelected}
-                // Chosen before the strip was drawn, it may lie beyond the edge.
+                // Scroll to the selected tab. At first, it may be outside the visible part of the tab bar.
                 onLayout={({ nativeEvent: { layout } }) => {
                   if (isSelected)
                     strip.current?.scrollTo({
@@ -67,7 +67,7 @@ export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) 
   )
 }
 
-/** So much of the tab before it still shows. */
+/** This much space before the selected tab stays visible. */
 const VISIBLE_BEFORE_SELECTED = 80
 
 const useStyles = themedStyles(colors => ({

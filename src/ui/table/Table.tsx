@@ -1,5 +1,5 @@
-// A table of any size: only the cells around the reader are there. Its columns are equally wide, and how high a row is
-// follows from its texts, so that any place of it can be found without drawing what lies before.
+// A table of any size, which only renders cells near the visible area. Column widths are equal and row heights are
+// calculated, so any position can be found without rendering the rows before it.
 import { columnsOf } from '@tarn/shared/columns'
 import { createContext, memo, type ReactElement, use, useState } from 'react'
 import { type RefreshControlProps, View } from 'react-native'
@@ -11,9 +11,9 @@ import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 export interface TableDimensions {
   columnWidth: number
-  /** The least height of a row, and of the header. */
+  /** Minimum height of the rows and the header. */
   minRowHeight: number
-  /** How many lines a cell may have. */
+  /** Maximum number of lines in a cell. */
   maxLines: number
   maxHeaderLines: number
 }
@@ -22,7 +22,7 @@ interface TableProps {
   headers: readonly string[]
   rows: readonly (readonly string[])[]
   measures: TableDimensions
-  /** Rows drawn with the first frame. Default 20. */
+  /** Number of rows in the first render. Default 20. */
   firstRows?: number
   refreshControl?: ReactElement<RefreshControlProps>
 }
@@ -34,7 +34,9 @@ interface ColumnRange {
 
 const ColumnsContext = createContext<ColumnRange>({ from: 0, to: 0 })
 
-/** Columns beside those in sight, so that a slow pan finds them there. */
+/**
+ * Additional columns on both sides of the visible ones, so that they are already rendered when the user scrolls slowly.
+ */
 const EXTRA_COLUMNS = 1
 const CELL_PADDING_X = 2 * space.md
 const CELL_PADDING_Y = 16

@@ -1,4 +1,4 @@
-// Text in one of the named styles, which follows the phone's text size as far as the layouts allow.
+// Text in one of the named styles. It follows the phone's text size up to the maximum that layouts support.
 import { Text as NativeText, type TextProps } from 'react-native'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
 import { useTextChildrenToRender } from './Text'
@@ -7,7 +7,7 @@ import { textColor } from './textColor'
 export interface AppTextProps extends TextProps {
   /** Default "ui". */
   variant?: keyof typeof typography
-  /** A role of the palette; default "content". */
+  /** Color from the palette. Default "content". */
   tone?: keyof Palette
 }
 

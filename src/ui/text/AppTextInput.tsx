@@ -1,4 +1,4 @@
-// A field for words that are typed, in the theme's colours and with the keyboard that goes with them.
+// A text field in the theme's colors, with a light or dark keyboard to match.
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
@@ -32,8 +32,8 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
   )
 }
 
-/** With its text, as on phones. */
+/** Lets the field grow with its text, as on phones. */
 const GROW_WITH_TEXT = Platform.select({ web: { fieldSizing: 'content' } }) as TextStyle | undefined
 
-/** A long hint ends in dots, as phones do by themselves. */
+/** Truncates a long placeholder with an ellipsis, as phones do by default. */
 const ELLIPSIS = Platform.select({ web: { textOverflow: 'ellipsis' } as TextStyle })

@@ -1,4 +1,4 @@
-// A text that the user agrees to: its beginning, and all of it one press away.
+// Shows the beginning of a text that the user is asked to approve. A button shows the complete text.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -9,7 +9,7 @@ import { VerbatimText } from './Text'
 import { useTruncatedText } from './useTruncatedText'
 
 interface ExpandableTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
-  /** As `visibleText` writes it. */
+  /** Invisible characters must already be marked with `markInvisibleCharacters`. */
   text: string
   lines: number
 }
@@ -17,12 +17,12 @@ interface ExpandableTextProps extends Pick<AppTextProps, 'variant' | 'style'> {
 export function ExpandableText({ text, lines, ...textStyle }: ExpandableTextProps) {
   const t = useT()
   const [expanded, setExpanded] = useState(false)
-  // Empty lines would take the place of what is agreed to.
+  // Remove empty lines, because they would leave less room for the text that the user has to approve.
   const shown = expanded ? text : text.replace(/\n\s*\n/g, '\n')
   const { isTruncated, textProps } = useTruncatedText(shown, lines, expanded)
   return (
     <View style={{ gap: space.md }}>
-      {/* Another text may fill the same lines, and would be taken to be as long. */}
+      {/* The `key` resets the measurement. Otherwise, a new text that fills the same lines would seem to be as long as the previous text. */}
       <AppText key={text} {...textStyle} {...textProps}>
         <VerbatimText>{shown}</VerbatimText>
       </AppText>

@@ -1,10 +1,14 @@
-// One line of a text whose end says most, as a site's or a folder's does: what has no room is cut away at its start.
+// A single line that is truncated at its start. For texts whose end is more important, such as an address or a folder
+// path.
 import { Platform, Text } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/visibleText'
 import { AppText, type AppTextProps } from './AppText'
 import { keepEndThatFitsLine } from './truncation'
 
-/** Browsers know no such cut, but end a line that runs from right to left at its left. */
+/**
+ * Browsers can only truncate the end of a line, which is on the left in a right-to-left line. So the line is marked as
+ * right-to-left, and its text as left-to-right.
+ */
 const IS_WEB = Platform.OS === 'web'
 const [RIGHT_TO_LEFT, LEFT_TO_RIGHT] = IS_WEB ? [{ dir: 'rtl' }, { dir: 'ltr' }] : [{}, {}]
 

@@ -26,7 +26,7 @@ async function renderedText(text: ReactNode): Promise<string> {
 const LENGTH = 100_000
 const repeatToLength = (piece: string) => piece.repeat(LENGTH / piece.length)
 
-/** What takes browsers longest to lay out. */
+/** Texts that take browsers longest to lay out. */
 const SLOW_TEXTS = {
   'accents on one letter': `a${repeatToLength('\u0301')}`,
   'unseen characters': repeatToLength('a\u200b'),
@@ -39,7 +39,7 @@ const SLOW_TEXTS = {
 const ALWAYS_FAST = new Set(['unseen characters', 'empty lines'])
 
 for (const [what, text] of Object.entries(SLOW_TEXTS)) {
-  test(`of 100,000 ${what} a text draws what can be seen`, async () => {
+  test(`of 100,000 ${what}, only the part that can be visible is rendered`, async () => {
     const oneLine: ReactNode[] = [
       <AppText key="a" numberOfLines={1}>
         {text}
@@ -60,7 +60,7 @@ for (const [what, text] of Object.entries(SLOW_TEXTS)) {
   })
 }
 
-test('a field lays out no endless word, and leaves what people write as it is', () => {
+test('a text field breaks up extremely long words, and leaves ordinary text unchanged', () => {
   for (const text of [
     SLOW_TEXTS['letters of two directions'],
     SLOW_TEXTS['one word'],
@@ -78,7 +78,7 @@ test('a field lays out no endless word, and leaves what people write as it is', 
   expect(breakLongWordsForEditing(letterOfLove)).toBe(letterOfLove)
 })
 
-test('a field asks each letter of a long text once, however long its words are', () => {
+test("the time to prepare a text for a field doesn't depend on the length of its words", () => {
   const measureMs = (text: string) => {
     const begin = performance.now()
     breakLongWordsForEditing(text)
@@ -90,7 +90,7 @@ test('a field asks each letter of a long text once, however long its words are',
   expect(measureMs(long)).toBeLessThan(10 * measureMs(short))
 })
 
-test('names from outside are marked, and what the app writes between them never is', async () => {
+test("invisible characters are marked in names from outside, but not in the app's own text between them", async () => {
   const line = (
     <AppText numberOfLines={1}>
       {'main\xa0'}
@@ -101,7 +101,7 @@ test('names from outside are marked, and what the app writes between them never 
   expect(await renderedText(line)).toBe('main⟨U+00A0⟩\xa0 ·\u2009 ⟨U+202E⟩gnp.js')
 })
 
-test('a long text can be read to its end, and an honest one at once', async () => {
+test('a long ordinary text is rendered at once, and one that is slow to lay out can be read to its end with “Show more”', async () => {
   const log = repeatToLength('The lamp turns every ten seconds.\n')
   expect(await renderedText(<AppText>{log}</AppText>)).toBe(log)
   const story = repeatToLength('שלום עולם ')

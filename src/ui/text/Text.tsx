@@ -1,4 +1,4 @@
-// React Native's text, of whose words only so many are drawn as can be seen. `AppText` is one, too.
+// React Native's `Text`, but it only renders as much of the text as can be visible. `AppText` does the same.
 import { Children, type ComponentProps, createContext, type ReactNode, use } from 'react'
 import { Text as NativeText, type TextProps } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/visibleText'
@@ -10,10 +10,10 @@ export function Text(props: ComponentProps<typeof NativeText>) {
   return <NativeText {...props}>{useTextChildrenToRender(props)}</NativeText>
 }
 
-/** To how many lines the text around this one is held. */
+/** The line limit of the text component around this one. */
 const LineLimitContext = createContext<number | undefined>(undefined)
 
-/** What a text draws of its children. */
+/** Returns the part of the children that has to be rendered. */
 export function useTextChildrenToRender({ children, numberOfLines }: TextProps): ReactNode {
   const inheritedLimit = use(LineLimitContext)
   const rendered = mapTexts(children, text => {
@@ -26,7 +26,10 @@ export function useTextChildrenToRender({ children, numberOfLines }: TextProps):
   return <LineLimitContext value={numberOfLines}>{rendered}</LineLimitContext>
 }
 
-/** Within a text: what the app itself wrote, as blanks and points between names, and what has its marks already. */
+/**
+ * Text in which invisible characters aren't marked. Use it for separators that the app adds between names, and for text
+ * that is already marked.
+ */
 export function VerbatimText({ children }: { children: string }) {
   const lineLimit = use(LineLimitContext)
   return lineLimit
@@ -39,9 +42,12 @@ function mapTexts(children: ReactNode, render: (text: string) => ReactNode): Rea
   return Array.isArray(children) ? Children.map(children, child => mapTexts(child, render)) : children
 }
 
-/** What is held to some lines mostly names something, and the name may come from anywhere. */
+/**
+ * Shortens a text with a line limit, and marks its invisible characters. Such a text is usually a name, and may come
+ * from outside the app.
+ */
 export function clipAndMarkInvisibleCharacters(text: string, maxLines = 1): string {
-  // A phone ends the only line where the name's first one ends.
+  // Replace line breaks by spaces. Phones would otherwise end a single-line text at its first line break.
   return markInvisibleCharactersInName(
     clipToVisibleLines(maxLines === 1 ? text.replaceAll('\n', ' ') : text, maxLines),
   )

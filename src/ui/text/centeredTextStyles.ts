@@ -1,11 +1,12 @@
-// For a few words in the middle of a screen: no line of theirs is left with a single word, where the platform can.
+// For short texts in the center of a screen. Where the platform supports this, all lines are about equally long, so
+// that no line has only a single word.
 import { Platform, type TextStyle } from 'react-native'
 
 export const CENTERED_TEXT: TextStyle = centered({ textWrap: 'balance' })
 
 /**
- * For what may be cut after some lines: a browser that balances them cuts off the dots as well. It also centres the line
- * without them, so that up to half their width needs room beside it. The lines stay as wide as they were.
+ * For centered texts with a line limit. Browsers ignore the ellipsis when they center a line, so the padding makes room
+ * for it. The lines aren't balanced, because browsers would then cut off the ellipsis.
  */
 export const CENTERED_TRUNCATED_TEXT: TextStyle = centered({
   textWrap: 'pretty',

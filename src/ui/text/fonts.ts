@@ -1,14 +1,14 @@
-// The two faces of the app, for places that need their names.
+// The app's two fonts, for code that needs their names.
 import { Platform } from 'react-native'
 
-/** Code, commands, paths and the small figures of charts. */
+/** For code, commands, paths and the small numbers in charts. */
 export const MONO_FONT: string = Platform.select({
   ios: 'Menlo',
   android: 'monospace',
   default: 'Menlo, ui-monospace, Consolas, "DejaVu Sans Mono", monospace',
 })
 
-/** For text that is not an `AppText`, within drawings and the headers of screens: phones know their own face. */
+/** For text that isn't an `AppText`, in drawings and screen headers. Phones use their system font there. */
 export const BROWSER_FONT: string | undefined = Platform.select({
   web: '-apple-system, BlinkMacSystemFont, "Segoe UI", Roboto, Helvetica, Arial, sans-serif',
 })

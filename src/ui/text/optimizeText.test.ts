@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { splitTextForFastRendering } from './optimizeText'
 
-test('a letter keeps so many marks as one can tell apart', () => {
+test('a letter keeps at most 16 combining marks', () => {
   expect(splitTextForFastRendering(`a${'\u0301'.repeat(99_000)}b`)).toBe(`a${'\u0301'.repeat(16)}b`)
   expect(splitTextForFastRendering('Việt Nam สวัสดี 👍🏽👩🏽‍🔧 नमस्ते')).toBe('Việt Nam สวัสดี 👍🏽👩🏽‍🔧 नमस्ते')
 })
 
-test('a long text comes in pieces that end between words, and in no letter', () => {
+test('a long text is split between words, and never inside a character', () => {
   const words = 'שלום עולם '.repeat(900)
   const pieces = [splitTextForFastRendering(words)].flat()
   expect(pieces.length).toBeGreaterThan(8)

@@ -1,6 +1,7 @@
-// Some texts take browsers the square of their length to lay out, up to minutes for a hundred thousand characters.
+// Makes texts fast to lay out. With some characters, layout time in browsers grows with the square of the text's
+// length, up to minutes for 100,000 characters.
 
-/** No script sets more marks over one letter. */
+/** Maximum number of marks, such as accents, on one letter. No script uses more. */
 const MAX_MARKS = 16
 const POSSIBLE_EXCESS_MARKS = new RegExp(`[^\\0-\\u02ff]{${MAX_MARKS + 1}}`)
 const EXCESS_MARKS = new RegExp(
@@ -8,10 +9,13 @@ const EXCESS_MARKS = new RegExp(
   'gu',
 )
 
-/** Hebrew or Arabic in one long piece is laid out whole for each of its lines. Where pieces meet, nothing shows. */
+/**
+ * Matches pieces of about 1000 characters, which end at a space if possible. Browsers lay out a long piece of Hebrew or
+ * Arabic again for each of its lines, so short pieces are much faster.
+ */
 const PIECES = /.{1,1000}\s|.{1,1000}/gsu
 const PIECE_LENGTH = 1000
-/** Whatever it holds, a short text is quick. */
+/** Shorter texts are always fast, so their marks aren't limited. */
 const ALWAYS_FAST_LENGTH = 200
 
 function limitMarks(text: string): string {
@@ -20,23 +24,29 @@ function limitMarks(text: string): string {
     : text
 }
 
-/** The text as a child of a view, drawn in about the time that plain letters take. */
+/** Returns the text as children for a text view, in a form that is fast to render. */
 export function splitTextForFastRendering(text: string): string | string[] {
   const limited = limitMarks(text)
   return limited.length > PIECE_LENGTH ? (limited.match(PIECES) ?? limited) : limited
 }
 
-/** Letters that are joined, piled up or written from right to left take ten times as long as others, and more. */
+/** Letters that are joined, carry marks or are written from right to left take at least ten times as long as others. */
 const SLOW_CHARACTERS = /\p{M}|[\u0590-\u1dff\u200f\u202a-\u202e\u2066-\u2069\ufb1d-\ufdff\ufe70-\ufefc]/gu
-/** Whatever it holds, a text of this length is laid out in a moment. */
+/** A text of this length can always be rendered at once, even if all of its characters are slow. */
 export const MAX_TEXT_PORTION_CHARACTERS = 10_000
 
-/** Looked for from the begin of each word only: every letter asks for it. */
+/** Matches a word of more than 1000 characters. The lookbehind makes the search fast enough for every keystroke. */
 const ENDLESS_WORD = new RegExp(`(?<!\\S)\\S{${PIECE_LENGTH + 1},}`, 'g')
-/** So many in a thousand take no time, as the hearts in a Chinese letter. */
+/**
+ * With more slow characters than this, a piece takes noticeable time. A Chinese text with some heart emoji stays below
+ * this limit.
+ */
 const MAX_SLOW_PER_PIECE = 100
 
-/** For fields, whose text is one piece: a word of so many letters, which nobody writes, has line ends in it. */
+/**
+ * For text fields, which can't render a text in pieces. Adds line breaks to extremely long words that would be slow.
+ * Nobody types such words.
+ */
 export function breakLongWordsForEditing(text: string): string {
   const limited = limitMarks(text)
   if (limited.length <= MAX_TEXT_PORTION_CHARACTERS) return limited
@@ -47,7 +57,7 @@ export function breakLongWordsForEditing(text: string): string {
   })
 }
 
-/** So much of a text as is drawn at once; the same text, where that is all of it. */
+/** Returns the first `portionCount` portions of a text, or the text itself if they include everything. */
 export function firstTextPortions(text: string, portionCount: number): string {
   let budget = 10 * MAX_TEXT_PORTION_CHARACTERS * portionCount
   if (10 * text.length <= budget) return text

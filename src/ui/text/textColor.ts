@@ -1,13 +1,17 @@
-// Some roles of the palette are made for icons and lines and too pale for words; text takes them a little deeper.
+// Returns text colors. Some palette colors are made for icons and lines and are too pale for text, so text gets a
+// slightly deeper color.
 import { adjustColorToContrast } from '../theme/contrast'
 import type { Palette } from '../theme/theme'
 
-/** What a text of ordinary size needs to be read without effort. */
+/** Minimum contrast of ordinary text. */
 const MIN_CONTRAST = 4.5
-/** More than that, or what only adds to a text would stand out as much as the text itself. */
+/** Minimum contrast of secondary text. It is higher than that of hints, so that secondary text stands out more. */
 const SECONDARY_CONTRAST = 5.6
 
-/** Each tone with the opaque role it stands for. Tones for coloured grounds are not here: they stay as they are. */
+/**
+ * Maps each pale color to the opaque palette color that it's based on. Colors for text on colored backgrounds aren't
+ * listed and stay unchanged.
+ */
 const OPAQUE_TONES: ReadonlyMap<keyof Palette, keyof Palette> = new Map([
   ['muted', 'muted'],
   ['inkSecondary', 'muted'],
@@ -26,7 +30,7 @@ const OPAQUE_TONES: ReadonlyMap<keyof Palette, keyof Palette> = new Map([
 
 const colorCaches = new WeakMap<Palette, Map<keyof Palette, string>>()
 
-/** Readable on paper, panels, sheets and raised surfaces alike. */
+/** Returns a color that is readable on paper, panels, sheets and raised surfaces. */
 export function textColor(colors: Palette, colorName: keyof Palette): string {
   const role = OPAQUE_TONES.get(colorName)
   if (!role) return colors[colorName]

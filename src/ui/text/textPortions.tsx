@@ -1,5 +1,5 @@
-// Words that are read to their end, however many there are: where drawing them would hold up the app, the rest comes
-// when it is asked for.
+// Renders long texts in portions, because rendering everything at once would block the app. A link at the end shows
+// more.
 import { type ReactNode, useState } from 'react'
 import { Text } from 'react-native'
 import { useT } from '@/i18n'
@@ -7,7 +7,7 @@ import { useColors, weights } from '../theme/theme'
 import { firstTextPortions, MAX_TEXT_PORTION_CHARACTERS, splitTextForFastRendering } from './optimizeText'
 import { textColor } from './textColor'
 
-/** What stands for a text wherever a text draws more than a name. */
+/** For texts without a line limit. Renders a long text in portions, with a link at the end to show more. */
 export function renderTextInPortions(text: string): ReactNode {
   return text.length > MAX_TEXT_PORTION_CHARACTERS ? (
     <PortionedText text={text} />
@@ -27,7 +27,7 @@ function PortionedText({ text }: { text: string }) {
   )
 }
 
-/** The last words of a text that isn't drawn to its end. */
+/** The link at the end of a text that isn't rendered completely. */
 export function ShowMoreTextLink({ onPress }: { onPress: () => void }) {
   const t = useT()
   const colors = useColors()

@@ -10,7 +10,7 @@ const last = 'and whoever still has last year’s '
 const rest = 'notes gives them to Anna.'
 const fits = [...first, last]
 
-/** As wide as in a common font. */
+/** Approximate width of a text in a common font. */
 const widthOf = (text: string) => text.trimEnd().replace(/[ijlft.,’ ]/g, '').length * 8 + text.length * 2
 const layoutLines = (lines: string[], room = 400) =>
   lines.map(text => ({ text, width: Math.min(room, widthOf(text)) }))
@@ -24,34 +24,37 @@ const asked = '这是昨晚的日志，请看看为什么灯塔的警报没有�
 
 test.each([
   [
-    'an iPhone tells of a text that goes on',
+    'hidden text as reported by an iPhone',
     layoutLines([...first, last + rest], room),
     fits.join('') + rest,
     true,
   ],
   [
-    'an Android phone does',
+    'hidden text as reported by an Android phone',
     layoutLines([...first, `${last.slice(0, -2)}…${'\ufeff'.repeat(1 + rest.length)}`], room),
     fits.join('') + rest,
     true,
     true,
   ],
-  ['another paragraph follows', layoutLines(fits), `${fits.join('')}\n${rest}`, true],
-  ['all fits', layoutLines(fits), fits.join(''), false],
+  ['a hidden paragraph', layoutLines(fits), `${fits.join('')}\n${rest}`, true],
+  ['everything fits', layoutLines(fits), fits.join(''), false],
   [
-    'its last line has many narrow letters, on Android',
+    'everything fits, with many narrow letters in the last line, on Android',
     layoutLines([...first, narrow]),
     first.join('') + narrow,
     false,
     true,
   ],
   [
-    'the last of some short lines is long',
+    'everything fits, with a long line after several short ones',
     layoutLines(['1. A\n', '2. Tea\n', '3. All\n', last]),
     `1. A\n2. Tea\n3. All\n${last}`,
     false,
   ],
-  ['it ends in Chinese', [...log, wide(asked)], textOf([...log, wide(asked)]), true],
-])('after its lines a text goes on or not: %s', (_, lines, text, expected, isAndroid = false) => {
-  expect(isTruncated(lines, text, isAndroid)).toBe(expected)
-})
+  ['hidden text after a line in Chinese', [...log, wide(asked)], textOf([...log, wide(asked)]), true],
+])(
+  'detects whether a text continues after its last visible line: %s',
+  (_, lines, text, expected, isAndroid = false) => {
+    expect(isTruncated(lines, text, isAndroid)).toBe(expected)
+  },
+)

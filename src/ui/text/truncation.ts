@@ -1,27 +1,33 @@
 import { columnsOf } from '@tarn/shared/columns'
 
-/** More than a line of a phone holds. */
+/** More characters than fit in a line on a phone. */
 const LONG_LINE_CHARACTERS = 60
 
-/** A first guess, so that what depends on the answer mostly stands where it will stay. */
+/**
+ * Guesses whether a text will be truncated, before it is measured. If the guess is right, the layout doesn't jump
+ * afterwards.
+ */
 export function isProbablyTruncated(text: string, maxLines: number): boolean {
   return text.length > maxLines * LONG_LINE_CHARACTERS || text.split('\n').length > maxLines
 }
 
-/** No line on a display holds so much. Browsers lay out all of a text to show five lines, again and again. */
+/**
+ * Maximum number of characters that are rendered for each line. No display shows more, and browsers would take very
+ * long to lay out the complete text.
+ */
 const MAX_LINE_CHARACTERS = 400
 
-/** As much of a text as its first lines can show. */
+/** Returns as much of the beginning of a text as can be visible in `maxLines` lines. */
 export function clipToVisibleLines(text: string, maxLines: number): string {
   return text.slice(0, maxLines * MAX_LINE_CHARACTERS)
 }
 
-/** As much of its end as one line can show. */
+/** Returns as much of the end of a text as can be visible in one line. */
 export const keepEndThatFitsLine = (text: string) => text.slice(-MAX_LINE_CHARACTERS)
 
 /**
- * Whether a text goes on after the lines that it is held to. Phones add what is left out to the last of them. Android
- * marks it: it writes U+FEFF for these letters. On an iPhone the line has more of them than fit.
+ * Whether a text continues after its line limit. Phones add the hidden text to the last visible line. Android replaces
+ * its characters with U+FEFF. On an iPhone, the line contains more text than fits.
  */
 export function isTruncated(
   lines: readonly { text: string; width: number }[],
@@ -36,6 +42,6 @@ export function isTruncated(
   if (isHiddenTextMarked) return false
   const widthAbove = linesAbove.reduce((sum, { width }) => sum + width, 0)
   const widest = Math.max(...lines.map(({ width }) => width))
-  // Lines of Chinese are equally full, but for rounding.
+  // The factor 1.01 allows for rounding, because all lines of a Chinese text are equally wide.
   return columnsOf(lettersLast) * widthAbove > 1.01 * widest * columnsOf(lettersAbove)
 }

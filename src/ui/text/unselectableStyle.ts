@@ -1,7 +1,10 @@
 import { hasMouse } from '@/platform/mouse'
 
-/** The style of what stands beside words and is none of them: a mouse that selects these leaves it out. */
+/**
+ * Style for content that is next to a text but isn't part of it, such as line numbers. When the user selects the text
+ * with a mouse, this content isn't selected.
+ */
 export const unselectableStyle = () => hasMouse() && UNSELECTABLE
 
-// A drag that begins on it begins with the words.
+// Ignore the mouse, so that a drag that starts on this content selects the text next to it.
 const UNSELECTABLE = { userSelect: 'none', pointerEvents: 'none' } as const

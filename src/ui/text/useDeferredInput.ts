@@ -1,6 +1,6 @@
-// For fields in large forms: a letter shows at once, and the form hears of it when it is on the display. While the
-// field has the keyboard its text is what was typed; a form that changes the text itself says so with `setText`.
-// Of the first letter it hears at once: from then on it asks before it goes.
+// For text fields in large forms. A typed letter is shown at once, and the form is updated afterwards. Only the first
+// letter is reported at once, so that the form asks the user before it closes. A form that changes the text itself has
+// to call `setText`.
 import { useEffect, useRef, useState } from 'react'
 import { afterPaint } from '../activity/afterPaint'
 import { useStableCallback } from '../useStableCallback'
@@ -8,7 +8,7 @@ import { useStableCallback } from '../useStableCallback'
 export interface DeferredInput {
   text: string
   setText: (text: string) => void
-  /** For when the field loses the keyboard. */
+  /** Call this when the field loses the focus. */
   onBlur: () => void
 }
 

@@ -1,4 +1,5 @@
-// How much larger than designed the phone's text size makes words. What is measured for them has to grow as much.
+// How much the phone's text size setting enlarges text. Sizes that are calculated for text have to be multiplied by
+// this factor.
 import { useWindowDimensions } from 'react-native'
 import { MAX_FONT_SCALE } from '../theme/theme'
 

@@ -1,17 +1,17 @@
-// Tells whether a text that is held to some lines goes on after them.
+// Detects whether a text with a line limit is truncated.
 import { useState } from 'react'
 import { Platform, type TextProps } from 'react-native'
 import { clipToVisibleLines, isProbablyTruncated, isTruncated } from './truncation'
 
 export interface TruncatedText {
   isTruncated: boolean
-  /** What has to be drawn of the text. */
+  /** The part of the text that has to be rendered. */
   shown: string
-  /** For the text itself. */
+  /** Props for the text component. */
   textProps: Partial<TextProps>
 }
 
-/** While `expanded`, the last answer stands. */
+/** While `expanded` is true, `isTruncated` keeps the result that was measured before. */
 export function useTruncatedText(text: string, maxLines: number, expanded: boolean): TruncatedText {
   const [isCut, setCut] = useState(() => isProbablyTruncated(text, maxLines))
   const start = clipToVisibleLines(text, maxLines)

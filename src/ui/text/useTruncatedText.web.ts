@@ -1,4 +1,4 @@
-// Browsers don't tell the lines of a text, but how high it would be.
+// Browsers don't report the lines of a text, but the height that it would need.
 import { useState } from 'react'
 import { clipToVisibleLines, isProbablyTruncated } from './truncation'
 import type { TruncatedText } from './useTruncatedText'
@@ -16,7 +16,7 @@ export function useTruncatedText(text: string, maxLines: number, expanded: boole
       numberOfLines: expanded ? undefined : maxLines,
       onLayout: ({ nativeEvent }) => {
         const { target: element } = nativeEvent as unknown as { target?: HTMLElement }
-        // Fonts round to parts of a pixel.
+        // Heights are rounded, hence the tolerance of 1.
         if (element && !expanded) setCut(element.scrollHeight > element.clientHeight + 1)
       },
     },

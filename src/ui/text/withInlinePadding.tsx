@@ -1,4 +1,5 @@
-// Sets a tinted or underlined piece of text apart with thin spaces. A line never breaks between them and it.
+// Adds a small space on both sides of a tinted or underlined piece of text. A line never breaks between these spaces
+// and the text.
 import type { ReactNode } from 'react'
 import { hasMouse } from '@/platform/mouse'
 import { Text } from './Text'
@@ -7,7 +8,8 @@ const BEFORE = '\u2009\u2060'
 const AFTER = '\u2060\u2009'
 
 export function withInlinePadding(inlineContent: ReactNode): ReactNode {
-  // A mouse selects them, too, and no other program finds a file by a name with such spaces.
+  // With a mouse, use padding instead of space characters. The user would select and copy the spaces, too, and no
+  // program would find a file whose name contains them.
   if (hasMouse()) return <Text style={INLINE_PADDING}>{inlineContent}</Text>
   if (typeof inlineContent === 'string') return BEFORE + inlineContent + AFTER
   return (

@@ -1,4 +1,4 @@
-// Only a browser's page has more to it than the app draws.
+// Only browsers need these styles. On phones, there is no web page around the app.
 export function ApplyBrowserStyles() {
   return null
 }

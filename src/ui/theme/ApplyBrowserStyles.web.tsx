@@ -1,7 +1,6 @@
-// What a browser adds to the app by itself keeps to the app's choices: its scrollbars and menus to the scheme, its
-// reading voice, hyphens and Chinese letter forms to the language, and the ring around what has the focus to the
-// accent. A control that shows its focus itself sets its outline's width to 0. As on phones, a finger selects only what
-// says `selectable`: a hold on anything else is the app's.
+// Applies the user's theme and language to what the browser itself adds, such as scrollbars, hyphenation and the focus
+// ring. A control without a focus ring sets its outline width to 0. On touchscreens, only `selectable` text can be
+// selected, because the app uses long presses for other things.
 import { createElement, useLayoutEffect } from 'react'
 import { useLanguage } from '@/i18n'
 import { MOUSE_MEDIA_QUERY } from '@/platform/mouse.web'

@@ -1,10 +1,11 @@
-// The animation library follows the phone's setting by itself. The app's own setting wins, in both directions.
+// Applies the app's own motion setting to the animation library, which otherwise follows the phone's setting.
 import { ReducedMotionConfig, ReduceMotion, useReducedMotion } from '@/platform/motion'
 import { useReduceMotion } from './reduceMotion'
 
 export function ApplyReducedMotion() {
   const reduce = useReduceMotion()
-  // What the phone said when the app started is what the library goes by.
+  // Nothing to do if both settings are equal. `useReducedMotion` returns the phone's setting from the time when the app
+  // started.
   if (reduce === useReducedMotion()) return null
   return <ReducedMotionConfig mode={reduce ? ReduceMotion.Always : ReduceMotion.Never} />
 }

@@ -1,5 +1,6 @@
-// Timings of every animated control, with the rule for reduced motion applied.
-// Reduced: movement becomes a linear fade of 120 ms, springs jump to their end, pressed surfaces don't shrink.
+// Timings of all animated controls, adjusted for reduced motion.
+// With reduced motion, movements become linear fades of 120 ms, springs jump to their end, and pressed surfaces don't
+// shrink.
 import { Easing, ReduceMotion, type WithTimingConfig } from '@/platform/motion'
 import { motion } from './designTokens'
 
@@ -32,7 +33,7 @@ function timing(duration: number, reduceMotion: boolean, easing: EasingChoice): 
   return {
     duration: resolveMotionDuration(duration, reduceMotion),
     ...(chosen && { easing: chosen }),
-    // The fade is the reduced motion; left to itself the library would drop it too.
+    // Keep this fade, which already replaces the movement. By default, the library would remove the fade, too.
     ...(reduceMotion && { reduceMotion: ReduceMotion.Never }),
   }
 }
@@ -41,7 +42,7 @@ export function snapTiming(durationMs: number, reduceMotion = false): WithTiming
   return timing(durationMs, reduceMotion, EASE_SNAP)
 }
 
-/** On the curve that values take by themselves. */
+/** Uses the default easing of the animation library. */
 export function defaultEasingTiming(durationMs: number, reduceMotion = false): WithTimingConfig {
   return timing(durationMs, reduceMotion, undefined)
 }

@@ -1,4 +1,4 @@
-// Whether the app is light, dark or follows the phone, and the scheme that results.
+// Whether the app is light, dark or follows the phone, and the resulting color scheme.
 import { useSyncExternalStore } from 'react'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { systemColorScheme } from '@/platform/systemColorScheme'
@@ -19,7 +19,7 @@ export const getAppearancePreference = preference.get
 const applyToSystem = (next: AppearancePreference) =>
   systemColorScheme.force(next === 'system' ? 'auto' : next)
 
-/** Called once before the first frame, so that it is already in the right colours. */
+/** Called once before the first frame, so that this frame already has the right colors. */
 export const applySavedAppearance = () => applyToSystem(preference.get())
 
 export function setAppearancePreference(newPreference: AppearancePreference): void {
@@ -34,7 +34,7 @@ export function useAppearancePreference(): readonly [
   return [usePreference(preference)[0], setAppearancePreference]
 }
 
-/** A phone that reports no scheme counts as dark. */
+/** If the phone doesn't report a scheme, the app is dark. */
 export function resolveScheme(
   appearancePreference: AppearancePreference,
   systemScheme: string | null | undefined,

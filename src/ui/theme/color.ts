@@ -1,4 +1,4 @@
-// Arithmetic on colours written as "#rrggbb" or "rgba(r, g, b, a)".
+// Calculations with colors in the form "#rrggbb" or "rgba(r, g, b, a)".
 type Channels = [red: number, green: number, blue: number]
 
 function parseHex(hex: string): Channels {
@@ -11,13 +11,13 @@ const toHex = (parts: Channels) => `#${parts.map(toHexPair).join('')}`
 
 const RGB = /^rgba?\(\s*(\d+)\s*,\s*(\d+)\s*,\s*(\d+)/
 
-/** A colour it can't read comes back unchanged, so "transparent" stays transparent. */
+/** A color in another format is returned unchanged, so "transparent" stays transparent. */
 export function withAlpha(color: string, alpha: number): string {
   const parts = color.startsWith('#') ? parseHex(color) : RGB.exec(color)?.slice(1)
   return parts ? `rgba(${parts.join(', ')}, ${alpha})` : color
 }
 
-/** The hex colour that lies `toColorFraction` of the way from `fromColor` to `toColor`. */
+/** Mixes two hex colors. A `toColorFraction` of 0 returns `fromColor`, and 1 returns `toColor`. */
 export function mix(fromColor: string, toColor: string, toColorFraction: number): string {
   const from = parseHex(fromColor)
   const to = parseHex(toColor)

@@ -1,13 +1,13 @@
-// Keeps coloured text readable on its ground.
+// Keeps colored text readable on its background.
 import { mix } from './color'
 
-/** What a text of ordinary size needs to be read without effort. */
+/** Minimum contrast of ordinary text. */
 const MIN_CONTRAST = 4.5
 const STEPS = 8
 
 type Rgb = readonly [number, number, number]
 
-/** Reads "#rgb", "#rrggbb", "#rrggbbaa", rgb() and rgba(); an alpha is ignored. */
+/** Supports "#rgb", "#rrggbb", "#rrggbbaa", rgb() and rgba(). Alpha is ignored. */
 function parseRgb(text: string): Rgb | undefined {
   const color = text.trim()
   const digits = /^#(?:[0-9a-f]{3}|[0-9a-f]{6}|[0-9a-f]{8})$/i.test(color) ? color.slice(1) : undefined
@@ -21,7 +21,7 @@ function parseRgb(text: string): Rgb | undefined {
   return numbers ? [Number(numbers[1]), Number(numbers[2]), Number(numbers[3])] : undefined
 }
 
-/** 0 for black to 1 for white, as the eye weighs the channels. */
+/** Returns how bright a color appears, from 0 for black to 1 for white. */
 export function relativeLuminance([red, green, blue]: Rgb): number {
   const linear = (value: number) => {
     const channel = value / 255
@@ -30,7 +30,7 @@ export function relativeLuminance([red, green, blue]: Rgb): number {
   return 0.2126 * linear(red) + 0.7152 * linear(green) + 0.0722 * linear(blue)
 }
 
-/** 1 for equal colours to 21 for black on white; 1 also when either can't be read. */
+/** From 1 for equal colors to 21 for black on white. Also 1 if either color can't be parsed. */
 export function contrastRatio(firstColor: string, secondColor: string): number {
   const [first, second] = [parseRgb(firstColor), parseRgb(secondColor)]
   if (!first || !second) return 1
@@ -42,7 +42,10 @@ export function contrastRatio(firstColor: string, secondColor: string): number {
 
 const FINE_STEPS = 64
 
-/** The colour, taken towards the ink no further than it needs to stand out from the ground. All three are hex. */
+/**
+ * Makes a color readable by mixing it with `ink`. Mixes in only as much ink as is needed to reach `contrast` on the
+ * background. All colors are in hex.
+ */
 export function adjustColorToContrast(
   color: string,
   background: string,
@@ -56,7 +59,7 @@ export function adjustColorToContrast(
   return ink
 }
 
-/** The colour itself when it stands out from the ground, else the nearest step towards the fallback that does. */
+/** Returns the color itself if it's readable on the background, otherwise the closest mix with `fallback` that is. */
 export function readableSpeakerColor(speakerColor: string, background: string, fallback: string): string {
   const rgb = parseRgb(speakerColor)
   if (!rgb || !parseRgb(background)) return fallback

@@ -1,4 +1,4 @@
-// The fixed numbers of the app's look: the same in every theme. Lengths are points, durations milliseconds.
+// Design tokens that are the same in every theme. Lengths are in points, durations in milliseconds.
 import type { TextStyle, ViewStyle } from 'react-native'
 import type { Scheme } from './appearance'
 import type { Palette } from './palette'
@@ -21,14 +21,14 @@ export const typography = {
   title: { fontSize: 22, lineHeight: 28, fontWeight: weights.title },
 } as const satisfies Record<string, TextStyle>
 
-/** Figures of equal width, so that changing numbers don't shake. */
+/** Digits of equal width, so that text doesn't shift when numbers change. */
 export const tabularNums: Pick<TextStyle, 'fontVariant'> = { fontVariant: ['tabular-nums'] }
 
-/** Every text passes this as its `maxFontSizeMultiplier`. */
+/** All texts pass this as their `maxFontSizeMultiplier`. */
 export const MAX_FONT_SCALE = 1.3
 
 export const sizes = {
-  /** The least side of anything a thumb presses. */
+  /** Minimum side of anything that can be pressed. */
   touch: 44,
   iconButtonVisual: 40,
   icon: 20,
@@ -47,18 +47,18 @@ export const sizes = {
   dot: 7,
 } as const
 
-/** How wide a part may become. Wider windows leave room at both sides, as `centeredColumnStyle` does. */
+/** Maximum widths of content. In wider windows, `centeredColumnStyle` leaves space on both sides. */
 export const widths = {
-  /** Rows whose ends belong together. */
+  /** For rows with content at both ends. */
   page: 640,
-  /** Lines that are read. */
+  /** For text that is read line by line. */
   chat: 768,
 } as const
 
 export const centeredColumnStyle = (width: number) =>
   ({ width: '100%', maxWidth: width, alignSelf: 'center' }) as const satisfies ViewStyle
 
-/** What lies in it stands in its middle. */
+/** A square that centers its content. */
 export const centeredSquareStyle = (side: number) =>
   ({ width: side, height: side, alignItems: 'center', justifyContent: 'center' }) as const satisfies ViewStyle
 
@@ -92,10 +92,10 @@ export const radii = {
   pill: 999,
 } as const
 
-/** Spread beside a corner radius of `radii`. */
+/** Makes rounded corners smoother on iPhones. Use this together with a corner radius from `radii`. */
 export const RADIUS_CURVE = { borderCurve: 'continuous' } as const satisfies ViewStyle
 
-/** The ground and edge of what lies on a page by itself. */
+/** The background and border of a panel on a page. */
 export const panelBoxStyle = (
   colors: Pick<Palette, 'hairline' | 'panel'>,
   cornerRadius: number = radii.card,
@@ -123,7 +123,7 @@ function shadow(color: string, y: number, blur: number, opacity: number, level: 
 const LIGHT_BORDER = { borderWidth: 1, borderColor: 'rgba(20, 20, 19, 0.07)' }
 const DARK_BORDER = { borderWidth: 1, borderColor: 'rgba(240, 239, 236, 0.08)' }
 
-/** Shadow and border styles. A sheet's shadow falls upwards. */
+/** Shadow and border styles. The shadow of a sheet falls upwards. */
 export const elevation: Record<Scheme, Record<ElevationLevel, ViewStyle>> = {
   light: {
     flat: { ...shadow('#141413', 0, 0, 0, 0), ...LIGHT_BORDER },
@@ -153,12 +153,12 @@ export const motion = {
   composer: 220,
   expand: 220,
   sheet: 300,
-  /** Stands in for any movement while motion is reduced. */
+  /** Replaces every movement while motion is reduced. */
   reduceMotionFade: 120,
   snap: [0.32, 0.72, 0, 1],
   easeOut: [0, 0, 0.2, 1],
   sheetSpring: { damping: 32, stiffness: 320, mass: 1, overshootClamping: true },
   drawerSpring: { stiffness: 1000, damping: 500, mass: 3, overshootClamping: true },
-  /** The smallest scale of a pressed surface. */
+  /** Pressed surfaces never shrink below this scale. */
   cardPressScale: 0.985,
 } as const

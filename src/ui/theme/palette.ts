@@ -1,4 +1,4 @@
-// One rule derives every role colour of a scheme from a short list of inputs.
+// Derives all colors of a scheme from a few base values.
 import type { Scheme } from './appearance'
 import { mix, withAlpha } from './color'
 
@@ -26,15 +26,15 @@ export interface PaletteBase {
   fillActiveAlpha: number
 }
 
-/** Never changed after it is made: style sheets are remembered by its identity. */
+/** Palettes never change after their creation. Style sheets are cached per palette object. */
 export interface Palette extends Readonly<ReturnType<typeof palette>> {}
 
 export function palette(baseColors: PaletteBase) {
   const { paper, frame, panel, popover, popoverSolid, ink, bubbleUser, accent } = baseColors
   const { success, warning, danger, brandCoral, scrim, edgeBlurShade } = baseColors
-  // Translucent, for any ground.
+  // Translucent, for any background.
   const translucentInk = (alpha: number) => withAlpha(ink, alpha)
-  // What the same alpha gives on paper, opaque.
+  // Returns the opaque color that looks like `translucentInk(alpha)` on paper.
   const opaqueInk = (alpha: number) => mix(paper, ink, alpha)
   const hairline = translucentInk(baseColors.hairlineAlpha)
   const fillHover = translucentInk(baseColors.fillHoverAlpha)
@@ -59,7 +59,7 @@ export function palette(baseColors: PaletteBase) {
     warning,
     danger,
     brandCoral,
-    /** Text and icons on accent and status fills. */
+    /** For text and icons on accent and status colors. */
     onColor: '#ffffff',
     scrim,
     edgeBlurShade,

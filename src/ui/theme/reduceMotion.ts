@@ -1,4 +1,4 @@
-// Whether movement is reduced: always, never, or as the phone's accessibility settings say.
+// Whether motion is reduced: always, never, or as in the phone's accessibility settings.
 import { useSyncExternalStore } from 'react'
 import { AccessibilityInfo } from 'react-native'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
@@ -28,7 +28,7 @@ export function syncSystemReduceMotion(isReducedBySystem: boolean): void {
   listeners.notify()
 }
 
-/** Lasts as long as the app: the phone is asked once and then reports changes itself. */
+/** Subscribes once for the life of the app. The phone is queried once, and then reports changes. */
 function followSystem(): void {
   if (isFollowingSystem) return
   isFollowingSystem = true

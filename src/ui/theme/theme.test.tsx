@@ -21,7 +21,7 @@ const importFresh = async () => ({
   motion: await import('./animationTimings'),
 })
 
-test('colours are mixed and made translucent to the letter', async () => {
+test('mixes colors and makes them translucent', async () => {
   const { withAlpha, mix } = await importFresh()
   expect(withAlpha('#141413', 0.07)).toBe('rgba(20, 20, 19, 0.07)')
   expect(withAlpha('rgba(30, 30, 28, 0.96)', 0.5)).toBe('rgba(30, 30, 28, 0.5)')
@@ -36,11 +36,11 @@ test.each([
   ['#ffffff', '#ffffff', '#111111', '#6a6a6a'],
   ['#ffffff', '#ffffff', '#111', '#111'],
   ['red', '#ffffff', '#111111', '#111111'],
-])('%s on %s, else towards %s, is read as %s', (color, ground, fallback, readable) => {
+])('%s on %s with the fallback %s is shown as %s', (color, ground, fallback, readable) => {
   expect(readableSpeakerColor(color, ground, fallback)).toBe(readable)
 })
 
-test('every tone of a text stands out in every theme and accent, a hint the least', async () => {
+test('every text color is readable in every theme and accent, and hints stand out least', async () => {
   const { THEMES, ACCENTS, paletteFor } = await importFresh()
   for (const { id } of THEMES) {
     for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
@@ -68,7 +68,7 @@ test('every tone of a text stands out in every theme and accent, a hint the leas
   }
 })
 
-test('each theme gives the grounds the desktop shows', async () => {
+test('each theme has the same background colors as on the desktop', async () => {
   const { THEMES } = await importFresh()
   const grounds = Object.fromEntries(
     THEMES.map(({ id, palettes }) => [
@@ -104,7 +104,7 @@ test('each theme gives the grounds the desktop shows', async () => {
   ])
 })
 
-test('an accent recolours two roles of a theme and is made once', async () => {
+test('an accent changes two colors of a theme, and its palette is created once', async () => {
   const { paletteFor, THEMES } = await importFresh()
   const red = paletteFor('light', 'ocean', 'red')
   const own = THEMES[1]!.palettes.light
@@ -117,7 +117,7 @@ test.each([
   ['iris', 'teal', 'iris', 'teal'],
   ['constructor', 'toString', 'classic', 'theme'],
   ['', 'theme', 'classic', 'theme'],
-])('saved theme %j and accent %j start as %s and %s', async (theme, accent, themeNow, accentNow) => {
+])('the saved theme %j and accent %j are loaded as %s and %s', async (theme, accent, themeNow, accentNow) => {
   store.set('theme', theme)
   store.set('accent', accent)
   const { paletteFor } = await importFresh()
@@ -133,7 +133,7 @@ test('a screen keeps its palette and style sheet until the theme changes', async
     return { box: { flexDirection: 'row', borderColor: colors.accent } }
   })
   const seen: Palette[] = []
-  // biome-ignore lint/correctness/noComponentHookFactories: it draws with the modules of this test alone
+  // biome-ignore lint/correctness/noComponentHookFactories: the component has to use the modules that this test imported
   const Screen = ({ mark }: { mark: number }) => {
     seen.push(useColors())
     return <i data-mark={mark} data-color={String(useStyles().box.borderColor)} />
@@ -170,7 +170,7 @@ test('a screen keeps its palette and style sheet until the theme changes', async
   await act(() => root.unmount())
 })
 
-test('the appearance is taken from what was saved, and each choice is announced', async () => {
+test('the saved appearance is applied at the start, and every choice notifies subscribers', async () => {
   store.set('appearance', 'DARK')
   const shouted = await importFresh()
   shouted.applySavedAppearance()
@@ -197,8 +197,9 @@ test('the appearance is taken from what was saved, and each choice is announced'
   expect(resolveScheme('light', 'dark')).toBe('light')
 })
 
-test('a system that turns dark while a screen is drawn turns the app dark', async () => {
-  // As in browsers: who reads the query between the change and its event is told, and then there is no event.
+test('the app turns dark if the system turns dark while a screen is being rendered', async () => {
+  // As in browsers: code that reads the media query between the change and its event gets the new value, and then no
+  // event follows.
   const system = { isDark: false, told: false }
   let hear = (_: { matches: boolean }) => {}
   vi.stubGlobal('matchMedia', () => ({

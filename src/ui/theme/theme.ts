@@ -1,4 +1,4 @@
-// The one import through which screens get colours, style sheets and tokens.
+// Screens import colors, style sheets and design tokens from this module.
 import { createContext, useContext, useSyncExternalStore } from 'react'
 import { StyleSheet, type ViewStyle } from 'react-native'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
@@ -62,7 +62,7 @@ export const setAccent = chosenAccent.set
 export const useTheme = () => usePreference(chosenTheme)[0]
 export const useAccent = () => usePreference(chosenAccent)[0]
 
-/** The same choices always give the same object. */
+/** Returns the same object for the same arguments. */
 export function paletteFor(
   scheme: Scheme,
   theme: ThemeId = chosenTheme.get(),
@@ -71,7 +71,10 @@ export function paletteFor(
   return createThemePalette(scheme, theme, accent)
 }
 
-/** Worked out once for each change: every text and row asks for it, and a browser looks for its scheme each time. */
+/**
+ * The current palette, cached until it changes. Every text and row needs the palette, and browsers look up the color
+ * scheme on every access.
+ */
 let cachedPalette: Palette | undefined
 const currentPalette = () => cachedPalette ?? followPalette()
 const paletteListeners = createListeners()
@@ -87,15 +90,15 @@ function followPalette(): Palette {
   return cachedPalette
 }
 
-/** Recolours the accent of a subtree, as a companion's chat takes the companion's colour. */
+/** Replaces the accent color in a subtree. For example, the chat with a Tarnbot has the Tarnbot's color. */
 export const AccentOverride = createContext<string | undefined>(undefined)
 
-/** What stands over pictures is dark in every scheme. */
+/** True for controls over images. They have the dark palette in every color scheme. */
 export const DarkBackgroundContext = createContext(false)
 
 const darkPalette = () => paletteFor('dark')
 
-/** The palette of this place in the tree: the same object until the theme changes. */
+/** The palette for this part of the component tree. The object stays the same until the theme changes. */
 export function useColors(): Palette {
   const read = useContext(DarkBackgroundContext) ? darkPalette : currentPalette
   const colors = useSyncExternalStore(paletteListeners.subscribe, read, read)
@@ -106,14 +109,14 @@ export function useColors(): Palette {
 type NamedStyles = Parameters<typeof StyleSheet.create>[0]
 
 /**
- * `const useStyles = themedStyles(colors => ({ … }))`, outside the component.
- * The factory runs once for each palette, so it may depend on nothing else.
+ * Creates a hook for a style sheet. Use it outside of components: `const useStyles = themedStyles(colors => ({ … }))`.
+ * The factory runs once for each palette, so it must not depend on anything else.
  */
 export function themedStyles<Styles extends NamedStyles>(
   factory: (colors: Palette) => Styles & NamedStyles,
 ): () => Readonly<Styles> {
   const sheets = new WeakMap<Palette, Readonly<Styles>>()
-  // biome-ignore lint/correctness/noComponentHookFactories: made once per module, never while drawing
+  // biome-ignore lint/correctness/noComponentHookFactories: called once per module, never during a render
   return function useStyles() {
     const colors = useColors()
     const known = sheets.get(colors)

@@ -1,4 +1,4 @@
-// The six themes and seven accents a user chooses from, and the palettes they make.
+// The six themes and seven accents that users can choose from, and their palettes.
 import { type TextKey, t } from '@/i18n'
 import type { Scheme } from './appearance'
 import { TARN_BRAND_CORAL } from './brandGeometry'
@@ -7,7 +7,7 @@ import { type Palette, type PaletteBase, palette } from './palette'
 
 export type ThemeId = 'classic' | 'ocean' | 'grove' | 'ember' | 'iris' | 'rose'
 export type AccentId = 'blue' | 'teal' | 'green' | 'orange' | 'red' | 'pink' | 'violet'
-/** "theme" keeps the theme's own accent. */
+/** "theme" stands for the accent of the theme itself. */
 export type AccentChoice = AccentId | 'theme'
 
 type PalettePair = Readonly<Record<Scheme, Palette>>
@@ -24,7 +24,7 @@ export interface Accent extends Readonly<Record<Scheme, string>> {
   readonly label: string
 }
 
-/** The desktop's own colours, from which every palette starts. */
+/** The colors of the desktop app, on which all palettes are based. */
 export const DESKTOP_THEME = {
   light: {
     paper: '#fcfcfb',
@@ -48,7 +48,7 @@ export const DESKTOP_THEME = {
   },
 } as const
 
-/** What differs from theme to theme. */
+/** The colors that differ between themes. */
 interface ThemeColors {
   paper: string
   frame: string
@@ -91,7 +91,7 @@ function schemePalette(scheme: Scheme, themeColors: ThemeColors): Palette {
   return palette(base)
 }
 
-/** Each palette is made when it is first looked at: most of them never are. */
+/** Creates each palette on first use, because most are never needed. */
 function createPalettePair(themeColors: Record<Scheme, () => ThemeColors>): PalettePair {
   const made: Partial<Record<Scheme, Palette>> = {}
   const paletteOf = (scheme: Scheme) => (made[scheme] ??= schemePalette(scheme, themeColors[scheme]()))
@@ -183,7 +183,7 @@ export const ACCENTS: readonly Accent[] = [
 /** Full-screen viewers look the same in every theme. */
 export const VIEWER_COLORS = { background: '#000000', content: '#ffffff' } as const
 
-/** A white edge highlight, as the stops of a gradient. */
+/** Gradient stops for a white highlight along an edge. */
 export const GLASS_EDGE = [
   'rgba(255, 255, 255, 0.1)',
   'rgba(255, 255, 255, 0)',
@@ -193,7 +193,10 @@ export const GLASS_EDGE = [
 
 const accentCopies = new WeakMap<Palette, Map<string, Palette>>()
 
-/** The palette with another accent: the same object each time, so that its style sheets are found again. */
+/**
+ * Returns the palette with another accent. Returns the same object for the same arguments, so that its cached style
+ * sheets are reused.
+ */
 export function replaceAccentColor(originalPalette: Palette, accentColor: string): Palette {
   if (accentColor === originalPalette.accent) return originalPalette
   const copies = accentCopies.get(originalPalette) ?? new Map<string, Palette>()

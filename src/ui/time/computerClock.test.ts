@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { computerNow, resetClockOffset, toComputerTime, updateClockOffset } from './computerClock'
 
-test('a phone whose clock is minutes off counts as the computer does, and a slow message changes nothing', () => {
+test('corrects for a phone clock that is minutes off, and ignores a single slow message', () => {
   expect(computerNow(1_000_000)).toBe(1_000_000)
   updateClockOffset(760_000, 1_000_000)
   updateClockOffset(770_000, 1_030_000)
@@ -10,14 +10,14 @@ test('a phone whose clock is minutes off counts as the computer does, and a slow
   expect(computerNow(2_011_000)).toBe(2_011_000)
 })
 
-test('the clock of the computer before says nothing of the next one', () => {
+test("the clock of the previous computer doesn't affect the next one", () => {
   for (let at = 0; at < 10; at++) updateClockOffset(0, 60_000)
   resetClockOffset()
   updateClockOffset(1_000_000, 1_000_100)
   expect(computerNow(1_000_200)).toBe(1_000_200)
 })
 
-test('what is sent is dated as late as it surely is on the computer, also by a phone that is only seconds off', () => {
+test("sent messages are dated by the computer's clock, even if the phone is only seconds off", () => {
   for (const [ahead, there] of [
     [180_000, 820_000],
     [1200, 998_800],

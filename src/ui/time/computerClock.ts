@@ -1,23 +1,27 @@
-// What time it is on the computer, whose clock dates all that is shown here. A phone's may be minutes off.
+// Estimates the current time on the computer. All times in the app come from the computer's clock, and the phone's
+// clock may be minutes off.
 
-/** A message takes its time on the way, and clocks that agree this well need no correction. */
+/** Smaller differences aren't corrected, because messages also take time to arrive. */
 const TOLERANCE_MS = 5000
 const MAX_SAMPLES = 10
 
-/** How much later it was here when something arrived than when it happened there. */
+/**
+ * How far the phone's clock seems to be ahead of the computer's: the phone's time when a message arrived, minus the
+ * computer's time when it was sent. One value for each recent message.
+ */
 let timeDifferences: readonly number[] = []
 
-/** `computerTime` is the computer's time of something that is told as it happens. */
+/** Call this when the computer reports an event as it happens. `computerTime` is the time of the event. */
 export function updateClockOffset(computerTime: number, phoneTime: number): void {
   timeDifferences = [...timeDifferences, phoneTime - computerTime].slice(-MAX_SAMPLES)
 }
 
-/** Another computer has another clock. */
+/** Called for a new connection, because it may lead to another computer with another clock. */
 export function resetClockOffset(): void {
   timeDifferences = []
 }
 
-// The quickest message tells most of the clocks, and least of the way.
+// Use the smallest difference. It comes from the fastest message, so it contains the least transmission time.
 const clockOffset = () => (timeDifferences.length > 0 ? Math.min(...timeDifferences) : 0)
 
 export function computerNow(phoneNow = Date.now()): number {
@@ -25,7 +29,7 @@ export function computerNow(phoneNow = Date.now()): number {
 }
 
 /**
- * Dates what is sent there. A message from a phone that is a second ahead would come after its own answer, one from a
- * phone that is a second behind before what its writer had read.
+ * Converts the time of a sent message to the computer's clock. If the clocks differed, the message could otherwise
+ * appear after its own reply, or before the text that it replies to.
  */
 export const toComputerTime = (phoneTime: number): number => phoneTime - clockOffset()

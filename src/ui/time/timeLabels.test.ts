@@ -20,14 +20,14 @@ test.each([
   [DAY - 1, '23h'],
   [DAY, '1d'],
   [400 * DAY, '400d'],
-])('an age of %d ms is %s', (age, words) => {
+])('an age of %d ms is shown as "%s"', (age, words) => {
   expect(relativeTime(1e12 - age, 1e12)).toBe(words)
 })
 
-/** The space before AM and PM differs between engines. */
+/** The space before AM and PM differs between JavaScript engines. */
 const plain = (text: string) => text.replace(/\s/g, ' ')
 
-test('a chat of today has a clock time, an older one the day', () => {
+test('a chat from today shows the time, and an older one the day', () => {
   const now = new Date(2026, 0, 15, 14, 30).getTime()
   const today = new Date(2026, 0, 15).getTime()
   const stamps: [number, string][] = [
@@ -43,7 +43,7 @@ test('a chat of today has a clock time, an older one the day', () => {
   expect(stamps.map(([moment]) => plain(chatTime(moment, now)))).toEqual(stamps.map(([, words]) => words))
 })
 
-test('a phone that has travelled shows the hours of the new place', () => {
+test('after the user has traveled, times are shown in the new time zone', () => {
   const now = Date.UTC(2026, 0, 15, 12)
   process.env.TZ = 'Europe/Berlin'
   expect(plain(chatTime(now, now))).toBe('1:00 PM')
@@ -53,7 +53,7 @@ test('a phone that has travelled shows the hours of the new place', () => {
   expect(chatTime(now - 2 * HOUR, now)).toBe('Yesterday')
 })
 
-test('the words follow the language at once', async () => {
+test('the labels follow the language at once', async () => {
   const now = new Date(2026, 0, 15, 14, 30).getTime()
   const words = () => [relativeTime(now - 5 * HOUR, now), chatTime(now - 3 * DAY, now)]
   expect(words()).toEqual(['5h', 'Monday'])

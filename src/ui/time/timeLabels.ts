@@ -1,4 +1,4 @@
-// The short words for a moment in lists: how long ago it was, or when.
+// Short labels for times in lists: how long ago something was, or when.
 import { formatLocale, getLanguage, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 
@@ -20,7 +20,7 @@ function cachedLabel(cache: Map<string, string>, key: string, make: () => string
   return made
 }
 
-/** "now", "5m", "3h", "2d". A moment still to come counts as now. */
+/** Returns "now", "5m", "3h" or "2d". A time in the future counts as now. */
 export function relativeTime(timestamp: number, now: number): string {
   const age = now - timestamp
   if (age < MINUTE) return cachedLabel(ageLabels, `${getLanguage()}:now`, () => t('now'))
@@ -53,7 +53,7 @@ let today = { start: 0, end: 0, zone: Number.NaN }
 function startOfToday(now: number): number {
   const zone = new Date(now).getTimezoneOffset()
   if (zone !== today.zone) {
-    // The phone has travelled: what was said in the old time zone is wrong here.
+    // The phone is in another time zone, so the cached labels are wrong.
     dateLabels.clear()
   } else if (now >= today.start && now < today.end) return today.start
   const date = new Date(now)
@@ -63,7 +63,7 @@ function startOfToday(now: number): number {
   return today.start
 }
 
-/** A clock time for today, "Yesterday", a weekday within the last week, else month and day. */
+/** Returns the time for today, "Yesterday", the weekday within the last week, otherwise the month and day. */
 export function chatTime(timestamp: number, now: number): string {
   const start = startOfToday(now)
   if (timestamp >= start) return formatDate('t', Math.floor(timestamp / MINUTE), timestamp)

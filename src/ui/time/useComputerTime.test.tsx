@@ -17,7 +17,7 @@ function setPageVisibility(state: DocumentVisibilityState) {
   document.dispatchEvent(new Event('visibilitychange'))
 }
 
-test('what was said today is of yesterday once the day is over, on a page that nobody touched', async () => {
+test('on a page that stays open, the label of a message changes to "Yesterday" at midnight', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 23, 58, 30) })
   const page = document.createElement('div')
   const root = createRoot(page)
@@ -26,7 +26,7 @@ test('what was said today is of yesterday once the day is over, on a page that n
   expect(page.textContent).toMatch(/PM/)
   await act(async () => vi.advanceTimersByTime(1000))
   expect(page.textContent).toBe('Yesterday')
-  // The phone sleeps, and no timer runs.
+  // No timers run while the phone sleeps.
   vi.setSystemTime(new Date(2026, 2, 14, 8))
   for (const state of ['hidden', 'visible'] as const) await act(async () => setPageVisibility(state))
   expect(page.textContent).toBe('Tuesday')

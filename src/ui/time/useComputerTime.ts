@@ -1,5 +1,5 @@
-// The time for what grows old on a page that stays open. Words that depend on it are made from this time alone, so that
-// they are made anew when it is another minute, and when the app comes back from wherever it was.
+// The current time for labels that change while a page is open, such as "5m". Derive such labels from this time only,
+// so that they update every minute and when the app returns to the foreground.
 import { useSyncExternalStore } from 'react'
 import { onAppActiveChange } from '../activity/appActive'
 import { createListeners } from '../listeners'
@@ -10,14 +10,14 @@ const MINUTE = 60_000
 const listeners = createListeners(startTicking)
 let currentMinute = Number.NaN
 
-/** Stays the same for a minute: who reads it twice is told one time. */
+/** Returns the same value during a whole minute, so that all components that read the time during one render agree. */
 function readCurrentMinute(): number {
   const now = computerNow()
   if (Math.floor(now / MINUTE) !== Math.floor(currentMinute / MINUTE)) currentMinute = now
   return currentMinute
 }
 
-/** Ends with the clock's minute, as days do. */
+/** Notifies at each full minute of the clock, because that is when days end. */
 function startTicking(): () => void {
   let timer: ReturnType<typeof setTimeout>
   const wait = () => {
@@ -30,7 +30,7 @@ function startTicking(): () => void {
     )
   }
   wait()
-  // A phone's timers stand still while it sleeps.
+  // Also notify when the app returns to the foreground, because the phone's timers don't run while it sleeps.
   const stopWatching = onAppActiveChange(listeners.notify)
   return () => {
     clearTimeout(timer)
@@ -38,12 +38,14 @@ function startTicking(): () => void {
   }
 }
 
-/** What time it is on the computer, which dates all that is shown. */
+/** Returns the computer's time, updated every minute. All times in the app come from the computer's clock. */
 export function useComputerTime(): number {
   return useSyncExternalStore(listeners.subscribe, readCurrentMinute, readCurrentMinute)
 }
 
-/** The phone's date and time, such as "Sat Dec 26 2026 07:45": it begins with what says nothing but the day. */
+/**
+ * Returns the phone's date and time, such as "Sat Dec 26 2026 07:45". The first `PHONE_DATE_LENGTH` characters are the date.
+ */
 export const phoneDateTime = () => new Date().toString().slice(0, PHONE_DATE_LENGTH + ' 07:45'.length)
 export const PHONE_DATE_LENGTH = 'Sat Dec 26 2026'.length
 

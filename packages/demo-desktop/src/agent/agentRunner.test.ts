@@ -32,7 +32,7 @@ async function pendingRequestIds(): Promise<string[]> {
 
 const lastReply = async () => (await thread()).messages.at(-1)?.text
 
-test('a message is answered in deltas that add up to the final text, with the session busy in between', async () => {
+test('a reply is streamed in deltas that add up to the final text, and the session is running meanwhile', async () => {
   await start()
   const stream = phone.subscribe('orchestration.subscribeThread', { threadId, batchReplay: true })
   const messageId = await send('which model is this?')
@@ -51,7 +51,7 @@ test('a message is answered in deltas that add up to the final text, with the se
   expect(events.map(each => each.sequence)).toEqual(events.map((_, index) => events[0].sequence + index))
 })
 
-test('a message is as old as its sender says, and one that names no time there is refused', async () => {
+test('a message keeps the time that its sender set, and an invalid time is refused', async () => {
   await start()
   const createdAt = '2026-01-05T09:00:00.000Z'
   const id = await send('which model is this?', { createdAt })
@@ -62,7 +62,7 @@ test('a message is as old as its sender says, and one that names no time there i
   })
 })
 
-test('an approval waits in the thread and its answer decides what the agent does', async () => {
+test("an approval waits in the thread, and the user's decision determines what the agent does", async () => {
   await start()
   for (const [decision, outcome] of [
     ['decline', 'nothing was deployed'],
@@ -82,7 +82,7 @@ test('an approval waits in the thread and its answer decides what the agent does
   }
 })
 
-test('a running turn can be steered, queued behind, and interrupted', async () => {
+test('while a turn is running, messages can steer it or wait in a queue, and the user can interrupt it', async () => {
   await start()
   await send('please stall')
   await desktop.advance(1_000)
@@ -101,7 +101,7 @@ test('a running turn can be steered, queued behind, and interrupted', async () =
   })
 })
 
-test('a thread that is deleted while its agent works stays out of the lists', async () => {
+test("a thread that is deleted while its agent is working doesn't come back to the lists", async () => {
   await start()
   const shell = phone.subscribe('orchestration.subscribeShell')
   await send('stall')
@@ -112,7 +112,7 @@ test('a thread that is deleted while its agent works stays out of the lists', as
   expect(threadChanges.at(-1)).toEqual({ kind: 'thread-removed', threadId })
 })
 
-test('an edited message takes back everything after it; a fork keeps what came before', async () => {
+test('editing a message removes everything after it, and a fork copies the messages up to the chosen one', async () => {
   await start()
   const first = await send('which model is this?')
   await desktop.advance(5_000)
@@ -135,7 +135,7 @@ test('an edited message takes back everything after it; a fork keeps what came b
   expect((await desktop.thread('fork'))?.messages).toHaveLength(2)
 })
 
-test('a command that is sent again changes nothing, also after a restart', async () => {
+test('a command that is sent again is applied only once, even after a restart', async () => {
   await start()
   const commandId = randomUUID()
   const message = { messageId: randomUUID(), role: 'user', text: 'only once', attachments: [] }
@@ -150,7 +150,7 @@ test('a command that is sent again changes nothing, also after a restart', async
   expect((await thread()).latestTurn?.state).toBe('interrupted')
 })
 
-test('workers begin with what their project says, whatever the chat runs with that asks for them', async () => {
+test('new workers use the worker settings of their project, not those of the chat that starts them', async () => {
   await start()
   const configure = (workerRouting: object) =>
     phone.request('projectAgent.configure', {

@@ -1,4 +1,5 @@
-// The agents of all threads: they take messages, run one turn at a time, and stop when they are told to.
+// Runs the demo agents, one turn at a time per thread. A message that arrives during a turn either "steers" the agent
+// immediately or waits in a queue.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -27,15 +28,15 @@ interface ThreadAgent {
   turn: AgentTurn | null
   queue: AgentPrompt[]
   approvedKinds: Set<string>
-  /** Called when it rests. */
+  /** Called once when the agent becomes idle. */
   idleListeners: (() => void)[]
 }
 
-/** Who has others work elsewhere. */
+/** Decides in which project, and with which settings, the agent of a chat starts other agents (its "workers"). */
 interface DelegationPolicy {
-  /** Null for the project that the chat itself is in. */
+  /** Project for the next worker. Null means the project of the parent chat. */
   workerProjectId(parentThreadId: string): string | null
-  /** What it leaves out is as in the turn that asks for the work. */
+  /** Settings for new workers. A setting that is missing here is taken from the turn that starts the worker. */
   workerOverrides(parentThreadId: string): NonNullable<AgentPrompt['overrides']>
   onWorkerStarted(parentThreadId: string, workerThreadId: string): void
 }
@@ -59,7 +60,10 @@ export class AgentRunner {
     }
   }
 
-  /** Takes a user message. While a turn runs it steers that turn, or waits for its end. */
+  /**
+   * Sends a user message to the thread's agent. While a turn is running, the message either steers that turn or waits
+   * until it ends.
+   */
   send(
     threadStore: ThreadStore,
     message: Pick<ThreadMessage, 'id' | 'text' | 'attachments' | 'mentions' | 'dispatchOrigin'> &
@@ -69,7 +73,8 @@ export class AgentRunner {
   ): void {
     const agent = this.getOrCreateAgent(threadStore.current.id)
     const { id: messageId, createdAt: sentAt = this.workspace.currentTimestamp(), ...content } = message
-    // No two come in the same moment, also where the clock of a test stands still.
+    // Messages must not share a timestamp, even if a test's clock stands still. So date a message that comes within 20
+    // ms of the previous one 1 ms after it.
     const previousAt = Date.parse(threadStore.current.latestUserMessageAt ?? '')
     const isSameMoment = Math.abs(Date.parse(sentAt) - previousAt) < 20
     const createdAt = isSameMoment ? new Date(previousAt + 1).toISOString() : sentAt
@@ -99,7 +104,7 @@ export class AgentRunner {
     agent.turn?.stop()
   }
 
-  /** Ends this turn alone: what waits behind it goes on. */
+  /** Stops only this turn. The agent then continues with the next queued message. */
   stopTurn(threadId: string, turnId: string): void {
     const { turn } = this.getOrCreateAgent(threadId)
     if (turn?.id === turnId) turn.stop()
@@ -109,7 +114,7 @@ export class AgentRunner {
     return this.getOrCreateAgent(threadId).turn !== null
   }
 
-  /** Resolves once nothing runs in the thread any more. */
+  /** Resolves when the thread's agent is idle. */
   untilIdle(threadId: string): Promise<void> {
     const agent = this.getOrCreateAgent(threadId)
     return new Promise(resolve => {
@@ -122,14 +127,14 @@ export class AgentRunner {
     this.getOrCreateAgent(threadId).turn?.stopBackgroundTask(taskId)
   }
 
-  /** Makes room in the agent's memory, as a turn of its own. */
+  /** Compacts the conversation. This runs as a turn of its own, so the agent must be idle. */
   compactThread(threadStore: ThreadStore): void {
     const agent = this.getOrCreateAgent(threadStore.current.id)
     if (agent.turn) throw new RequestError('Wait until the agent has finished.', { code: 'BUSY' })
     void this.runTurn(threadStore, agent, { text: 'compact', attachments: [] })
   }
 
-  /** How the messages fare that did not reach the agent. */
+  /** Returns "uncertain" for a message that may not have reached the agent, and "dead" for one that didn't reach it. */
   findDeliveryProblems(threadId: string): ('uncertain' | 'dead')[] {
     const delivery = this.getOrCreateAgent(threadId).turn?.deliveryProblem
     return delivery ? [delivery] : []
@@ -204,7 +209,7 @@ export class AgentRunner {
         ...(error && { errorMessage: error }),
       })
     const completedAt = this.workspace.currentTimestamp()
-    // Phones read the thread again when the session rests; the turn must have ended by then.
+    // Phones load the thread again when the session becomes idle, so the end of the turn must be recorded first.
     threadStore.record({ type: 'thread.turn-changed', payload: { turn: { ...record, state, completedAt } } })
     agent.turn = null
     const next = agent.queue.shift()
@@ -214,7 +219,10 @@ export class AgentRunner {
     else for (const resolve of agent.idleListeners.splice(0)) resolve()
   }
 
-  /** Runs the script that the prompt asks for; a steering message ends it and brings its own. */
+  /**
+   * Runs the script that matches the prompt. If a new message steers the turn, the script that matches the new message
+   * takes over.
+   */
   private async runMatchingScripts(turn: AgentTurn): Promise<void> {
     for (;;) {
       try {
@@ -257,7 +265,10 @@ export class AgentRunner {
     return thread
   }
 
-  /** A turn that was running when the desktop closed has no agent any more. */
+  /**
+   * Marks the thread's running turn as interrupted. Called when the desktop opens, because closing the desktop ended
+   * the agent.
+   */
   private markTurnInterrupted(threadId: string): void {
     const threadStore = this.workspace.findThreadStore(threadId)!
     const { latestTurn, pendingInteractions, activities } = threadStore.current

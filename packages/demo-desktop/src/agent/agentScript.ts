@@ -1,10 +1,10 @@
-// What a script is: the words that call it and what the agent then does.
+// A script defines what the demo agent does, and which words in a message trigger it.
 import type { AgentTurn } from './agentTurn.ts'
 
 export interface AgentScript {
-  /** A message that holds one of these asks for it; of several, the longest found decides. */
+  /** The script runs if a message contains one of these phrases. If several scripts match, the longest phrase wins. */
   triggers: readonly string[]
-  /** For the lists in the README and in the sample chat "What to try here". */
+  /** Description of the script for the README and for the sample chat "What to try here". */
   description: string
   run(turn: AgentTurn): Promise<void>
 }

@@ -8,7 +8,7 @@ import { failureScripts } from './scripts/failureScripts.ts'
 
 const triggerOf = (script: (typeof agentScripts)[number]) => script.triggers[0] ?? 'good evening'
 
-test('every script can be called by each of its words and is listed in the README', () => {
+test('every script is triggered by each of its words and is listed in the README', () => {
   expect(findAgentScript('Show me the changes.')).toBe(agentScripts[0])
   const readme = readFileSync(path.join(import.meta.dirname, '../../README.md'), 'utf8')
   for (const script of agentScripts) {
@@ -17,7 +17,7 @@ test('every script can be called by each of its words and is listed in the READM
   }
 })
 
-test('every script comes to its end, whatever it asks on the way', async () => {
+test('every script reaches its intended end once the user has answered all of its requests', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const [sample] = await desktop.threads()
   const command = (type: string, fields: object) =>
@@ -60,7 +60,7 @@ test('every script comes to its end, whatever it asks on the way', async () => {
   await desktop.close()
 })
 
-test('the website runs wherever it is started, also in a chat without a project', async () => {
+test('the website can be started in every chat, even in one without a project', async () => {
   const desktop = await startDemoDesktop({ time: 'by hand' })
   const [sample] = await desktop.threads()
   const threadId = 'site'

@@ -1,4 +1,4 @@
-// Every script by the words that call it.
+// All scripts of the demo agent, and the search for the one that matches a message.
 import type { AgentScript } from './agentScript.ts'
 import { chatCardScripts } from './scripts/chatCardScripts.ts'
 import { computerUseScripts } from './scripts/computerUseScripts.ts'
@@ -20,7 +20,7 @@ export const agentScripts: readonly AgentScript[] = [
   ...failureScripts,
 ]
 
-// A word is found at the start of one: "hang" is not asked for by "change".
+// Match trigger words only at the start of a word: "change" must not trigger the script for "hang".
 const triggerPatterns = agentScripts.flatMap(script =>
   script.triggers.map(trigger => ({
     script,
@@ -29,7 +29,7 @@ const triggerPatterns = agentScripts.flatMap(script =>
   })),
 )
 
-/** The first of `replyScripts` answers what nothing else does. */
+/** Returns the script whose trigger matches the text, or the first script of `replyScripts` if none does. */
 export function findAgentScript(messageText: string): AgentScript {
   const normalizedText = messageText.toLowerCase().replaceAll('’', "'")
   const matches = triggerPatterns.filter(call => call.pattern.test(normalizedText))

@@ -1,4 +1,4 @@
-// One turn of an agent: what a script can say and do in it, and how the person at the phone changes its course.
+// One turn of an agent. Scripts call its methods to reply and to use tools; the user can steer, answer or stop it.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
@@ -7,7 +7,7 @@ import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import type { AgentScript } from './agentScript.ts'
 import { reportToolCall, type ThreadActivityPayload, type ToolCall } from './toolCall.ts'
 
-/** A word of text every 18 ms: about the pace of a fast agent. */
+/** Delay between two words of a reply, about the pace of a fast agent. */
 const WORD_DELAY_MS = 18
 
 export type ApprovalDecision = 'accept' | 'acceptForSession' | 'decline'
@@ -16,11 +16,11 @@ export type AnswersByQuestionId = Record<string, string | string[] | null>
 export interface AgentPrompt {
   text: string
   attachments: AttachmentReference[]
-  /** What the agent shall work with. */
+  /** Apps that the agent should use. */
   mentions?: AppMention[]
-  /** What the agent does; found by the text when left out. */
+  /** The script that the agent runs. By default, the script is chosen by the words of `text`. */
   script?: AgentScript
-  /** For this turn alone, in place of what its thread runs with. */
+  /** Replaces the thread's settings for this turn only. */
   overrides?: Partial<Pick<Thread, 'modelSelection' | 'runtimeMode'>>
 }
 
@@ -47,10 +47,10 @@ export interface AgentTodoItem {
   status: 'pending' | 'inProgress' | 'completed'
 }
 
-/** The turn was interrupted. */
+/** Thrown in the running script when the turn is stopped. */
 export class TurnStoppedError extends Error {}
 
-/** A message steered the running turn: the script ends and the one that the message asks for goes on. */
+/** Thrown in the running script when a message steers the turn. The script that matches the new message takes over. */
 export class TurnRedirectedError extends Error {
   readonly prompt: AgentPrompt
 
@@ -74,11 +74,11 @@ export interface AgentTurnContext {
   workspace: Workspace
   disk: DemoDisk
   clock: Clock
-  /** What the user allowed for the rest of the conversation. */
+  /** Kinds of requests that the user approved for the rest of the conversation. */
   approvedKinds: Set<string>
-  /** What a message brought along. */
+  /** Returns the content of an attachment. */
   readAttachment(id: string): Buffer
-  /** Opens another thread whose agent starts with this prompt; resolves to its id. */
+  /** Starts a worker: a new thread whose agent begins with this prompt. */
   startWorkerThread(title: string, prompt: string): Thread
 }
 
@@ -86,7 +86,7 @@ export class AgentTurn {
   readonly id = randomUUID()
   readonly context: AgentTurnContext
   prompt: AgentPrompt
-  /** Set while it is doubtful whether the message reached the agent at all. */
+  /** Set if the message may not have reached the agent ("uncertain") or didn't reach it ("dead"). */
   deliveryProblem: 'uncertain' | 'dead' | null = null
   private isStopped = false
   private isSkippingWaits = false
@@ -120,9 +120,12 @@ export class AgentTurn {
     )
   }
 
-  // ── What scripts do ──────────────────────────────────────────────────────────────────────────────────
+  // ── Called by scripts ────────────────────────────────────────────────────────────────────────────────
 
-  /** Every other step passes through here, so an interruption or a steering message is noticed at once. */
+  /**
+   * Waits, but throws immediately if the user stops or steers the turn. Scripts wait only through this method, so that
+   * they can always be interrupted.
+   */
   async wait(ms: number): Promise<void> {
     this.throwIfStoppedOrRedirected()
     if (this.isSkippingWaits) return
@@ -137,7 +140,7 @@ export class AgentTurn {
     this.throwIfStoppedOrRedirected()
   }
 
-  /** Streams a message word by word; `delayFactor` stretches the time between two words. */
+  /** Streams a message word by word. `delayFactor` multiplies the delay between two words. */
   async streamMessage(text: string, delayFactor = 1): Promise<void> {
     const createdAt = this.context.workspace.currentTimestamp()
     this.streamingMessage = { messageId: randomUUID(), text: '', createdAt }
@@ -149,7 +152,7 @@ export class AgentTurn {
     this.endStreamedMessage()
   }
 
-  /** Ends the message that is being streamed with what was said so far. */
+  /** Ends the message that is being streamed, with the text so far. */
   endStreamedMessage(): void {
     if (!this.streamingMessage) return
     this.recordAssistantMessage(this.streamingMessage.text, false)
@@ -170,7 +173,7 @@ export class AgentTurn {
     return activity
   }
 
-  /** Does a piece of work as this thread's agent reports it; files that it edits really change. */
+  /** Runs a tool call and reports it in the format of the thread's agent. Edits change real files. */
   async callTool(toolCall: ToolCall, durationMs = 400): Promise<void> {
     const { provider } = this.thread.modelSelection
     const report = reportToolCall(provider, randomUUID(), this.cwd, toolCall)
@@ -180,19 +183,19 @@ export class AgentTurn {
     this.addThreadActivity('tool.completed', report.summary, report.completed)
   }
 
-  /** Changes a file; the text it is given is what the file holds now, or nothing. */
+  /** Edits a file. `editText` gets the current text ("" for a new file) and returns the new text. */
   async editFile(path: string, editText: (text: string) => string, durationMs?: number): Promise<void> {
     const file = `${this.cwd}/${path}`
     const before = this.context.disk.isFile(file) ? this.context.disk.readText(file) : ''
     await this.callTool({ do: 'edit', path, before, after: editText(before) }, durationMs)
   }
 
-  /** A line of reasoning, as agents write it while they work. */
+  /** Records one line of the agent's reasoning, like the updates that real agents send while they work. */
   addReasoning(thought: string): void {
     this.addThreadActivity('task.progress', 'Reasoning update', { detail: thought })
   }
 
-  /** Something that runs beside the agent's words; resolves to how it ended. */
+  /** Runs a background task for `durationMs`. If the user stops the task earlier, resolves to "stopped". */
   async runBackgroundTask(description: string, durationMs: number): Promise<'completed' | 'stopped'> {
     const taskId = randomUUID()
     this.addThreadActivity('task.started', description, { taskId, description, taskType: 'shell' })
@@ -231,9 +234,11 @@ export class AgentTurn {
     return this.askUser<AnswersByQuestionId>('user-input', 'Question asked', { questions: numbered })
   }
 
-  // ── What the person at the phone does ────────────────────────────────────────────────────────────────
+  // ── Called when the user acts ────────────────────────────────────────────────────────────────────────
 
-  /** Whether this turn was waiting for that request. */
+  /**
+   * Passes the user's answer to the script. Returns false if the script isn't waiting for an answer to this request.
+   */
   submitUserAnswer(requestId: string, answer: unknown): boolean {
     const settle = this.openRequests.get(requestId)
     this.openRequests.delete(requestId)
@@ -245,7 +250,7 @@ export class AgentTurn {
     this.stopTaskCallbacks.get(taskId)?.()
   }
 
-  /** Takes no time until the agent needs the person. */
+  /** Skips all delays of the running script, until the agent needs an answer from the user. */
   skipDelaysUntilUserRequest(): void {
     this.isSkippingWaits = true
     this.wake?.()
@@ -272,7 +277,7 @@ export class AgentTurn {
     this.isSkippingWaits = false
     const requestId = randomUUID()
     const reply = new Promise<Reply | null>(resolve => {
-      // The answer comes from the thread's own command, which has read it.
+      // The command handler has already validated the answer, so the cast is safe.
       this.openRequests.set(requestId, answer => resolve(answer as Reply | null))
     })
     this.addThreadActivity(`${kind}.requested`, summary, {

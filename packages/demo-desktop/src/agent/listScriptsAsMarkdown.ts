@@ -1,4 +1,4 @@
-// What a newcomer can write to the demo's agents, and what each word shows.
+// Shows new users what they can write to the demo's agents, as a Markdown table of all scripts.
 import { agentScripts } from './agentScripts.ts'
 
 export function listScriptsAsMarkdown(): string {

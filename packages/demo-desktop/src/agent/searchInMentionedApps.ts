@@ -1,4 +1,4 @@
-// Apps that a message mentions: the agent looks into each before it does anything else.
+// Searches every app that a message mentions, before the agent does anything else.
 import type { AgentTurn } from './agentTurn.ts'
 
 export async function searchInMentionedApps(turn: AgentTurn): Promise<void> {

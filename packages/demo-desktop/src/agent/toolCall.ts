@@ -1,11 +1,12 @@
-// One piece of an agent's work, and how each agent harness reports it. Phones must read all of these shapes.
+// Tool calls of an agent, and the format in which each agent program reports them. Phones must understand all of these
+// formats.
 import { unifiedDiff } from '../machine/unifiedDiff.ts'
 
 export type ToolCall =
   | { do: 'run'; command: string; output: string; about?: string; exitCode?: number }
   | { do: 'read'; path: string; content: string }
   | { do: 'search'; pattern: string; in: string; found: string[] }
-  /** An empty `before` makes the file; paths are relative to the folder the agent works in. */
+  /** An empty `before` creates the file. Paths are relative to the agent's working folder. */
   | { do: 'edit'; path: string; before: string; after: string }
   | { do: 'look up'; query: string; found: string }
   | { do: 'fetch'; url: string; content: string }
@@ -15,7 +16,7 @@ export type ToolCall =
 export type ThreadActivityPayload = Record<string, unknown>
 
 export interface ToolCallActivity {
-  /** The one line that the desktop itself shows for it. */
+  /** One-line description that the desktop shows. */
   summary: string
   started: ThreadActivityPayload
   completed: ThreadActivityPayload
@@ -66,7 +67,7 @@ const toolSummaries: Record<ToolCall['do'], string> = {
   delegate: 'Started an agent',
 }
 
-/** A tool name with its input, a result with content blocks. */
+/** Claude sends the tool's name and input when a call starts, and adds the result when the call ends. */
 const formatForClaude: FormatToolCall = (id, cwd, work) => {
   const [toolName, input, output] = claudeToolCall(cwd, work)
   const data = { toolName, toolUseId: id, input }
@@ -108,7 +109,10 @@ function claudeToolCall(
   }
 }
 
-/** Only what an edit replaces, as an editing tool is told. */
+/**
+ * Returns the changed lines as input for Claude's editing tool: `old_string` is the text before the edit, and
+ * `new_string` the text after it.
+ */
 function replacedText({ before, after }: { before: string; after: string }) {
   const old = before.split('\n')
   const now = after.split('\n')
@@ -122,20 +126,24 @@ function replacedText({ before, after }: { before: string; after: string }) {
   ) {
     end++
   }
-  // Without any text to replace, the edit would make a new file.
+  // With an empty `old_string`, Claude's editing tool would create a new file. So include lines above the change until
+  // there is some text.
   const hasText = () => old.slice(start, old.length - end).some(line => line.trim())
   while (start > 0 && !hasText()) start--
   const cut = (lines: string[]) => lines.slice(start, lines.length - end).join('\n')
   return { old_string: cut(old), new_string: cut(now) }
 }
 
-/** An item that grows: its type, then its output, exit code and changes. */
+/**
+ * Codex sends an `item` when a tool call starts. When the call ends, it sends the item again, with the output and exit
+ * code.
+ */
 const formatForCodex: FormatToolCall = (id, cwd, work) => {
   const item = (fields: ThreadActivityPayload, done: ThreadActivityPayload = {}) => ({
     begin: { data: { item: { id, ...fields, status: 'inProgress' } } },
     end: { data: { item: { id, ...fields, ...done, status: 'completed' } } },
   })
-  // Codex has no tools for reading and searching: it runs commands, and says what they were for.
+  // Codex has no tools for reading and searching. It runs commands, and describes their purpose in `commandActions`.
   const command = (
     line: string,
     output: string,
@@ -188,11 +196,11 @@ const formatForCodex: FormatToolCall = (id, cwd, work) => {
   }
 }
 
-/** As shells are told: single quotes, or double ones around text that has single quotes itself. */
+/** Quotes text for a shell: in single quotes, or in double quotes if the text itself contains single quotes. */
 const shellQuote = (text: string) =>
   text.includes("'") ? `"${text.replace(/[\\"$`]/g, found => `\\${found}`)}"` : `'${text}'`
 
-/** A lower-case tool with its state beside it. */
+/** OpenCode writes tool names in lower case, and reports the status of a call in a `state` object. */
 const formatForOpenCode: FormatToolCall = (id, cwd, work) => {
   const [claudeTool, input, output] = claudeToolCall(cwd, work)
   const tool = claudeTool.toLowerCase()
@@ -213,7 +221,10 @@ const formatForOpenCode: FormatToolCall = (id, cwd, work) => {
   }
 }
 
-/** Arguments and a result whose details hold what a person would look at. */
+/**
+ * Pi sends the tool's arguments when a call starts. When the call ends, it adds the diff of an edit, or the output of
+ * any other tool.
+ */
 const formatForPi: FormatToolCall = (id, cwd, work) => {
   const [claudeTool, args, output] = claudeToolCall(cwd, work)
   const toolName = claudeTool.toLowerCase()
@@ -232,7 +243,7 @@ const formatForPi: FormatToolCall = (id, cwd, work) => {
   }
 }
 
-/** What agents report that speak the common client protocol: a titled call, raw input and raw output. */
+/** The format of all other agents. Their common protocol calls a tool's input `rawInput` and its output `rawOutput`. */
 const formatForClientProtocol: FormatToolCall = (id, cwd, work) => {
   const [claudeTool, input, output] = claudeToolCall(cwd, work)
   const data = {

@@ -1,4 +1,5 @@
-// Pictures of apps and plugins. They lie on this computer, so that no phone has to ask anybody else for them.
+// Icons of apps and plugins. They are drawn on this computer, so that phones don't have to load them from other
+// servers.
 import { paintPicture } from '../pictures/paint.ts'
 import { encodePng } from '../pictures/png.ts'
 import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
@@ -30,7 +31,9 @@ export function appIconEndpoints(): Endpoints {
 
 type Shape = (x: number, y: number) => boolean
 
-/** Whether a point is light, from -1 to 1 each way. */
+/**
+ * The white shapes on icons. Each function returns whether a point is inside its shape. Coordinates range from -1 to 1.
+ */
 const shapes: readonly Shape[] = [
   (x, y) => Math.abs(Math.hypot(x, y) - 0.48) < 0.15,
   (x, y) => Math.abs(y - Math.sin(x * 5) * 0.2) < 0.13 && Math.abs(x) < 0.7,
@@ -58,7 +61,7 @@ function drawIcon(name: string): Buffer {
   const isLight = shapes[hash % shapes.length]!
   const [red, green, blue] = colours[(hash >>> 5) % colours.length]!
   const picture = paintPicture(ICON_SIZE_PX, ICON_SIZE_PX, (x, y) => {
-    // Four samples a point keep the edges smooth.
+    // Four samples per pixel keep the edges smooth.
     let light = 0
     for (const dx of [0.25, 0.75])
       for (const dy of [0.25, 0.75])

@@ -22,7 +22,7 @@ const listConnectors = async () =>
     each.status,
   ])
 
-test('a connector is there once its sign-in page was allowed, and the page works once', async () => {
+test('a connector is connected once its sign-in page was confirmed, and the page works only once', async () => {
   const { authorizationUrl } = await phone.request('server.connectMcpConnector', { presetId: 'notion' })
   expect(await listConnectors()).not.toContainEqual(['Notion', 'connected'])
   await confirmSignIn(authorizationUrl)
@@ -30,14 +30,14 @@ test('a connector is there once its sign-in page was allowed, and the page works
   expect((await fetch(authorizationUrl)).status).toBe(404)
 })
 
-test('a phone that was removed finishes no sign-in', async () => {
+test("a sign-in can't be completed after its phone was removed", async () => {
   const other = await TestPhone.pair(desktop)
   const { signInUrl } = await other.request('tarnApps.connect', { toolkitSlug: 'gmail' })
   await phone.request('server.revokeOtherAuthClients')
   expect((await fetch(signInUrl, { method: 'POST' })).status).toBe(404)
 })
 
-test('servers answer as they are, and no key is kept or given back', async () => {
+test("the error says why a server can't be connected, and API keys are never stored or returned", async () => {
   const connect = (fields: object) => phone.requestResult('server.connectMcpConnector', fields)
   const refusal = async (fields: object) => (await connect(fields)).cause?.error
   const url = 'https://key.example.com/mcp'
@@ -56,7 +56,7 @@ test('servers answer as they are, and no key is kept or given back', async () =>
   expect(JSON.stringify(await phone.request('server.listMcpConnectors'))).not.toContain('secret')
 })
 
-test('a scanned code signs in and installs the service; an old one does nothing', async () => {
+test('scanning the latest QR code signs in and installs the service; replaced and expired codes do nothing', async () => {
   const service = { pluginId: 'douyin' }
   const poll = async () => (await phone.request('server.pollServicePluginQrAuth', service)).status
   const first = await phone.request('server.beginServicePluginQrAuth', service)
@@ -77,7 +77,7 @@ test('a scanned code signs in and installs the service; an old one does nothing'
   expect(await poll()).toBe('expired')
 })
 
-test('an app is mentioned only while it is connected, and stays so when the message is sent again', async () => {
+test('messages can mention an app only while it is connected, and keep the mention when they are edited', async () => {
   const [thread] = await desktop.threads()
   const say = (name: string, path: string) =>
     phone.command('thread.turn.start', {
@@ -103,7 +103,7 @@ test('an app is mentioned only while it is connected, and stays so when the mess
   await expect(say('Sentry', 'connector://sentry_connector')).rejects.toThrow('not connected')
 })
 
-test('whatever the app offers is installed', async () => {
+test("every plugin in the app's catalog can be installed", async () => {
   const provider = 'codex'
   const catalog = async () => {
     const { marketplaces } = await phone.request('provider.listPlugins', { provider })
@@ -116,11 +116,11 @@ test('whatever the app offers is installed', async () => {
   expect(plugins.filter(({ installed }: { installed: boolean }) => !installed)).toEqual([])
 })
 
-test('marketplaces come, are renewed and go without being fetched; what is installed outlives a restart', async () => {
+test('known marketplaces can be added, upgraded and removed, and installed plugins survive a restart', async () => {
   const provider = 'codex'
   const named = { provider, marketplaceName: 'harbour-plugins' }
-  // Asked at the computer: a phone would have to find its way back after the restart.
-  // biome-ignore lint/suspicious/noExplicitAny: what is read of the answer is checked below
+  // Sent from the computer itself, because the test phone doesn't reconnect after the restart.
+  // biome-ignore lint/suspicious/noExplicitAny: the expectations below check everything that is read from the response
   const list = async () => ((await desktop.request('provider.listPlugins', { provider })) as any).marketplaces
   const plugins = async () =>
     (await list())

@@ -24,7 +24,7 @@ const realPath = (demoPath: string) => path.join(folder, 'home', demoPath.slice(
 
 const cwd = '/home/demo/lighthouse'
 
-test('changes of a project can be seen, staged, committed and pushed', async () => {
+test('changes in a project can be listed, staged, committed and pushed', async () => {
   const changed = async () => {
     const { workingTree, aheadCount } = await phone.request('git.status', { cwd })
     return [workingTree.files.map((file: { path: string }) => file.path), aheadCount]
@@ -70,7 +70,7 @@ test('changes of a project can be seen, staged, committed and pushed', async () 
   )
 })
 
-test('a branch is published under its own name, whatever git reads in it', async () => {
+test('a branch is published under its exact name, even if that starts with "+", and to the configured remote', async () => {
   const clean = '/home/demo/logbook'
   const git = (...args: string[]) => execFileSync('git', args, { cwd: realPath(clean), encoding: 'utf8' })
   await phone.request('git.status', { cwd: clean })
@@ -89,7 +89,7 @@ test('a branch is published under its own name, whatever git reads in it', async
   expect(git('ls-remote', 'own', 'calm')).not.toBe('')
 })
 
-test('a diff shows what a commit takes, and runs nothing to show it', async () => {
+test('a diff shows exactly what would be committed, and runs no programs from the git configuration', async () => {
   const git = (...args: string[]) => execFileSync('git', args, { cwd: realPath(cwd) })
   git('config', 'diff.noprefix', 'true')
   git('config', 'diff.night.textconv', 'echo nothing has changed')
@@ -99,7 +99,7 @@ test('a diff shows what a commit takes, and runs nothing to show it', async () =
   expect(patch).toContain('--- a/src/lamp.ts\n+++ b/src/lamp.ts\n@@')
 })
 
-test('a link is a file of its own, and leads nowhere outside of the home folder', async () => {
+test('symbolic links never expose files outside the home folder, and diffs only show where they point', async () => {
   const outside = path.join(folder, 'secret.txt')
   writeFileSync(outside, 'nobody')
   const links = { 'link-out': outside, 'link-up': '..', 'link-gone': 'none', 'link-in': 'README.md' }
@@ -116,7 +116,7 @@ test('a link is a file of its own, and leads nowhere outside of the home folder'
   for (const name of Object.keys(links)) unlinkSync(path.join(realPath(cwd), name))
 })
 
-test('files are read in projects only, and nothing leads out of the home folder', async () => {
+test('only files in projects can be read without a grant, and no path leads out of the home folder', async () => {
   const read = (relativePath: string, more = {}) =>
     phone.request('projects.readFile', { cwd, relativePath, ...more })
   expect((await read('README.md')).contents).toContain('# Lighthouse')
@@ -130,7 +130,7 @@ test('files are read in projects only, and nothing leads out of the home folder'
   await expect(phone.request('git.status', { cwd: '/' })).rejects.toThrow('isn’t a folder on this computer')
 })
 
-test('whatever way to it a phone writes, a folder of another project stays, and none outside of projects is searched', async () => {
+test('paths with ".." can\'t be used to delete the folder of another project, or to search outside projects', async () => {
   const groups = '/home/demo/tarn/groups'
   const remove = async (projectId: string, workspaceRoot: string) => {
     const place = { kind: 'group', title: 'Mine', workspaceRoot, createWorkspaceRootIfMissing: true }
@@ -146,7 +146,7 @@ test('whatever way to it a phone writes, a folder of another project stays, and 
     await expect(phone.request(tag, { cwd: `${cwd}/../notes`, query: 'oil' })).rejects.toThrow('outside')
 })
 
-test('an attachment is taken, given back, and can be cancelled until it was sent', async () => {
+test('an attachment can be uploaded and downloaded, and cancelled until it is sent in a message', async () => {
   const upload = (bytes: Uint8Array<ArrayBuffer>, type = 'image') =>
     phone.post(`/api/attachments/upload?type=${type}&threadId=new&name=a+b.png&mimeType=image%2Fpng`, bytes)
   const cancel = async (attachmentId: string) =>
@@ -173,7 +173,7 @@ test('an attachment is taken, given back, and can be cancelled until it was sent
   expect([await cancel(unsent.id), await cancel(unsent.id)]).toEqual([200, 404])
 })
 
-test('settings change only what they name, and providers follow them at once', async () => {
+test('an update changes only the settings that it contains, and applies to providers immediately', async () => {
   await phone.request('server.updateSettings', { skills: { disabled: ['knitting'] } })
   const stream = phone.subscribe('server.subscribeProviderStatuses')
   const enabled = () =>
@@ -192,7 +192,7 @@ test('settings change only what they name, and providers follow them at once', a
   expect(used).toEqual(expect.arrayContaining([74, 90]))
 })
 
-test('other devices and unused codes can be revoked', async () => {
+test('other devices and unused pairing links can be revoked', async () => {
   const other = await TestPhone.pair(desktop)
   await desktop.newPairingLink()
   const [link] = await phone.request('server.listAuthPairingLinks')
@@ -204,7 +204,7 @@ test('other devices and unused codes can be revoked', async () => {
   expect(clients).toMatchObject([{ current: true, connected: true, client: { label: 'Test phone' } }])
 })
 
-test('a page, a PDF and a document are shown to who has a grant, and nothing beside them', async () => {
+test('a grant opens an HTML page and the files next to it, but nothing else; document previews need a paired phone', async () => {
   const page = await phone.request('projects.createLocalFilePreviewGrant', { path: `${cwd}/site/index.html` })
   const fetched = (address: string) => fetch(desktop.origin + address, { headers: { origin: 'null' } })
   const html = await fetched(`/api/local-html/${page.grant}/index.html`)
@@ -226,7 +226,7 @@ test('a page, a PDF and a document are shown to who has a grant, and nothing bes
   expect((await fetch(desktop.origin + address)).status).toBe(401)
 })
 
-test('a page of a server may ask before it sends more than a form, and others may not', async () => {
+test('CORS preflight requests succeed only for pages of development servers', async () => {
   const preflight = async (address: string) => {
     const headers = { origin: 'null', 'access-control-request-method': 'POST' }
     const reply = await fetch(desktop.origin + address, { method: 'OPTIONS', headers })
@@ -237,7 +237,7 @@ test('a page of a server may ask before it sends more than a form, and others ma
   expect(await preflight('/api/attachments/upload')).toEqual([403, null])
 })
 
-test('whoever logs in on a page of a server is known there until he logs out, also after a refresh', async () => {
+test('a user who logs in on a previewed page stays logged in after a refresh, until logging out', async () => {
   const cookiesByPath: Record<string, string[]> = {
     '/in': ['key=7; Path=/; HttpOnly', 'mood=calm; Max-Age=600'],
     '/out': ['key=; Path=/; Expires=Thu, 01 Jan 1970 00:00:00 GMT'],
@@ -259,7 +259,7 @@ test('whoever logs in on a page of a server is known there until he logs out, al
   }
   const responseText = async (top: string, name: string) => {
     const headers = { origin: 'null', authorization: 'Bearer lamp' }
-    // A stream comes in pieces, as it also may through a tunnel.
+    // Sends the body in chunks, as it may also arrive through a tunnel.
     const body = new Blob(['lamp']).stream()
     const how = { method: 'POST', headers, body, duplex: 'half' } as RequestInit
     return (await fetch(desktop.origin + top + name, how)).text()
@@ -278,24 +278,27 @@ test.each([
   ['text/html', Buffer.from('\ufeff<p>Lampe für 3 €</p>', 'utf16le')],
   ['text/html; charset=GBK', Buffer.from([...Buffer.from('<p>'), 0xb5, 0xc6, ...Buffer.from('</p>')])],
   ['text/html', Buffer.concat([Buffer.from('<meta charset="gbk"><p>'), Buffer.from([0xb5, 0xc6])])],
-])('a server’s page of the type %j has its guard, and is read in its own letters', async (type, page) => {
-  const server = createServer((_, answer) => answer.setHeader('content-type', type).end(page))
-  await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
-  const url = `http://localhost:${(server.address() as AddressInfo).port}`
-  const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {
-    method: 'POST',
-    headers: { authorization: `Bearer ${phone.bearer}` },
-    body: JSON.stringify({ url }),
-  })
-  const shown = await fetch(desktop.origin + (await reply.json()).previewPath)
-  expect(shown.headers.get('content-type')).toBe('text/html; charset=utf-8')
-  const text = await shown.text()
-  expect(text).toMatch(/<p>(?:Lampe für 3 €|灯)/)
-  expect(text.indexOf('<script')).toBeLessThan(text.indexOf('<p>'))
-  server.close()
-})
+])(
+  'a previewed page of type %j is decoded correctly, and starts with the guard script',
+  async (type, page) => {
+    const server = createServer((_, answer) => answer.setHeader('content-type', type).end(page))
+    await new Promise<void>(listens => server.listen(0, '127.0.0.1', listens))
+    const url = `http://localhost:${(server.address() as AddressInfo).port}`
+    const reply = await fetch(`${desktop.origin}/api/local-preview/session`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${phone.bearer}` },
+      body: JSON.stringify({ url }),
+    })
+    const shown = await fetch(desktop.origin + (await reply.json()).previewPath)
+    expect(shown.headers.get('content-type')).toBe('text/html; charset=utf-8')
+    const text = await shown.text()
+    expect(text).toMatch(/<p>(?:Lampe für 3 €|灯)/)
+    expect(text.indexOf('<script')).toBeLessThan(text.indexOf('<p>'))
+    server.close()
+  },
+)
 
-test('the library does what it is told, and refuses what it could not do', async () => {
+test('files and folders in the library can be changed, and impossible changes are rejected', async () => {
   const titles = async (listed = {}) =>
     (await phone.request('library.list', listed)).items.map((item: { title: string }) => item.title)
   expect(await titles()).not.toContain('Old plan.txt')
@@ -314,7 +317,7 @@ test('the library does what it is told, and refuses what it could not do', async
   )
 })
 
-test('a command that carries what has no effect here is refused, and changes nothing', async () => {
+test('commands with unsupported fields or invalid values are rejected and change nothing', async () => {
   const threadId = 'thread-welcome'
   const before = await desktop.thread(threadId)
   const { messages = [], projectId, modelSelection } = before ?? {}

@@ -1,4 +1,4 @@
-// Files that phones send along with messages: taken over HTTP, kept in the desktop's folder, given back to
+// Files that phones attach to messages. They are uploaded over HTTP, stored in the desktop's folder, and served to
 // paired devices.
 
 import { randomUUID } from 'node:crypto'
@@ -15,11 +15,14 @@ import type { Workspace } from '../workspace/workspace.ts'
 const MAX_IMAGE_BYTES = 10 * 1_048_576
 const MAX_FILE_BYTES = 25 * 1_048_576
 
-/** Nothing else could be said in the head of an answer when the file is asked for. */
+/** Limits for file names and MIME types, because both are sent in response headers. */
 const MAX_NAME_LENGTH = 255
 const MIME_TYPE = /^[\w.+-]+\/[\w.+-]+(?:;[\x20-\x7e]*)?$/
 
-/** Shown in a browser these could run script in the desktop's own name, so they are only ever saved. */
+/**
+ * Files of these types can contain scripts, which a browser would run with the desktop's origin. They are therefore
+ * always downloaded, never displayed.
+ */
 const DOWNLOAD_ONLY_TYPES = /html|xml|svg|javascript/i
 
 export type AttachmentStore = StateStore<AttachmentReference[], AttachmentReference[]>

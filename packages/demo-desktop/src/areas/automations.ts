@@ -1,4 +1,4 @@
-// Tasks that run by themselves: what phones can see and change of them.
+// Scheduled tasks: the requests and the stream with which phones list, change and run them.
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
@@ -27,7 +27,7 @@ import { AGENT_PERMISSION_MODES } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
 const DAY_MS = 24 * 60 * 60_000
-/** What a run costs in dollars, as far as anyone can tell. */
+/** Rough estimate of what one run costs, in US dollars. */
 const RUN_COST_USD = 0.034
 
 const WORKTREE_MODES = ['auto', 'local', 'worktree'] as const
@@ -97,7 +97,10 @@ export function automationEndpoints({
     return { run: updated }
   }
 
-  /** Where a task may be put. In an archived agent it would wait for ever. */
+  /**
+   * Returns the project's id, or throws if tasks can't run in this project. If its agent is archived, they would wait
+   * forever.
+   */
   const checkProject = (projectId: string): string => {
     if (!workspace.findProject(projectId)) throw new RequestError('There is no such project.')
     const agent = companions.find(projectId)
@@ -105,7 +108,7 @@ export function automationEndpoints({
     return projectId
   }
 
-  /** What a phone names of a task. Everything it names has its effect or is refused. */
+  /** Reads the task fields that a request contains. Invalid values are rejected instead of ignored. */
   const readTaskFields = (payload: JsonObject, before?: AutomationTask): Partial<AutomationTask> => {
     const fields: Partial<AutomationTask> = {}
     if (payload.projectId !== undefined) {
@@ -166,14 +169,14 @@ export function automationEndpoints({
         const fields = readTaskFields(payload, before)
         const task = { ...before, ...fields }
         checkRisksAcknowledged(task)
-        // A new try begins at nothing.
+        // Enabling a disabled task resets its failures.
         const isNewTry = fields.enabled === true && !before.enabled
         if (isNewTry) validateSchedule(task.schedule, clock.now())
         return saveTask(isNewTry ? { ...task, disabledReason: null, consecutiveFailureCount: 0 } : task)
       },
       'automation.delete'(payload) {
         const id = readTextField(payload, 'id')
-        // One that is gone already is as good as deleted.
+        // Deleting a task that no longer exists succeeds.
         if (store.current.definitions.some(task => task.id === id))
           store.record({ type: 'definition-deleted', automationId: id })
       },
@@ -258,7 +261,10 @@ export function automationEndpoints({
   }
 }
 
-/** A task that is only renamed keeps its turn: "every 4 hours" doesn't begin anew. */
+/**
+ * Whether a change leaves the task's schedule as it was. If so, the next run keeps its time: renaming a task that runs
+ * every 4 hours doesn't restart the 4 hours.
+ */
 const hasSameSchedule = (a: AutomationTask, b: AutomationTask) =>
   isDeepStrictEqual([a.schedule, a.enabled, a.proposalState], [b.schedule, b.enabled, b.proposalState])
 
@@ -285,7 +291,7 @@ function readWatch(value: unknown): TaskWatch {
   return { ...watch, mode: readTextField(watch, 'mode'), sources } as unknown as TaskWatch
 }
 
-/** Nothing runs by itself with more rights than the user agreed to. */
+/** Scheduled tasks run unattended, so they may only take risks that the user has accepted. */
 function checkRisksAcknowledged({ runtimeMode, worktreeMode, acknowledgedRisks }: AutomationTask): void {
   const risks = [
     ...(runtimeMode === 'full-access' ? ['full-access'] : []),

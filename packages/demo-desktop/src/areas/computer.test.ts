@@ -25,11 +25,11 @@ test.each<[tag: string, payload: object, why: string]>([
   ['computer.typeText', { text: '' }, '1 to 4096'],
   ['computer.getState', { includeScreenshot: true, windowId: 'none' }, 'no longer open'],
   ['computer.setControlEnabled', { threadId: 'none', enabled: false }, 'no such chat'],
-])('%s with %j is refused', async (tag, payload, why) => {
+])('%s with %j is rejected', async (tag, payload, why) => {
   await expect(phone.request(tag, payload)).rejects.toThrow(why)
 })
 
-test('what the person at the computer switched off is off', async () => {
+test("phones can't use what was turned off on the computer", async () => {
   await updateComputerUse({ enabled: false })
   await expect(phone.request('computer.input.click', { x: 1, y: 1 })).rejects.toThrow('turned off')
   expect((await phone.request('computer.getState', { includeScreenshot: true })).screenshot).toBeUndefined()
@@ -40,7 +40,7 @@ test('what the person at the computer switched off is off', async () => {
   expect(entries).toHaveLength(3)
 })
 
-test('agents that were stopped leave the screen alone, and the user goes on using it', async () => {
+test("after an emergency stop, agents can't control the screen, but the user can", async () => {
   await phone.request('computer.setControlEnabled', { threadId: 'desktop', enabled: false })
   await phone.request('computer.input.click', { x: 478, y: 172 })
   const [sample] = await desktop.threads()
@@ -56,7 +56,7 @@ test('agents that were stopped leave the screen alone, and the user goes on usin
   expect((await desktop.thread(threadId))!.messages.at(-1)?.text).toContain('can’t control this computer')
 })
 
-test('a viewer proves itself, and acknowledges only what it got', async () => {
+test("a viewer needs a valid token, and is disconnected if it sends invalid input or acknowledges a frame that wasn't sent", async () => {
   const [thread] = await desktop.threads()
   const closeCodeOf = async (query: object, ...says: string[]) => {
     const address = `${desktop.origin.replace('http', 'ws')}${SERVER_BROWSER_STREAM_PATH}`

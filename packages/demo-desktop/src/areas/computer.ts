@@ -1,4 +1,4 @@
-// The computer's own screen, as phones see and operate it. The person at the computer decides whether they may, under
+// Lets phones see and control the computer's screen. The user at the computer decides whether this is allowed, under
 // Settings → Computer use.
 import { isCanvasAvailable } from '../screen/canvas.ts'
 import { COMPUTER_SCREEN_SIZE, type ComputerScreen } from '../screen/computerScreen.ts'
@@ -29,7 +29,7 @@ export function computerEndpoints(
   settings: DesktopSettingsStore,
   workspace: Workspace,
 ): Endpoints {
-  /** What the person at the computer has switched off. */
+  /** Whether the user at the computer has turned this feature off. */
   const isTurnedOff = (name: 'enabled' | 'capture' | 'input') =>
     asJsonObject(settings.current.computerUse)[name] === false
   const availability = () => ({
@@ -39,7 +39,10 @@ export function computerEndpoints(
         ? 'permission-required'
         : 'available',
   })
-  /** Whoever acts on the screen passes here. */
+  /**
+   * Wraps handlers that control the screen. They reject requests while screen control is off, and record that the user
+   * is active, so that agents pause.
+   */
   const withScreenControl =
     <Answer>(act: (payload: JsonObject) => Answer) =>
     (payload: JsonObject): Answer => {
@@ -118,7 +121,7 @@ export function computerEndpoints(
         if (threadId !== 'desktop' && !workspace.findThreadStore(threadId))
           throw new RequestError('There is no such chat.')
         if (typeof payload.enabled !== 'boolean') throw new RequestError('"enabled" must be true or false.')
-        // Agents alone: the person who stopped them goes on using the computer.
+        // This setting affects only agents. The user can still control the computer.
         screen.areAgentsAllowed = payload.enabled
       },
     },

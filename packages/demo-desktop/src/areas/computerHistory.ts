@@ -1,4 +1,4 @@
-// What was done at this computer lately, and what Tarn would make of it.
+// Recent activity on this computer, and suggestions that Tarn derives from it.
 import type { Clock } from '../clock.ts'
 import { createSampleComputerActivities, sampleActivitySuggestions } from '../samples/computerActivity.ts'
 import type { Endpoints } from '../service/endpoints.ts'
@@ -7,7 +7,10 @@ import { RequestError } from '../service/requestError.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
 export function computerHistoryEndpoints(settings: DesktopSettingsStore, clock: Clock): Endpoints {
-  /** Time went on since the desktop opened, and what was done then didn't. */
+  /**
+   * When the desktop was started. The sample activity is dated relative to this time, so that its times don't change
+   * while the desktop runs.
+   */
   const openedAt = clock.now()
   const ifHistoryEnabled =
     <Answer>(answer: (payload: JsonObject) => Answer) =>

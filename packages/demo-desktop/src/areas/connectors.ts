@@ -1,5 +1,5 @@
-// MCP connectors: remote servers whose tools all agents of this computer may use. Keys and secrets that a phone
-// sends are tried and let go of: nothing here keeps or returns one.
+// MCP connectors: remote servers whose tools all agents on this computer can use. Keys and secrets that phones send are
+// checked, but never stored or returned.
 import { randomUUID } from 'node:crypto'
 import {
   defaultMcpConnectorName,
@@ -39,14 +39,14 @@ interface Connector {
   usesOwnOAuthApp: boolean
 }
 
-/** What is to be connected, before anybody knows whether it works. */
+/** A server to connect to, before it is known whether the connection works. */
 type ConnectionTarget = Pick<Connector, 'presetId' | 'name' | 'url'> & {
   server: SampleMcpServer
   keyInAddress?: string
 }
 
 export interface ConnectorEndpoints extends Endpoints {
-  /** Whether agents see a server of that name. */
+  /** Whether a server with this name is connected, so that agents can use it. */
   isServerConnected(serverName: string): boolean
 }
 
@@ -92,7 +92,7 @@ export function createConnectors(
     requests: {
       'server.listMcpConnectors': () => store.current,
       'server.getMcpConnectorSetup'(_, { origin }) {
-        // At home a desktop may take sign-ins back at its own address only, which no phone can open.
+        // Simulates desktops that accept sign-in callbacks only at a loopback address, which phones can't open.
         const isLocalOnly = asJsonObject(settings.current.connectors).signInsEndAtHome === true
         const port = new URL(origin).port
         return { redirectUrl: `${isLocalOnly ? `http://127.0.0.1:${port}` : origin}/oauth/mcp/callback` }
@@ -198,7 +198,7 @@ function uniqueServerName({ presetId, name }: ConnectionTarget, others: readonly
   }
 }
 
-/** One that works, and one whose sign-in has ended. */
+/** One connector that works, and one whose sign-in has expired. */
 function sampleConnectors(): Connector[] {
   return (['linear', 'sentry'] as const).map(id => {
     const { name, url } = findMcpConnectorPreset(id)!

@@ -1,4 +1,5 @@
-// What a chat asks beside its messages: slash commands, visuals, recaps, compaction, delivery.
+// Requests for slash commands, visuals, recaps, compaction and delivery problems of a chat. Phones send messages and
+// change chats through `threadCommands.ts`.
 
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import { sampleVisualContentById } from '../samples/visuals.ts'
@@ -35,7 +36,7 @@ export function conversationEndpoints(workspace: Workspace, agents: AgentRunner)
             .split('\n')
             .filter(line => line.trim())
             .at(-1) ?? ''
-        // A recap is plain words: whoever said them and how they were marked is left out.
+        // A recap is plain text, so remove the speaker's name and the Markdown marks.
         const message = last.replace(/^\w+: /, '').replace(/[*`]/g, '')
         return { recap: `The latest: ${message.trim().slice(0, 200)}` }
       },

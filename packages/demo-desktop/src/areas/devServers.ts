@@ -1,5 +1,5 @@
-// Shows phones the servers that run on this machine: their pages under an address of the desktop's own, with every
-// address in them led the same way.
+// Lets phones open development servers that run on this machine. Their pages are served below a path of the desktop
+// itself, and URLs in the pages are rewritten to stay below that path.
 import { randomUUID } from 'node:crypto'
 import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import type { Clock } from '../clock.ts'
@@ -16,22 +16,28 @@ const SESSION_MS = 3_600_000
 const BAD_GATEWAY = 502
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 /**
- * What a server says beside its page. The pages lie under the desktop's own address: any other word of theirs, as
- * "Clear-Site-Data", could be about the app.
+ * The only response headers that a development server can send to the phone. Others, such as "Clear-Site-Data", could
+ * affect the app, because the pages share the desktop's origin.
  */
 const FORWARDED_RESPONSE_HEADERS = ['content-type', 'content-language', 'content-disposition', 'location']
-/** What is about the way here, or about a page without an origin. All else is between the page and its server. */
+/**
+ * Request headers that aren't passed on to the development server, because they describe the phone's connection to the
+ * desktop or the sandboxed preview page.
+ */
 const DROPPED_REQUEST_HEADERS =
   /^(?:host|origin|referer|cookie|connection|keep-alive|upgrade|expect|transfer-encoding|content-length|accept-encoding|range|sec-.*|.*forwarded.*)$/
 const MAX_COOKIES = 50
-/** A page of a server may do what it likes with that server, use public libraries, and tell nobody. */
+/** A previewed page may use its own server and public script libraries, but can't send data to anyone else. */
 const PAGE_POLICY = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${LIBRARIES.join(' ')}; connect-src 'self' data: blob:; frame-src 'self'; object-src 'none'; form-action 'self'`
 
 interface PreviewSession {
   deviceId: string
   origin: string
   expiresAt: number
-  /** The server's, by name: browsers keep none for a page without an origin. */
+  /**
+   * The development server's cookies by name. They are stored here, because browsers don't store cookies for a
+   * sandboxed page.
+   */
   cookies: Map<string, string>
 }
 
@@ -63,7 +69,8 @@ export function devServerEndpoints(
         headers: {
           ...Object.fromEntries(forwardedHeaders),
           ...(cookie && { cookie }),
-          // Many a server takes a form from its own pages only.
+          // Many servers reject forms from other origins. So pretend that the request comes from one of the server's
+          // own pages.
           ...(request.headers.origin && { origin: session.origin }),
         } as Record<string, string>,
         ...(hasBody && { body: new Uint8Array(await body(10_000_000)) }),
@@ -84,7 +91,7 @@ export function devServerEndpoints(
       const bytes = Buffer.from(await response.arrayBuffer())
       const type = headers['content-type']?.toLowerCase() ?? ''
       const content = rewriteUrls(bytes, type, session.origin, prefix)
-      // What was read in its own letters goes on in these.
+      // The text was decoded from its original encoding, and is sent as UTF-8.
       if (typeof content === 'string') headers['content-type'] = `${type.split(';', 1)[0]}; charset=utf-8`
       return { status: response.status, headers, body: content }
     } catch {
@@ -114,7 +121,8 @@ export function devServerEndpoints(
           const expiresAt = clock.now() + SESSION_MS
           const { deviceId } = caller!
           const { origin } = url
-          // Whoever refreshes a page is still logged in there.
+          // Refreshing a page starts a new session. It shares the cookies of the previous session, so that the user
+          // stays logged in.
           const previous = sessions
             .values()
             .find(each => each.deviceId === deviceId && each.origin === origin)
@@ -151,7 +159,7 @@ function storeCookies(cookies: PreviewSession['cookies'], setCookieHeaders: stri
   }
 }
 
-/** Addresses that begin at the server's top have to begin at the preview's. */
+/** Makes URLs that start with a slash work in the preview: "/app.js" becomes `prefix` + "/app.js". */
 function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string): Buffer | string {
   if (/javascript/.test(type)) return rewriteScriptUrls(decodeHtml(bytes, type), prefix)
   if (/css/.test(type)) return rewriteStyleUrls(decodeHtml(bytes, type), prefix)
@@ -164,7 +172,7 @@ function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string
       (_, start, script, end) => start + rewriteScriptUrls(script, prefix) + end,
     )
     .replace(/<style\b[^>]*>[\s\S]*?<\/style>/gi, style => rewriteStyleUrls(style, prefix))
-    // Only in a tag: samples of code are shown as they were written.
+    // Rewrites event handlers only inside tags, because code samples in the text must stay unchanged.
     .replace(/\son[a-z]+\s*=(?<=<[a-z][^<>]*)\s*(?:"[^"]*"|'[^']*')/gi, handler =>
       rewriteScriptUrls(handler, prefix),
     )
@@ -175,7 +183,10 @@ function rewriteUrls(bytes: Buffer, type: string, origin: string, prefix: string
   )
 }
 
-/** Where a script leads its page is nothing that could be changed in the page itself. */
+/**
+ * Rewrites the URLs of imports and navigation in a script's source code, because they can't be intercepted while the
+ * script runs.
+ */
 const rewriteScriptUrls = (script: string, prefix: string) =>
   script.replace(
     /(\bfrom\s*|(?<!@)\bimport\s*\(?\s*|(?:\blocation\.href|\b(?:window|document)\.location)\s*=\s*|\blocation\.(?:assign|replace)\(\s*)(["'`])\/(?!\/|api\/local-preview\/)/g,
@@ -185,7 +196,7 @@ const rewriteScriptUrls = (script: string, prefix: string) =>
 const rewriteStyleUrls = (style: string, prefix: string) =>
   style.replace(/(url\(\s*["']?|@import\s+["'])\/(?!\/)/g, `$1${prefix}/`)
 
-/** Runs in the page before its own scripts, for what they ask for and draw. */
+/** Runs in the page before the page's own scripts. Rewrites the URLs that those scripts request or add to the page. */
 const URL_REWRITE_SCRIPT = `(prefix, origin) => {
   const led = url => {
     const text = String(url)

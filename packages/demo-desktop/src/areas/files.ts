@@ -1,4 +1,4 @@
-// The files of the computer: folders, texts, searches, and pictures over HTTP.
+// Files on the computer: folder listings, text files, searches, and images over HTTP.
 import path from 'node:path'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import type { Endpoints } from '../service/endpoints.ts'

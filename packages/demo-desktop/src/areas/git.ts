@@ -1,4 +1,4 @@
-// Git in the sample projects, for real: what phones see and do here happens in repositories on disk.
+// Git for the sample projects. Phones work with real repositories on disk.
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import type { Git } from '../machine/git.ts'
@@ -7,7 +7,7 @@ import { type JsonObject, readListField, readOptionalTextField, readTextField } 
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
-/** The same folder, once its history is in place. */
+/** Creates the sample repository in `folder` if it doesn't exist yet. Returns `folder`. */
 type EnsureRepository = (folder: string) => string
 
 const DIFF_ARGS_BY_SCOPE = new Map([
@@ -16,7 +16,10 @@ const DIFF_ARGS_BY_SCOPE = new Map([
   ['unstaged', ['diff']],
 ])
 
-/** What a commit takes, whatever a project's settings would run to show it, and however they would write it. */
+/**
+ * Options that make a diff show the real file contents in a standard format, whatever the project's git configuration
+ * says.
+ */
 const PATCH_OPTIONS = ['--no-color', '--no-ext-diff', '--no-textconv', '--src-prefix=a/', '--dst-prefix=b/']
 
 export function gitEndpoints(
@@ -52,13 +55,15 @@ export function gitEndpoints(
     })
   }
 
-  /** Phones ask for it all the time, and each start of git costs more than its answer. */
+  /**
+   * Phones request the status all the time, and starting git is slow. So this function runs git as rarely as possible.
+   */
   async function readStatus(cwd: string) {
     const options = ['--porcelain=v2', '--branch', '--untracked-files=all', '--no-renames', '-z']
     const statusLines = splitNonEmpty(await git.runCommand(cwd, 'status', ...options), '\0')
     const valuesAfter = (start: string) =>
       statusLines.flatMap(line => (line.startsWith(start) ? [line.slice(start.length)] : []))
-    // Before its path stand 8 fields of a changed file, and 10 of one in conflict.
+    // In git's output, 8 fields come before the path of a changed file, or 10 if the file has a conflict.
     const pathOf = (line: string) =>
       line
         .split(' ')
@@ -67,7 +72,8 @@ export function gitEndpoints(
     const changed = new Set(statusLines.filter(line => /^[1u] /.test(line)).map(pathOf))
     const counts = new Map<string, { insertions: number; deletions: number }>()
     if (changed.size > 0) {
-      // It also names files that were only touched. "git diff" wouldn't, but locks what the next request may need.
+      // `git diff` would lock the index, which the next request may need. `git diff-index` doesn't, but it also lists
+      // unchanged files, so ignore files that aren't in `changed`.
       const numbers = await git.runCommand(cwd, 'diff-index', 'HEAD', '--numstat', '-z', '--no-renames')
       for (const line of splitNonEmpty(numbers, '\0')) {
         const [added, removed, ...path] = line.split('\t')
@@ -78,13 +84,13 @@ export function gitEndpoints(
     }
     for (const path of valuesAfter('? ')) {
       const content = readNewFile(`${cwd}/${path}`)?.content
-      // An agent has taken it away since git looked.
+      // Skip files that were deleted after git listed them.
       if (!content) continue
       const insertions = plain || content.includes(0) ? 0 : content.toString().split('\n').length - 1
       counts.set(path, { insertions, deletions: 0 })
     }
     const [branch] = valuesAfter('# branch.head ')
-    // Only there when the branch has one to be compared with.
+    // For example "+1 -2": one commit ahead of the upstream and two behind. Missing if the branch has no upstream.
     const [upstream] = valuesAfter('# branch.ab ')
     const [aheadCount = 0, behindCount = 0] = upstream?.split(' ').map(count => Math.abs(Number(count))) ?? []
     return {
@@ -101,7 +107,10 @@ export function gitEndpoints(
   const listUntrackedFiles = async (cwd: string) =>
     splitNonEmpty(await git.runCommand(cwd, 'ls-files', '--others', '--exclude-standard', '-z'), '\0')
 
-  /** What git would take of a new file: of a link, where it leads. */
+  /**
+   * Reads a new file as git would add it. For a symbolic link, the content is the path that it points to. Returns null
+   * if the file can't be read.
+   */
   function readNewFile(file: string): NewFile | null {
     try {
       const link = disk.readSymbolicLink(file)
@@ -116,7 +125,7 @@ export function gitEndpoints(
   async function createPatch(cwd: string, scope: string): Promise<string> {
     const tracked = await git.runCommand(cwd, ...diffArgs(scope), ...PATCH_OPTIONS)
     if (scope === 'staged') return tracked
-    // Git leaves new files out of a diff; a person expects to see them.
+    // Git omits new files from a diff, but users expect to see them.
     const added = (await listUntrackedFiles(cwd)).flatMap(path => {
       const file = readNewFile(`${cwd}/${path}`)
       return file ? newFileDiff(file, path) : []
@@ -124,7 +133,7 @@ export function gitEndpoints(
     return tracked + added.join('')
   }
 
-  /** What is staged of each file: the name it has now, behind the one it had before. */
+  /** Returns a list of paths for each staged file: `["lamp.ts"]`, or `["old.ts", "new.ts"]` if the file was renamed. */
   async function stagedFiles(cwd: string): Promise<string[][]> {
     const fields = splitNonEmpty(await git.runCommand(cwd, 'diff', '--cached', '--name-status', '-z'), '\0')
     const files: string[][] = []
@@ -132,7 +141,7 @@ export function gitEndpoints(
     return files
   }
 
-  /** Only the named files, as they are staged, not as they are by now. What else is staged stays so. */
+  /** Commits only the given files, with the content that was staged. All other staged files stay staged. */
   async function commitStaged(cwd: string, paths: string[], subject: string): Promise<void> {
     const staged = await stagedFiles(cwd)
     const unstagedPath = paths.find(path => !staged.some(file => file.at(-1) === path))
@@ -149,13 +158,15 @@ export function gitEndpoints(
     }
   }
 
-  /** The paths of the files that differ. */
   async function listChangedPaths(cwd: string, scope: string): Promise<string[]> {
     const tracked = splitNonEmpty(await git.runCommand(cwd, ...diffArgs(scope), '--name-only', '-z'), '\0')
     return scope === 'staged' ? tracked : [...tracked, ...(await listUntrackedFiles(cwd))]
   }
 
-  /** Both sides by their whole names: settings may lead to another one, and a "+" is leave to overwrite what is there. */
+  /**
+   * Uses full ref names, such as "refs/heads/main". With a short name, the git configuration could redirect the push,
+   * and a "+" at the start would force it.
+   */
   async function pushBranch(cwd: string, branch: string): Promise<void> {
     const [remote, ref] = [
       await git.runCommandOrNull(cwd, 'config', 'remote.pushDefault'),
@@ -222,7 +233,7 @@ export function gitEndpoints(
         const cwd = requestedRepository(payload)
         const paths = readPaths(payload, 'paths')
         const staged = await stagedFiles(cwd)
-        // A moved file is one to its user: it goes back with the name that it had.
+        // Users see a renamed file as one file, so its old path is unstaged together with the new one.
         const files = paths.map(path => staged.find(file => file.at(-1) === path))
         const unstagedIndex = files.indexOf(undefined)
         if (unstagedIndex >= 0)
@@ -286,7 +297,6 @@ export function gitEndpoints(
   }
 }
 
-/** Git's own arguments for what a scope compares. */
 function diffArgs(scope: string): string[] {
   const args = DIFF_ARGS_BY_SCOPE.get(scope)
   if (!args) throw new RequestError(`Unknown scope: ${scope}`)
@@ -300,7 +310,10 @@ function readPaths(payload: JsonObject, field: string): string[] {
   return paths as string[]
 }
 
-/** As git writes a name in a patch: in quotes, its bytes escaped, once it isn't plain ASCII. */
+/**
+ * Quotes a path as git does in patches: `é.txt` becomes `"\303\251.txt"`. Paths without special characters stay
+ * unchanged.
+ */
 function quotePath(path: string): string {
   if (/^[ !#-[\]-~]+$/.test(path)) return path
   const escaped = [...Buffer.from(path)].map(byte =>
@@ -311,7 +324,7 @@ function quotePath(path: string): string {
   return `"${escaped.join('')}"`
 }
 
-/** A name that git could take for an option is no branch. */
+/** Rejects names that git could mistake for an option. */
 function readBranchName(payload: JsonObject, field: string): string {
   const name = readTextField(payload, field).trim()
   if (!name || name.startsWith('-')) throw new RequestError(`'${name}' is not a valid branch name`)

@@ -1,4 +1,4 @@
-// Chats that are followed by a guest through a one-time link.
+// Chats that the user has shared with a guest through a one-time link.
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Clock } from '../clock.ts'

@@ -1,4 +1,4 @@
-// Agrees with a phone on the protocol before its socket opens.
+// Negotiates the protocol version with a phone before its WebSocket opens.
 import type { Endpoints } from '../service/endpoints.ts'
 
 const PROTOCOL_EPOCH = '1'
@@ -34,7 +34,10 @@ export function handshakeEndpoints(serverInstanceId: string): Endpoints {
   }
 }
 
-/** The status that refuses an upgrade, or null. An old instance id means the phone missed a restart. */
+/**
+ * Returns the HTTP status for rejecting a WebSocket, or null to accept it. Status 409 means that the phone missed a
+ * restart of the desktop.
+ */
 export function webSocketRejectionStatus(url: URL, serverInstanceId: string): number | null {
   const params = url.searchParams
   if (params.get('x-tarn-protocol-epoch') !== PROTOCOL_EPOCH) return 426

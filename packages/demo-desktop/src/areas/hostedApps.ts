@@ -1,5 +1,5 @@
-// Apps that are connected through the user's account: what can be connected, and what is. What the user enters to
-// connect one is checked and let go of.
+// Apps that are connected through the user's account. Credentials that the user enters for an app are checked, but not
+// stored.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DesktopStorage } from '../desktopStorage.ts'
@@ -12,7 +12,7 @@ import { appIconUrl } from './appIcons.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 import type { ServiceSignInPages } from './signInPages.ts'
 
-/** The one server through which agents reach all of them. */
+/** Name of the MCP server through which agents use all connected apps. */
 export const APPS_MCP_SERVER_NAME = 'tarn_apps'
 
 interface Connection {
@@ -25,7 +25,7 @@ interface Connection {
 export interface HostedAppEndpoints extends Endpoints {
   isConnected(slug: string): boolean
   nameOf(slug: string): string
-  /** The page on which the user lets an app in. */
+  /** Returns the URL of the page on which the user allows Tarn to use an app. */
   startSignIn(slug: string, caller: RequestingDevice): string
 }
 
@@ -51,7 +51,7 @@ export function createHostedApps(
     )
     return { connection, signInUrl }
   }
-  /** The person at the computer may do without these apps. */
+  /** Throws if the user has turned off apps on the computer. */
   const checkEnabled = () => {
     if (asJsonObject(settings.current.hostedApps).enabled === false)
       throw new RequestError('Apps are turned off.', { code: 'apps_unconfigured' })
@@ -106,7 +106,7 @@ function findToolkit(slug: string) {
   return toolkit
 }
 
-/** What is asked for must be there, and nothing else. */
+/** Requires all mandatory fields, and rejects unknown ones. */
 function checkCredentials(slug: string, credentials: JsonObject): void {
   const { fields } = connectFieldsOf(slug)
   for (const name of Object.keys(credentials)) {

@@ -1,4 +1,4 @@
-// The library: what the user attached to messages, and what agents made, with folders, favourites and a trash.
+// The library: files that the user attached to messages or that agents created, with folders, favorites and a trash.
 import path from 'node:path'
 import type { Clock } from '../clock.ts'
 import type { DesktopStorage } from '../desktopStorage.ts'
@@ -37,7 +37,10 @@ export function fileLibraryEndpoints(storage: DesktopStorage, { disk }: Workspac
   )
   const timestamp = () => new Date(clock.now()).toISOString()
 
-  /** Every id has to be one of the library: a change that reaches nothing is no success. */
+  /**
+   * Changes the items with these ids. An unknown id is an error, because a change without effect must not be reported
+   * as a success.
+   */
   function updateItems(
     payload: JsonObject,
     changesFor: (item: LibraryFile) => Partial<LibraryFile>,
@@ -65,12 +68,13 @@ export function fileLibraryEndpoints(storage: DesktopStorage, { disk }: Workspac
         items: store.current.items.filter(
           ({ trashedAt, source }) =>
             (payload.includeTrashed === true || trashedAt === null) &&
-            // Pictures that were only made are among the pictures; what somebody put here was delivered.
+            // `deliveredOnly` leaves out images that an agent generated but didn't deliver to the user. The app shows
+            // them with its other media.
             (payload.deliveredOnly !== true || source !== 'agent:generated'),
         ),
         folders: store.current.folders,
       }),
-      /** Files that were put into the library's folder by hand, or changed there. */
+      /** Adds files that were copied into the library's folder, and updates the sizes of changed files. */
       'library.sync'() {
         const { folders } = store.current
         const items = store.current.items.map(item => {

@@ -57,7 +57,7 @@ async function finishedPicture(request: object): Promise<Picture> {
   return decodePng((await requestMedia(done.assets[0].downloadPath.slice('/api/tarn/media/'.length))).answer)
 }
 
-test('only what the mask leaves open changes', async () => {
+test('an edit changes only the transparent area of the mask', async () => {
   const { pixels } = await finishedPicture(editRequest({ maskImage: dataUrl(mask) }))
   const changed = (from: number, to: number) => {
     let count = 0
@@ -71,26 +71,26 @@ test('only what the mask leaves open changes', async () => {
   expect([changed(0, 40), changed(40, 80)]).toEqual([40 * 60, 0])
 })
 
-test('the background goes, and another shape is one', async () => {
+test('an edit can remove the background or change the aspect ratio', async () => {
   const { pixels } = await finishedPicture(editRequest({ background: 'transparent', outputFormat: 'png' }))
   expect([pixels[3], pixels[(40 * 80 + 40) * 4 + 3]]).toEqual([0, 255])
   const { width, height } = await finishedPicture(editRequest({ aspectRatio: '16:9' }))
   expect(width / height).toBeCloseTo(16 / 9, 1)
 })
 
-test('a photo of several megabytes is taken', async () => {
+test('accepts a photo of several megabytes', async () => {
   const large = paintPicture(1400, 1000, (x, y) => [x & 255, (x * y) & 255, y & 255])
   const { status } = await requestMedia('jobs', editRequest({ referenceImages: [dataUrl(large)] }))
   expect(status).toBe(200)
 })
 
-test('an edit of a sample stands among its versions', async () => {
+test('an edited sample is linked to its original and belongs to the same conversation', async () => {
   const [{ jobId: parentJobId, conversationId }] = (await requestMedia('history?kind=image')).answer.jobs
   const { answer } = await requestMedia('jobs', editRequest({ parentJobId, conversationId }))
   expect([answer.parentJobId, answer.conversationId]).toEqual([parentJobId, conversationId])
 })
 
-test('one key is one job, whatever is asked for how often', async () => {
+test('repeating a request with the same key returns the same job, but a different request with this key is rejected', async () => {
   const request = editRequest({})
   const jobs = await Promise.all([requestMedia('jobs', request), requestMedia('jobs', request)])
   expect(jobs[1]?.answer.jobId).toBe(jobs[0]?.answer.jobId)
@@ -112,12 +112,12 @@ test.each([
   [{ maskImage: dataUrl(harbour) }, 400, 'empty_mask'],
   [{ referenceImages: ['data:image/jpeg;base64,AAAA'] }, 415, 'unsupported_image_format'],
   [{ referenceImages: ['data:image/png;base64,AAAA'] }, 400, 'invalid_request'],
-])('%j is refused', async (more, status, code) => {
+])('rejects %j', async (more, status, code) => {
   const { status: told, answer } = await requestMedia('jobs', editRequest(more))
   expect([told, answer.error.code]).toEqual([status, code])
 })
 
-test('a job may fail, and the day’s credit ends', async () => {
+test('a job can fail, and requests are rejected once the daily credit is used up', async () => {
   const { answer } = await requestMedia('jobs', editRequest({ prompt: 'This must fail' }))
   await desktop.advance(6000)
   const failed = (await requestMedia(`jobs/${answer.jobId}`)).answer
@@ -128,7 +128,7 @@ test('a job may fail, and the day’s credit ends', async () => {
   expect(status).toBe(402)
 })
 
-test('history comes in pages, the newest first, and only to paired phones', async () => {
+test('the history is split into pages, starts with the newest job, and is available only to paired phones', async () => {
   const seen: string[] = []
   for (let cursor = ''; ; ) {
     const { answer } = await requestMedia(`history?limit=10&kind=image${cursor && `&cursor=${cursor}`}`)
@@ -149,7 +149,7 @@ test('history comes in pages, the newest first, and only to paired phones', asyn
   expect((await fetch(`${desktop.origin}/api/tarn/media/assets/tarn_sample-1/0`)).status).toBe(401)
 })
 
-test('videos come whole or in parts', async () => {
+test('a video can be loaded completely or in parts', async () => {
   const { jobs } = (await requestMedia('history?kind=video')).answer
   const whole = await requestMedia(`assets/${jobs[0].jobId}/0`)
   expect([whole.type, whole.answer.toString('latin1', 4, 8)]).toEqual(['video/mp4', 'ftyp'])

@@ -1,5 +1,5 @@
-// The media service: makes pictures, changes those it is sent, and keeps everything that it made. A job takes its time,
-// and is begun once for each key, however often a phone has to ask.
+// The media service generates and edits images, and stores the results. Each job takes some time. A phone that repeats
+// its request with the same idempotency key gets the existing job.
 import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -14,7 +14,7 @@ import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 import { createFileResponse } from './attachments.ts'
 
-/** A large picture and its mask, as text. */
+/** Maximum size of a request for a job. Enough for a large image and its mask, encoded as text. */
 const MAX_JOB_BYTES = 64 * 1_048_576
 const MAX_PROMPT_LENGTH = 8000
 const MAX_JOBS_PER_DAY = 60
@@ -72,11 +72,11 @@ interface Job {
   kind: 'image' | 'video'
   parentJobId: string | null
   createdAt: number
-  /** The rest only of those that were asked for by phones. */
+  /** The fields below are set only for jobs that phones requested, not for samples. */
   modelId?: string
   conversationId?: string
   aspectRatio?: string
-  /** The key it was asked for under, and what was asked. */
+  /** `key` is the idempotency key of the request, and `asked` is a hash of the request's content. */
   key?: string
   asked?: string
   endsAt?: number
@@ -170,7 +170,8 @@ export function mediaGenerationEndpoints({
     const parentJobId = readOptionalTextField(fields, 'parentJobId') ?? null
     if (parentJobId && !findJob(parentJobId)) throw mediaError('parent_not_found', 404)
     const conversationId = readOptionalTextField(fields, 'conversationId')
-    // A picture outlives the chat that it was made in.
+    // Images are kept when their chat is deleted. So also accept the id of a deleted chat if an earlier job belongs to
+    // it.
     const isKnown =
       workspace.findThreadStore(conversationId ?? '') ||
       store.current.some(job => job.conversationId === conversationId)
@@ -189,7 +190,10 @@ export function mediaGenerationEndpoints({
     }
   }
 
-  /** The picture is made at once, and shown when its time has come: a desktop that dies meanwhile has it still. */
+  /**
+   * Creates the image as soon as the phone requests it, although the phone gets it later. This way, the image isn't
+   * lost if the desktop is killed.
+   */
   function createPicture(
     fields: JsonObject,
     { prompt, parentJobId, aspectRatio }: Omit<Job, 'jobId'>,
@@ -232,7 +236,10 @@ export function mediaGenerationEndpoints({
     return result
   }
 
-  /** By time, so that what is made between two pages moves nothing. */
+  /**
+   * Returns one page of the job list. The cursor is a job's id instead of an offset, so that new jobs don't shift the
+   * next page.
+   */
   function listHistory(params: URLSearchParams) {
     const limit = Number(params.get('limit') ?? 24)
     const kind = params.get('kind')
@@ -314,7 +321,7 @@ const ACCOUNT = { id: 'keeper', realm: 'demo' }
 const byNewest = (one: Job, other: Job) =>
   other.createdAt - one.createdAt || (one.jobId < other.jobId ? 1 : one.jobId > other.jobId ? -1 : 0)
 
-/** What follows "/api/tarn/media/jobs/" or "…/assets/". */
+/** Returns the path segments after "/api/tarn/media/jobs/" or "/api/tarn/media/assets/". */
 function pathSegments(url: URL): string[] {
   try {
     return url.pathname.split('/').slice(5).map(decodeURIComponent)
@@ -338,7 +345,9 @@ function decodePicture(value: unknown): Picture {
   return decodePng(Buffer.from(packed, 'base64'))
 }
 
-/** Transparent pixels of the mask are the ones that change. */
+/**
+ * Returns a function that checks whether a pixel may be edited, which is only allowed where the mask is transparent.
+ */
 function createEditableCheck(mask: Picture, { width, height }: Picture): (pixel: number) => boolean {
   if (mask.width !== width || mask.height !== height) throw mediaError('mask_size_mismatch', 400)
   const isPainted = (pixel: number) => mask.pixels[pixel * 4 + 3]! < 128

@@ -1,4 +1,4 @@
-// Who may talk to this desktop: one-time codes, the devices that redeemed one, and their tokens.
+// Decides who may connect to this desktop. Manages one-time codes, the devices that paired with them, and their tokens.
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Clock, Stop } from '../clock.ts'
@@ -7,18 +7,21 @@ import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
-/** A phone that got no answer sends the same code again; within this time it gets the same token. */
+/**
+ * How long a pairing code still works after it was used. A phone that got no response sends its code again, and gets
+ * the same token.
+ */
 const RETRY_WINDOW_MS = 12_000
 const SOCKET_TOKEN_MS = 60_000
 const YEAR_MS = 365 * 86_400_000
 
 export interface PairedDevice {
   id: string
-  /** What the phone calls itself; null for a browser. */
+  /** The name that the phone reports; null for a browser. */
   label: string | null
   os: string | null
   browser: string | null
-  /** Only the mark of the token is kept: whoever reads the file can't use it. */
+  /** A hash of the device's token. The token itself isn't stored, so that nobody can copy it from the file. */
   tokenMark: string
   pairedAt: string
   lastConnectedAt: string | null
@@ -52,7 +55,7 @@ export class PairingManager {
     return code
   }
 
-  /** Resolves once a device has paired with this code; wrong ones change nothing. */
+  /** Resolves once a device has paired with this code. Attempts with other codes have no effect. */
   untilCodeRedeemed(code: string): Promise<void> {
     return new Promise(resolve => {
       if (this.codes.get(code)?.redeemed) resolve()
@@ -66,7 +69,10 @@ export class PairingManager {
     return device ? { deviceId: device.id, origin: originOf(request) } : null
   }
 
-  /** Browsers can't put headers on a socket; they bring a token from "/api/auth/ws-token", good for once. */
+  /**
+   * Returns the device that opens a WebSocket, or null if it isn't paired. Browsers can't set headers here, so they
+   * send a one-time token from "/api/auth/ws-token" in the URL.
+   */
   authenticateSocket(request: IncomingMessage, url: URL): RequestingDevice | null {
     const tokenInUrl = url.searchParams.get('wsToken')
     if (!tokenInUrl) return this.authenticate(request)
@@ -84,7 +90,7 @@ export class PairingManager {
     for (const listener of this.revokedListeners) for (const device of revoked) listener(device.id)
   }
 
-  /** A device's socket opened; the result is called when it closes. */
+  /** Called when a device has opened its WebSocket. The returned function must be called when the socket closes. */
   trackDeviceConnection(deviceId: string): Stop {
     const connection = Symbol(deviceId)
     this.connections.set(connection, deviceId)
@@ -101,7 +107,6 @@ export class PairingManager {
     return [...this.connections.values()].includes(deviceId)
   }
 
-  /** Codes that can still be redeemed. */
   redeemableCodes(): PairingCode[] {
     return [...this.codes.values()].filter(code => !code.redeemed && code.expiresAt > this.clock.now())
   }
@@ -210,7 +215,10 @@ export function pairingEndpoints(pairing: PairingManager): Endpoints {
   }
 }
 
-/** The app names its phone; a browser build of it only shows what the browser is. */
+/**
+ * The app reports the phone's name in its user agent. In a browser, only the browser and the operating system are
+ * known.
+ */
 function parseUserAgent(userAgent: string): Pick<PairedDevice, 'label' | 'os' | 'browser'> {
   const findIn = (names: readonly string[]) => names.find(name => userAgent.includes(name)) ?? null
   return {

@@ -1,11 +1,14 @@
-// The socket on which phones speak frames, and who is on it.
+// The WebSocket through which phones send requests. Keeps track of the connected devices.
 import type { WebSocket } from 'ws'
 import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
 import { type PhoneSocketContext, servePhoneSocket } from '../service/socket.ts'
 import { webSocketRejectionStatus } from './handshake.ts'
 import type { PairingManager } from './pairing.ts'
 
-/** `getContext` is asked for late: the service is made of the areas, and this is one of them. */
+/**
+ * `getContext` is a function because the context contains the service, which is created later, from these and other
+ * endpoints.
+ */
 export function phoneSocketEndpoints(
   instanceId: string,
   pairing: PairingManager,

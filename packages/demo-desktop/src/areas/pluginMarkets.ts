@@ -1,4 +1,4 @@
-// Plugins of the agents: the marketplaces they come from, and which are installed and on.
+// Plugins for agents: the marketplaces that offer them, and which plugins are installed and enabled.
 
 import type { DesktopStorage } from '../desktopStorage.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
@@ -23,13 +23,16 @@ import { appIconUrl } from './appIcons.ts'
 import type { HostedAppEndpoints } from './hostedApps.ts'
 import { assertFolderExists } from './skills.ts'
 
-/** Agents that know plugins at all. */
+/** Agents that support plugins. */
 const PROVIDERS_WITH_PLUGINS: ReadonlySet<string> = new Set(['claudeAgent', 'codex'])
 const KNOWN_REFS: ReadonlySet<string> = new Set(['main', 'v1'])
 
 interface PluginState {
   added: (PluginMarketplace & { source: string })[]
-  /** By agent and plugin id; what is not in here is as it came. */
+  /**
+   * Plugins whose state has changed, by agent and plugin id, such as "codex lamp-tools@lighthouse". All others are in
+   * their initial state.
+   */
   states: Record<string, 'on' | 'off' | 'none'>
 }
 
@@ -73,7 +76,7 @@ export function pluginEndpoints(
       },
     }
   }
-  /** The plugin that a request names by its marketplace and its name. */
+  /** Finds the plugin whose marketplace and name are in the request. */
   const requestedPlugin = (payload: JsonObject) => {
     const provider = readProvider(payload)
     const path = readOptionalTextField(payload, 'marketplacePath')
@@ -87,7 +90,7 @@ export function pluginEndpoints(
     if (!marketplace || !plugin) throw new RequestError(`There is no plugin ${name}.`, { code: 'NOT_FOUND' })
     return { provider, marketplace, plugin }
   }
-  /** The installed plugin that a request names by its id. */
+  /** Finds the installed plugin whose id is in the request. */
   const requestedInstalledPlugin = (payload: JsonObject) => {
     const provider = readProvider(payload)
     const id = readTextField(payload, 'pluginId')
@@ -214,7 +217,7 @@ export function pluginEndpoints(
 const pluginIdOf = ({ name: marketplace }: PluginMarketplace, { name }: SamplePlugin) =>
   `${name}@${marketplace}`
 
-/** "owner/name", or the address of such a repository. */
+/** Finds the marketplace in a repository. `source` is "owner/name" or the repository's URL. */
 function resolveMarketplace(provider: string, source: string): PluginState['added'][number] {
   const slug = source.replace(/^https:\/\/[\w.-]+\//, '').replace(/(\.git)?\/?$/, '')
   if (!/^[\w.-]+\/[\w.-]+$/.test(slug)) throw new RequestError(`${source} isn’t a marketplace.`)

@@ -1,5 +1,5 @@
-// Pages that a phone's web view shows of a file: an HTML file with what lies beside it, a PDF in a viewer, and
-// documents that are read here and drawn on the phone.
+// File previews for the web view of a phone: HTML pages with the files next to them, and PDFs in a viewer. Other
+// documents are parsed here and drawn by the app.
 import { readFileSync } from 'node:fs'
 import { createRequire } from 'node:module'
 import path from 'node:path'
@@ -16,7 +16,7 @@ const PDF_VIEWER_PATH = '/api/local-pdf-viewer/'
 const PDF_LIBRARY_PATH = '/api/local-pdf-library/'
 
 const ALLOWED_SOURCES = `'self' ${LIBRARIES.join(' ')}`
-/** A page of a project may use what lies beside it and public libraries, and tell nobody. */
+/** A page in a project may load public libraries and the files next to it, but can't send data anywhere. */
 const PAGE_POLICY =
   `default-src 'none'; script-src ${ALLOWED_SOURCES} 'unsafe-inline' 'unsafe-eval' blob:; style-src ${ALLOWED_SOURCES} 'unsafe-inline'; ` +
   `font-src ${ALLOWED_SOURCES} data:; ` +
@@ -103,7 +103,10 @@ function previewResponse(
 
 const pdfLibraryFolder = () => path.dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'))
 
-/** Draws the pages around the reader; browsers have no PDF view of their own inside a sandbox. */
+/**
+ * Returns an HTML page that displays a PDF, because browsers have no PDF viewer inside a sandbox. Only the PDF pages
+ * near the visible area are drawn.
+ */
 const pdfViewerPage = (file: string) => `<!doctype html>
 <html lang="en">
   <meta charset="utf-8" />

@@ -1,4 +1,4 @@
-// Tarnbots and hubs: what phones can see and change of the agents that have a project of their own.
+// Requests with which phones list and change Tarnbots and hubs. Both are agents that have their own project.
 import { mkdirSync, readdirSync, statSync } from 'node:fs'
 import path from 'node:path'
 import { IdempotentRequests } from '../companions/idempotentRequests.ts'
@@ -26,10 +26,10 @@ import type { AutomationStore } from './automations.ts'
 
 const MAX_NAME_LENGTH = 160
 const MAX_INSTRUCTIONS_LENGTH = 16_000
-/** What an agent is told before anybody speaks to it. */
+/** Estimated size of the instructions that an agent gets before the first message. */
 const SYSTEM_PROMPT_TOKENS = 6400
 
-/** All that "projectAgent.configure" may name. */
+/** All fields that "projectAgent.configure" accepts. */
 const CONFIG_FIELDS: ReadonlySet<string> = new Set([
   'agentKind',
   'requestId',
@@ -202,7 +202,7 @@ export function projectAgentEndpoints(
         return {}
       }),
 
-      // Whatever ran is over; the chat stays, and what is said in it next begins a new session.
+      // Stops all running work. The chat stays, and its next message starts a new session.
       ...idempotent('projectAgent.restartCoordinator', payload => {
         agents.interruptProjectThreads(requestedAgent(payload).projectId)
         return {}
@@ -242,7 +242,7 @@ export function projectAgentEndpoints(
         return {}
       }),
 
-      // ---- What it keeps
+      // ---- Documents and library
 
       'projectAgent.readDocument'(payload) {
         const { content, revision, updatedAt } = findDocument(
@@ -300,7 +300,10 @@ export function projectAgentEndpoints(
   }
 }
 
-/** Four letters make about one token, and each reply is written with all that was said before it. */
+/**
+ * Estimates the tokens that a chat has used. A token has about four characters, and the input of each reply includes
+ * all earlier messages.
+ */
 function estimateTokenUsage({ id: threadId, title, messages = [] }: Thread) {
   let contextTokens = 0
   let inputTokens = 0
@@ -329,7 +332,7 @@ function readLogicalPath(payload: JsonObject): string {
   return logicalPath
 }
 
-/** What is named has its effect; what is left out stays. */
+/** Returns only fields that the request contains, so that all others keep their values. */
 function readConfig(payload: JsonObject): Partial<ProjectAgent> {
   const name = readOptionalTextField(payload, 'coordinatorName')?.trim()
   if (name !== undefined && (!name || name.length > MAX_NAME_LENGTH))

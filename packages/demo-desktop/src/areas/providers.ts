@@ -1,4 +1,4 @@
-// The agents of this computer: which are ready, what they offer, and how much of their limits is used.
+// The agents on this computer: which are ready, which models they offer, and how much of their usage limits is used.
 import type { Clock } from '../clock.ts'
 import { type AgentProvider, sampleAgentProviders } from '../samples/providers.ts'
 import type { Endpoints } from '../service/endpoints.ts'

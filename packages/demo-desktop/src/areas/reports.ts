@@ -1,4 +1,5 @@
-// Problem reports: what would be sent is shown first. This desktop sends nothing anywhere; it only takes them.
+// Problem reports. The app shows what a report contains before the user submits it. The demo desktop accepts reports,
+// but doesn't send them anywhere.
 import { isDeepStrictEqual } from 'node:util'
 import type { Endpoints } from '../service/endpoints.ts'
 import { type JsonObject, readTextField } from '../service/fields.ts'

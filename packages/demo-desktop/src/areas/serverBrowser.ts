@@ -1,4 +1,4 @@
-// The live stream of agents' browsers: pictures out, one at a time, and what viewers do there in.
+// Shows an agent's browser to viewers, one frame at a time, and passes the viewers' input on to the browser.
 import {
   SERVER_BROWSER_STREAM_PATH,
   SERVER_BROWSER_STREAM_THREAD_PARAM,
@@ -21,7 +21,7 @@ import type { RequestLog } from '../service/requestLog.ts'
 import type { PairingManager } from './pairing.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
-/** Between two pictures at least. */
+/** Minimum time between two frames. */
 export const MIN_BROWSER_FRAME_INTERVAL_MS = 100
 const PROTOCOL_ERROR = 1002
 const POLICY_VIOLATION = 1008
@@ -94,7 +94,7 @@ function streamBrowser(
 ): Stop {
   const { clock, faults, requestLog, settings } = context
   const viewer = Symbol('viewer')
-  /** Sent, and not acknowledged yet. */
+  /** Whether a frame was sent that the viewer hasn't acknowledged yet. */
   let isAwaitingAck = false
   let hasNewFrame = true
   let stopTimer: Stop | null = null
@@ -148,7 +148,7 @@ function streamBrowser(
   }
 
   const onMessage = (json: string) => {
-    // Held back by a stall, it may come from a phone that has long given up this stream.
+    // A simulated stall can delay messages, so the phone may already have closed the stream.
     if (socket.readyState !== socket.OPEN) return
     const input = decodeServerBrowserViewerInput(json)
     if (!input) return socket.close(POLICY_VIOLATION)
@@ -161,7 +161,7 @@ function streamBrowser(
     const { type, ...payload } = input
     const outcome = wasApplied ? 'answered' : 'refused'
     requestLog.addRequest({ tag: `serverBrowser.${type}`, payload, at: clock.now(), outcome })
-    // It thinks that it is in control, or that something is there which isn't.
+    // The viewer may wrongly believe that it is in control, so send it the current state.
     if (!wasApplied) sendControlState()
   }
   const authorizeInput = ({ type }: ServerBrowserViewerInput) => {
@@ -189,7 +189,7 @@ function streamBrowser(
   }
 }
 
-/** False when there is nothing that it could be done to. */
+/** Returns false if the target of the input doesn't exist. */
 function applyInput(browser: AgentBrowser, input: ServerBrowserViewerInput): boolean {
   switch (input.type) {
     case 'mouse': {
@@ -235,7 +235,7 @@ function applyInput(browser: AgentBrowser, input: ServerBrowserViewerInput): boo
     case 'releaseControl':
       return true
     default:
-      // Its pages choose no files and keep their size.
+      // The input chooses a file or resizes the page. The demo pages support neither.
       return false
   }
 }

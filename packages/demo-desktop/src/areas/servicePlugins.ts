@@ -1,5 +1,5 @@
-// Outside services that agents use through a skill: installed ones put theirs among the skills of this computer, and
-// one wants its code to be scanned first. A sign-in that succeeds installs the service by itself.
+// External services that agents use through skills. Installing a service adds its skill to this computer. Some services
+// require a sign-in with a QR code first.
 import { encode } from 'uqr'
 import type { Clock } from '../clock.ts'
 import type { DesktopStorage } from '../desktopStorage.ts'
@@ -15,12 +15,12 @@ import { TARN_SKILLS_FOLDER, writeSkillFile } from './skills.ts'
 
 const CODE_VALID_MS = 120_000
 const SIGN_IN_VALID_MS = 30 * 86_400_000
-/** Services that want a code to be scanned, by their names. */
+/** Services that require a sign-in with a QR code, with their names. */
 const QR_SIGN_IN_SERVICES: ReadonlyMap<string, string> = new Map([['douyin', '抖音']])
 
 interface ServiceState {
   installed: string[]
-  /** By service: until when the computer is signed in to it. */
+  /** The day until which the computer is signed in to each service. */
   signedIn: Record<string, string>
 }
 
@@ -34,7 +34,7 @@ export function servicePluginEndpoints(
     installed: [],
     signedIn: {},
   }))
-  /** Codes that were shown and may still be scanned. */
+  /** The latest QR code of each service that is waiting to be scanned. */
   const codes = new Map<string, { until: number }>()
 
   const isSignedIn = (id: string) => Date.parse(store.current.signedIn[id] ?? '') > clock.now()
@@ -55,7 +55,7 @@ export function servicePluginEndpoints(
     const code = { until: clock.now() + CODE_VALID_MS }
     codes.set(id, code)
     const onScanned = () => {
-      // An older code is worth nothing once there is a newer one.
+      // Ignore codes that have expired or were replaced by a newer one.
       if (codes.get(id) !== code || code.until <= clock.now()) return
       codes.delete(id)
       const until = new Date(clock.now() + SIGN_IN_VALID_MS).toISOString().slice(0, 10)

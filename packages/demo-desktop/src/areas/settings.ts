@@ -5,10 +5,10 @@ import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { Endpoints } from '../service/endpoints.ts'
 import { asJsonObject, type JsonObject } from '../service/fields.ts'
 
-/** Keys that would reach into an object's own making instead of its settings. */
+/** Keys that would change an object's prototype instead of a setting. */
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype'])
 
-/** A change names only what it changes: records are joined, everything else is replaced. */
+/** Applies changed settings, and keeps all others. Nested objects are merged, all other values are replaced. */
 function mergeSettings(settings: JsonObject, change: JsonObject): JsonObject {
   const merged: Record<string, unknown> = { ...settings }
   for (const [key, value] of Object.entries(change)) {
@@ -51,7 +51,8 @@ export function desktopSettingsEndpoints(
         account: { displayName: 'Demo', email: 'demo@example.com' },
       }),
       'server.tarnAccount.session': () => ({
-        // Whoever is signed in here, with a phone number, is offered the everyday services of its country.
+        // Whether the user is signed in with a phone number from mainland China. Tarn offers these users everyday
+        // services in mainland China.
         authenticated: asJsonObject(settings.current.tarnAccount).signedIn === true,
         configured: true,
         session: null,

@@ -1,5 +1,5 @@
-// The pages on which the user signs in to other services. In life they belong to those services; here they are this
-// desktop's own, so that a sign-in can be followed to its end without any of them.
+// Pages on which the user signs in to other services. On a real desktop, they belong to those services. The demo
+// desktop serves its own pages, so that a sign-in can be completed without the services.
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { Endpoints, HttpResponse, RequestingDevice } from '../service/endpoints.ts'
@@ -9,13 +9,15 @@ const SIGN_IN_PATH = '/api/demo-sign-in/'
 const VALID_FOR_MS = 10 * 60_000
 
 interface PendingSignIn {
-  /** The phone that began it, without which it leads nowhere. */
+  /** The phone that started the sign-in. The page stops working when this phone is removed. */
   deviceId: string
-  /** The service that asks. */
+  /** Name of the service that the user connects. */
   serviceName: string
-  /** What happens once the user allowed it. */
+  /** Called when the user has allowed the connection. */
   onAllowed: () => void
-  /** Done as soon as the page is opened: whoever scanned a code has said yes. */
+  /**
+   * Completes the sign-in as soon as the page is opened. Used for QR codes, where scanning the code counts as consent.
+   */
   skipsConfirmation: boolean
   expiresAt: number
 }
@@ -32,7 +34,7 @@ export class ServiceSignInPages {
     })
   }
 
-  /** The address of a page that works once. */
+  /** Returns the URL of a page that can be used only once. */
   createPage(
     { deviceId, origin }: RequestingDevice,
     serviceName: string,
@@ -127,7 +129,10 @@ const textsFor = (languages = '') => (/^zh/i.test(languages) ? chinese : english
 
 const escapeHtml = (text: string) => text.replace(/[<>&"]/g, found => `&#${found.charCodeAt(0)};`)
 
-/** `body` is our own; `title` may hold a name that the user typed. */
+/**
+ * `title` may contain a name that the user entered, so it is escaped. `body` is inserted as HTML, and must not contain
+ * user input.
+ */
 function renderPage({ language }: PageTexts, title: string, body: string, status = 200): HttpResponse {
   return {
     status,
@@ -135,7 +140,7 @@ function renderPage({ language }: PageTexts, title: string, body: string, status
       'content-type': 'text/html; charset=utf-8',
       'content-security-policy':
         "default-src 'none'; style-src 'unsafe-inline'; form-action 'self'; frame-ancestors 'none'",
-      // Without any, a form would come back as from nowhere, and be refused.
+      // Without a referrer, browsers submit the form with the origin "null", and the request would be rejected.
       'referrer-policy': 'same-origin',
     },
     body: `<!doctype html>

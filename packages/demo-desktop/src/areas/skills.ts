@@ -1,4 +1,4 @@
-// Skills: files that agents read when a task calls for them.
+// Skills: files with instructions that agents read when a task needs them.
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { sampleSkills } from '../samples/skills.ts'
@@ -81,7 +81,10 @@ function parseSkill(file: string, folder: string, path: string, scope: string) {
   }
 }
 
-/** A file that somebody changed by hand may have anything there. */
+/**
+ * Reads the description in a skill's file. It is written as a JSON string, but the user may have replaced it with plain
+ * text.
+ */
 function parseDescription(text = ''): string {
   try {
     return String(JSON.parse(text))

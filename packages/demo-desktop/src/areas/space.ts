@@ -1,4 +1,5 @@
-// What phones ask of the space. A page that has changed since the phone read it is not written over.
+// Requests for the user's space, which contains pages, apps and files. A change is rejected if the page has changed
+// since the phone read it.
 import type { Endpoints, HttpRequest } from '../service/endpoints.ts'
 import {
   type JsonObject,
@@ -35,7 +36,7 @@ export function spaceEndpoints(workspace: Workspace): Endpoints {
     return { page, content, ...(richContent !== undefined && { richContent }) }
   }
 
-  /** As it was at a revision, or as it is. */
+  /** Returns the page at the requested revision, or its current state if the request has no revision. */
   function requestedVersion(payload: JsonObject): Pick<StoredSpacePage, 'page' | 'held'> {
     const storedPage = requestedPage(payload)
     if (payload.revision === undefined) return storedPage
@@ -212,7 +213,7 @@ async function appResponse(space: SpaceStore, request: HttpRequest) {
   return { body: { app: appSummaryOf(storedPage)[0], revision, html: version.held.content, capabilities } }
 }
 
-/** What the list of page apps says of it. */
+/** Describes a page for the list of apps. The returned array is empty if the page isn't an app. */
 function appSummaryOf({ page, app }: StoredSpacePage) {
   if (!app) return []
   const { kind, pinned, parentPageId, rootPageId, ...own } = page

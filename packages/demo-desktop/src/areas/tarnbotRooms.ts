@@ -1,4 +1,4 @@
-// Rooms as phones see them and talk in them.
+// Requests for rooms, which are group chats with several Tarnbots.
 import { isDeepStrictEqual } from 'node:util'
 import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
@@ -116,7 +116,10 @@ export function tarnbotRoomEndpoints(
   }
 }
 
-/** As it was taken. */
+/**
+ * Finds the uploaded file that a message refers to. Throws if the message changes any of the file's fields, such as its
+ * name.
+ */
 function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
   const known = uploads.current.find(each => isDeepStrictEqual(each, asJsonObject(value)))
   if (!known)

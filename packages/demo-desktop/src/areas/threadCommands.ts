@@ -1,4 +1,4 @@
-// What a phone can do with projects and threads: every command type, applied to the workspace and its agents.
+// All commands with which phones change projects and threads.
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { AgentRunner } from '../agent/agentRunner.ts'
@@ -33,7 +33,10 @@ const RUN_FIELDS = ['modelSelection', 'runtimeMode', 'interactionMode']
 const THREAD_FIELDS = ['projectId', 'title', 'branch', 'worktreePath', 'sidechatSourceThreadId']
 const ANSWER_FIELDS = ['requestId', 'lifecycleGeneration']
 
-/** What each command may carry, beside what all do. Anything else would have no effect, and is refused. */
+/**
+ * Fields that each command accepts in addition to the common ones. All others are rejected, because they would have no
+ * effect.
+ */
 const FIELDS_BY_COMMAND: Readonly<Record<string, readonly string[]>> = {
   'project.create': ['projectId', 'kind', 'title', 'workspaceRoot', 'createWorkspaceRootIfMissing'],
   'project.meta.update': ['projectId', 'kind', 'title'],
@@ -65,7 +68,7 @@ function checkFields(type: string, command: JsonObject): void {
   if (unknownField) throw new RequestError(`This desktop doesn’t support "${unknownField}".`)
 }
 
-/** Whether agents can reach what a message mentions. */
+/** Whether agents can use the app or connector that a message mentions. */
 type IsAppReachable = (mentioned: { name: string; server: string }) => boolean
 
 export function threadCommandEndpoints(
@@ -96,7 +99,7 @@ function createCommandHandlers(
     if (!threadStore) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
     return threadStore
   }
-  /** By the sender's clock, which may be another one. */
+  /** When the phone sent the command, according to the phone's clock. The desktop's clock may differ. */
   const sentAt = (command: JsonObject): string => {
     const createdAt = readOptionalTextField(command, 'createdAt') ?? workspace.currentTimestamp()
     if (Number.isNaN(Date.parse(createdAt))) throw new RequestError('"createdAt" must be a time.')
@@ -149,7 +152,7 @@ function createCommandHandlers(
       const workspaceRoot = disk.toDemoPath(disk.toRealPath(readTextField(command, 'workspaceRoot')))
       const existing = workspace.projects.current.find(project => project.workspaceRoot === workspaceRoot)
       if (existing) {
-        // Phones read the other project's id out of exactly these words.
+        // Phones extract the id of the other project from this text, so its wording must not change.
         throw new RequestError(
           `Orchestration command invariant failed (project.create): Project '${existing.id}' already uses workspace root '${workspaceRoot}'.`,
         )
@@ -222,7 +225,7 @@ function createCommandHandlers(
       const threadStore = requestedThread(command)
       const message = asJsonObject(command.message)
       const id = readTextField(message, 'messageId')
-      // The same message under a new command id is still the same message.
+      // Ignore a message that has already arrived, even if it comes with a new command id.
       if (threadStore.current.messages.some(each => each.id === id)) return
       updateThread(threadStore, readRunSettings(command, threadStore.current))
       readChoiceField(message, 'role', ['user'])
@@ -250,7 +253,7 @@ function createCommandHandlers(
       const newText = readNonBlankText(command, 'text')
       agents.interruptAndClearQueue(threadStore.current.id)
       await agents.untilIdle(threadStore.current.id)
-      // It may have been deleted while its agent came to rest.
+      // Throws if the thread was deleted while its agent was stopping.
       requestedThread(command)
       threadStore.record({
         type: 'thread.rewound',
@@ -283,7 +286,7 @@ function createCommandHandlers(
           retryable: false,
         })
       }
-      // This desktop has no sections, and puts what is pinned last.
+      // The demo desktop doesn't support sidebar sections, and always adds pinned threads at the end.
       for (const name of ['sectionId', 'beforeThreadId', 'sectionCreatedAt']) {
         if (readOptionalTextField(command, name) !== undefined)
           throw new RequestError(`This desktop doesn’t support "${name}".`)
@@ -345,7 +348,10 @@ function readModelSelection(command: JsonObject): ModelSelection {
   }
 }
 
-/** As it was taken: a message can't refer to a file that isn't here, nor give it another name. */
+/**
+ * Finds the uploaded file that a message refers to. Throws if the message changes any of the file's fields, such as its
+ * name.
+ */
 function findUpload(uploads: AttachmentStore, value: unknown): AttachmentReference {
   const id = readTextField(asJsonObject(value), 'id')
   const upload = uploads.current.find(each => each.id === id)
@@ -365,7 +371,10 @@ function readMention(isAppReachable: IsAppReachable, value: unknown): AppMention
   return { name, path }
 }
 
-/** What a fork takes along: everything up to and including the given message, or all of it. */
+/**
+ * Returns the history that a fork copies from `source`: everything, or only the part up to and including the message
+ * `throughMessageId`.
+ */
 function copyHistory(source: Thread, throughMessageId?: string): Partial<Thread> {
   const index = source.messages.findIndex(message => message.id === throughMessageId)
   if (throughMessageId && index < 0)

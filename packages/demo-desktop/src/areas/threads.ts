@@ -1,4 +1,4 @@
-// One thread in full: its record, its events as they happen, and a search through all of them.
+// Sends single threads with all their messages, streams their changes, and searches all threads.
 import type { Endpoints } from '../service/endpoints.ts'
 import { readNumberFieldOrDefault, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'

@@ -1,4 +1,4 @@
-// The to-dos that people and agents share.
+// To-dos that users and agents share.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock.ts'
 import type { DesktopStorage } from '../desktopStorage.ts'
@@ -56,7 +56,7 @@ export function todoEndpoints(storage: DesktopStorage, workspace: Workspace, clo
       'todo.list': () => ({ todos: todos.current }),
       'todo.create'(payload) {
         const id = readTextField(payload, 'id')
-        // Asked again after a lost answer, it is the same to-do.
+        // A phone that got no response repeats its request with the same id.
         const existing = todos.current.find(todo => todo.id === id)
         if (existing) return existing
         const projectId = readProjectId(payload)

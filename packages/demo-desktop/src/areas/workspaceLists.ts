@@ -1,4 +1,4 @@
-// What lists show: every project and thread, and the order of the sidebar.
+// The data for the app's lists: all projects and threads, and the order of the sidebar.
 import type { Endpoints } from '../service/endpoints.ts'
 import { summarizeThread } from '../workspace/threadEvents.ts'
 import type { Workspace } from '../workspace/workspace.ts'

@@ -1,4 +1,4 @@
-// Fires the desktop's automations when they are due, and follows their runs in the chats that they open.
+// Starts the desktop's automations when they are due, and tracks their runs in the chats where they work.
 import { randomUUID } from 'node:crypto'
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
@@ -13,12 +13,15 @@ import type { AutomationWatchChecker } from './automationWatchChecker.ts'
 import { nextRunTime } from './nextRunTime.ts'
 import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './records.ts'
 
-/** Makes a copy of a project on a new branch, and gives its path. */
+/** Creates a git worktree of the project on a new branch, and resolves to its path. */
 export type CreateWorktree = (folder: string, branch: string) => Promise<string>
 
-/** Timers can't wait longer than some weeks. */
+/**
+ * Maximum duration of a single timer. JavaScript's timers can't wait longer than 24.8 days, so longer waits use several
+ * timers in a row.
+ */
 const MAX_TIMER_MS = 24 * 60 * 60_000
-/** Until somebody takes up a run. */
+/** How long a new run stays "pending" before it starts. */
 const START_DELAY_MS = 400
 const MAX_FAILURES = 3
 const MAX_MEMORY_LINES = 5
@@ -48,12 +51,13 @@ export class AutomationScheduler {
     this.watches = watches
     this.clock = clock
     this.companions = companions
-    // Nobody works on what was running when the desktop closed.
+    // Runs that were active when the desktop was closed are marked as interrupted, because no agent continues them.
     for (const startRun of store.current.runs) {
       if (isAutomationRunActive(startRun))
         this.saveRun({ ...startRun, status: 'interrupted', error: 'Tarn was closed.' })
     }
-    // What was due meanwhile runs once, late; what repeats goes on with its next time.
+    // Repeating tasks skip the runs that they missed while the desktop was closed. A one-time task that was missed runs
+    // now.
     for (const task of store.current.definitions) {
       if (task.enabled && task.schedule.type !== 'once' && Date.parse(task.nextRunAt ?? '') < clock.now())
         this.saveNextRunTime(task)
@@ -62,7 +66,8 @@ export class AutomationScheduler {
       if (event.type === 'definition-upserted' || event.type === 'definition-deleted')
         this.scheduleNextDueTask()
     })
-    // A Tarnbot that was resumed takes up what waited for it.
+    // Pausing or resuming a Tarnbot changes which task is due next. When a Tarnbot is resumed, its overdue tasks run
+    // immediately.
     companions.store.subscribe(() => this.scheduleNextDueTask())
     this.scheduleNextDueTask()
   }
@@ -72,7 +77,7 @@ export class AutomationScheduler {
     this.stopTimer()
   }
 
-  /** The task with its next time, as its schedule and switch stand now. */
+  /** Returns the task with an updated `nextRunAt`, which is null if no run is planned. */
   withNextRunTime(task: AutomationTask): AutomationTask {
     const runs = task.enabled && !task.archivedAt && task.proposalState !== 'pending'
     return { ...task, nextRunAt: runs ? nextRunTime(task.schedule, this.clock.now()) : null }
@@ -104,7 +109,7 @@ export class AutomationScheduler {
     return cancelled
   }
 
-  // ---- Time
+  // ---- Timer
 
   private scheduleNextDueTask(): void {
     this.stopTimer()
@@ -138,7 +143,10 @@ export class AutomationScheduler {
     this.saveTask({ ...next, ...(isOver && { enabled: false, disabledReason: 'schedule' }) })
   }
 
-  /** A task that watches runs only when something changed that matters to it. */
+  /**
+   * Checks the sources that a task watches. Runs the task if a change passes its filter, and records any other change
+   * as a skipped run.
+   */
   private runIfWatchedSourceChanged(task: AutomationTask): void {
     const ownRuns = this.store.current.runs.filter(({ automationId }) => automationId === task.id)
     const ownTurnIds = new Set(ownRuns.flatMap(({ turnId }) => turnId ?? []))
@@ -163,7 +171,7 @@ export class AutomationScheduler {
     })
   }
 
-  // ---- Work
+  // ---- Runs
 
   private async executeRun(
     run: StoredAutomationRun,
@@ -183,7 +191,8 @@ export class AutomationScheduler {
     this.updateRun(run.id, { status: 'claimed', startedAt: this.workspace.currentTimestamp() })
     const { name: title, modelSelection } = task
     const runtimeMode = task.runtimeMode as Thread['runtimeMode']
-    // By hand it runs in one that is paused, too.
+    // The user can start a task manually while its Tarnbot is paused. Only a pause that begins after this point stops
+    // the run.
     const wasAvailable = !this.companions.isPausedOrArchived(project.id)
     const agentChat = this.findProjectAgentChat(project.id)
     const worktree = agentChat ? {} : await this.createRunWorktree(task, project, run.id)
@@ -199,7 +208,8 @@ export class AutomationScheduler {
     const chat =
       agentChat ?? this.workspace.addThread({ ...createEmptyThread(start), runtimeMode, ...worktree })
     this.updateRun(run.id, { threadId })
-    // Others may wait for the same moment.
+    // Several runs may be waiting for this chat, and another one may have started first. So check again after each
+    // wait.
     while (this.agents.isBusy(threadId)) await this.agents.untilIdle(threadId)
     if (this.isClosed || !this.isRunStillActive(run.id)) return
     if (wasAvailable && this.companions.isPausedOrArchived(project.id)) {
@@ -217,13 +227,19 @@ export class AutomationScheduler {
     this.updateRun(run.id, { turnId: chat.current.latestTurn?.turnId })
   }
 
-  /** Whoever has a chat with the user works there, where the user can answer. */
+  /**
+   * Returns the user's chat with the project's Tarnbot or coordinator. Tasks run there, so that the user can answer the
+   * agent's requests.
+   */
   private findProjectAgentChat(projectId: string): ThreadStore | undefined {
     const agent = this.companions.find(projectId)
     return agent && this.workspace.findThreadStore(agent.coordinatorThreadId)
   }
 
-  /** A copy of its own where there is a repository to copy. */
+  /**
+   * Creates a git worktree for the run, unless the task works in the project's own folder or the folder has no
+   * repository.
+   */
   private async createRunWorktree(
     { worktreeMode }: AutomationTask,
     { workspaceRoot }: DesktopProject,
@@ -235,7 +251,7 @@ export class AutomationScheduler {
     return worktreePath ? { worktreePath, branch } : {}
   }
 
-  /** How the run stands in its chat. True once it is over. */
+  /** Updates the run from the state of its chat. Returns true when the run is over. */
   private updateRunFromThread(runId: string, thread: Thread): boolean {
     const run = this.store.current.runs.find(({ id }) => id === runId)
     if (!run || !isAutomationRunActive(run)) return true
@@ -283,7 +299,7 @@ export class AutomationScheduler {
     this.store.record({ type: 'remembered', automationId: task.id, memory })
   }
 
-  // ---- Records
+  // ---- Stored state
 
   private findLatestTaskVersion(task: AutomationTask): AutomationTask {
     return this.store.current.definitions.find(({ id }) => id === task.id) ?? task
@@ -325,7 +341,7 @@ interface SchedulerDependencies {
 
 const MAX_SUMMARY_LENGTH = 160
 
-/** The first paragraph of a reply without its marks. */
+/** Returns the first paragraph of a reply, shortened and without Markdown characters. */
 function summarizeReply(reply: string): string {
   const [start = ''] = reply.trim().split(/\n\s*\n/)
   const plain = start

@@ -1,4 +1,4 @@
-// Looks at what automations watch, and tells whether there is something to run for.
+// Checks the sources that automations watch, and decides whether there is a reason to run.
 import type { AutomationTask, TaskWatch, WatchSource } from '@tarn/shared/automations/task'
 import { evaluateStatefulWatchDetector, type WatchDetectorState } from '@tarn/shared/automations/watchChanges'
 import { evaluateAutomationFilterRules } from '@tarn/shared/automations/watchFilters'
@@ -14,7 +14,7 @@ interface WatchedItem {
 }
 
 export interface WatchedSourceCheckResult {
-  /** "irrelevant": something changed, and the task's filter let none of it through. */
+  /** "irrelevant" means that something has changed, but no change passes the task's filter. */
   outcome: 'nothing' | 'change' | 'irrelevant'
   summary: string
   nextState: WatchedSourceState
@@ -29,7 +29,10 @@ export class AutomationWatchChecker {
     this.clock = clock
   }
 
-  /** What the task's own turns did is no news to it: it would start itself again for ever. */
+  /**
+   * Compares the task's sources with their state at the last check (`before`). Ignores the task's own turns, because
+   * they would trigger the task again and again.
+   */
   check(
     { watch, projectId }: AutomationTask,
     before: WatchedSourceState | undefined,
@@ -45,7 +48,7 @@ export class AutomationWatchChecker {
       fingerprint: JSON.stringify(records),
       nowMs: this.clock.now(),
     })
-    // The first look only learns what is there.
+    // The first check has nothing to compare with, so it only records the current state.
     if (!detected?.changed || !before)
       return { outcome: 'nothing', summary: '', nextState: detected?.nextState ?? before ?? {} }
     const changed = detected.records as WatchedItem[]
@@ -82,7 +85,7 @@ export class AutomationWatchChecker {
           )
           .map(({ title, latestTurn }) => ({ id: latestTurn!.turnId, name: title, state: latestTurn!.state }))
       default:
-        // The rest of the world stands still for this computer.
+        // Other sources, such as web pages, never change on this desktop.
         return []
     }
   }
@@ -91,7 +94,10 @@ export class AutomationWatchChecker {
 const requiredConfidence = (watch: TaskWatch | null | undefined) =>
   watch?.eventFilter?.classify ? (watch.eventFilter.classify.minConfidence ?? 0.8) : 0
 
-/** This computer's classifier: what speaks of the same things is probably meant. */
+/**
+ * Imitates a classifier. Its confidence is high if the item contains any word of the condition with at least four
+ * letters.
+ */
 function matchConfidence(filter: TaskWatch['eventFilter'], item: WatchedItem): number {
   const keywords = filter?.classify?.fire.toLowerCase().match(/\p{L}{4,}/gu) ?? []
   const itemText = JSON.stringify(item).toLowerCase()

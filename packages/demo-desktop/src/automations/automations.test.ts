@@ -46,7 +46,10 @@ const create = (fields = {}) =>
 const runsOf = async ({ id }: { id: string }) =>
   (await requestAutomation('list')).runs.filter(run => run.automationId === id)
 
-/** The newest run once it is over. Git answers in its own time, whatever the clock says. */
+/**
+ * Returns the newest run once it has finished or waits for approval. Advances the clock in small steps, because git
+ * takes real time.
+ */
 async function settledRun(task: { id: string }): Promise<AutomationRun | undefined> {
   for (;;) {
     const run = (await runsOf(task)).at(-1)
@@ -56,11 +59,11 @@ async function settledRun(task: { id: string }): Promise<AutomationRun | undefin
   }
 }
 
-test('a task runs when it is due, in a chat and a copy of its own, and tells what came of it', async () => {
+test('a task runs when it is due, in its own chat and worktree, and stores a summary of the result', async () => {
   const task = await create()
   await desktop.advance(HOUR - MINUTE)
   expect(await runsOf(task)).toEqual([])
-  // A new name doesn't put it off.
+  // Renaming the task doesn't delay its next run.
   await requestAutomation('update', { id: task.id, name: 'Night log' })
   await desktop.advance(MINUTE)
   const run = await settledRun(task)
@@ -75,7 +78,7 @@ test('a task runs when it is due, in a chat and a copy of its own, and tells wha
   expect((await requestAutomation('getMemory', { automationId: task.id })).content).toContain('lit on time')
 })
 
-test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
+test('tasks of a paused Tarnbot wait, and run once it is resumed', async () => {
   const task = await create({ projectId: 'tarnbot-ada', worktreeMode: 'local' })
   const changeAda = (tag: string) =>
     desktop.request(`projectAgent.${tag}`, { requestId: tag, projectId: 'tarnbot-ada' })
@@ -87,7 +90,7 @@ test('tasks of a paused Tarnbot wait, and run once it is back', async () => {
   expect(await runsOf(task)).toHaveLength(1)
 })
 
-test('an archived Tarnbot takes no task, and runs none of its own', async () => {
+test('an archived Tarnbot accepts no new tasks and runs none of its own', async () => {
   const projectId = 'tarnbot-ada'
   const task = await create({ projectId, worktreeMode: 'local' })
   const other = await create()
@@ -96,13 +99,13 @@ test('an archived Tarnbot takes no task, and runs none of its own', async () => 
   await expect(create({ projectId })).rejects.toThrow(archived)
   await expect(requestAutomation('update', { id: other.id, projectId })).rejects.toThrow(archived)
   await expect(requestAutomation('runNow', { automationId: task.id })).rejects.toThrow(archived)
-  // What it has can still be changed: it comes back with it.
+  // The Tarnbot's own tasks can still be edited, because they return when it is unarchived.
   expect(await requestAutomation('update', { id: task.id, projectId, name: 'Later' })).toMatchObject({
     name: 'Later',
   })
 })
 
-test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there, as freely as it says", async () => {
+test("a Tarnbot's task runs in the Tarnbot's own chat, after the current turn and with the permissions of the task", async () => {
   const threadId = 'thread-tarnbot-ada'
   const chat = async () => (await desktop.thread(threadId))!
   const task = await create({
@@ -119,7 +122,7 @@ test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there,
   const { run } = await requestAutomation('runNow', { automationId: task.id })
   await desktop.advance(600)
   expect((await chat()).messages.at(-1)?.text).not.toBe('Deploy, with approval.')
-  // Stopping it while it waits leaves the user's own turn alone.
+  // Cancelling the run while it waits doesn't stop the user's own turn.
   await requestAutomation('cancelRun', { runId: run.id })
   await desktop.advance(MINUTE)
   expect((await chat()).latestTurn?.state).toBe('completed')
@@ -128,7 +131,7 @@ test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there,
   expect(await settledRun(task)).toMatchObject({ status: 'waiting-for-approval', threadId })
   expect(await chat()).toMatchObject({ hasPendingApprovals: true })
 
-  // What waited behind it when Ada is paused doesn't begin.
+  // If Ada is paused while the next run waits for this one, that run doesn't start.
   const { run: next } = await requestAutomation('runNow', { automationId: task.id })
   await desktop.advance(600)
   await desktop.request('projectAgent.pause', { requestId: 'pause', projectId: 'tarnbot-ada' })
@@ -136,7 +139,7 @@ test("a Tarnbot's task runs in the Tarnbot's own chat, after what goes on there,
   expect((await runsOf(task)).find(({ id }) => id === next.id)).toMatchObject({ error: 'Ada was paused.' })
 })
 
-test("a task that watches chats isn't started by its own runs, nor by whom they had work", async () => {
+test("a task that watches chats isn't triggered by its own runs or by the workers that they start", async () => {
   const watch = {
     mode: 'on-change',
     sources: [{ type: 'tarn', event: 'thread-turn-finished' }],
@@ -153,7 +156,7 @@ test("a task that watches chats isn't started by its own runs, nor by whom they 
   expect(await runsOf(task)).toHaveLength(1)
 })
 
-test('a run can be stopped, and a task that keeps failing is switched off', async () => {
+test('a run can be cancelled, and a task that keeps failing is disabled', async () => {
   const task = await create({ prompt: 'Please fail.', schedule: { type: 'manual' } })
   const { run } = await requestAutomation('runNow', { automationId: task.id })
   await requestAutomation('cancelRun', { runId: run.id })
@@ -172,7 +175,7 @@ test('a run can be stopped, and a task that keeps failing is switched off', asyn
   })
 })
 
-test('a watch runs for what its filter lets through, and notes what it did not', async () => {
+test('a watch runs its task only for changes that pass the filter, and records the others as skipped', async () => {
   const watch = {
     mode: 'on-change',
     sources: [{ type: 'folder', path: '/home/demo/lighthouse/docs' }],
@@ -191,7 +194,7 @@ test('a watch runs for what its filter lets through, and notes what it did not',
   expect(await settledRun(task)).toMatchObject({ status: 'succeeded', trigger: { type: 'watch' } })
 })
 
-test('what a phone names has its effect or is refused, and what it asks twice is done once', async () => {
+test('a task with invalid fields is refused, and a repeated request creates only one task', async () => {
   const requestId = 'same'
   expect((await create({ requestId })).id).toBe((await create({ requestId, name: 'Again' })).id)
   for (const odd of [
@@ -209,7 +212,7 @@ test('what a phone names has its effect or is refused, and what it asks twice is
   }
 })
 
-test('a task of another tool can be switched off once it is imported', async () => {
+test('a task of a command-line tool can be disabled after it is imported', async () => {
   const { imported } = (await requestAutomation('importExternal')) as unknown as {
     imported: AutomationTask[]
   }

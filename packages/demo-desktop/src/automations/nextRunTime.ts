@@ -1,4 +1,4 @@
-// When a task runs next, by the clocks of its time zone.
+// Calculates when a scheduled task runs next, in the task's time zone.
 import { readCron } from '@tarn/shared/automations/cron'
 import { nextCronRuns } from '@tarn/shared/automations/cronRuns'
 import type { TaskSchedule } from '@tarn/shared/automations/task'
@@ -8,7 +8,7 @@ import { RequestError } from '../service/requestError.ts'
 const MIN_INTERVAL_SECONDS = 10
 const TIME_OF_DAY_PATTERN = /^([01]\d|2[0-3]):([0-5]\d)$/
 
-/** Null when it never runs by itself, or no more. */
+/** Returns null if the task only runs manually, or if its schedule has ended. */
 export function nextRunTime(schedule: TaskSchedule, after: number): string | null {
   const at = nextRunMs(schedule, after)
   return at === undefined ? null : new Date(at).toISOString()
@@ -32,7 +32,7 @@ function toCron({ type, timeOfDay, dayOfWeek, expression }: TaskSchedule): strin
   return type === 'cron' ? expression : undefined
 }
 
-/** A schedule that could never be kept is refused when it is saved. */
+/** Throws if the schedule is invalid or would never run the task. */
 export function validateSchedule(schedule: TaskSchedule, now: number): void {
   const refuse = (message: string): never => {
     throw new RequestError(message, { code: 'INVALID_SCHEDULE' })
@@ -40,7 +40,7 @@ export function validateSchedule(schedule: TaskSchedule, now: number): void {
   const { type, timeOfDay, dayOfWeek, everySeconds = 0, timezone } = schedule
   if (timezone !== undefined && !isTimeZone(timezone)) refuse(`There is no time zone ${timezone}.`)
   if (type === 'manual') return
-  // Lists leave them out.
+  // Phones don't list tasks with this schedule, so they can't create such tasks either.
   if (type === 'project-event')
     refuse('Tasks that react to project events can only be saved on the computer itself.')
   if (type === 'interval') {

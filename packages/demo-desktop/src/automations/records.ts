@@ -1,25 +1,28 @@
-// What the desktop remembers of its automations, and how it changes.
+// The stored state of the desktop's automations, and the events that change it.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import type { WatchedSourceState } from './automationWatchChecker.ts'
 
 export interface StoredAutomationRun extends AutomationRun {
-  /** The agent's turn that did the work. A chat may have had others before and after it. */
+  /** The agent's turn that did the work. The chat may contain other turns before and after it. */
   turnId?: string
 }
 
 export interface StoredAutomations {
   definitions: AutomationTask[]
   runs: StoredAutomationRun[]
-  /** What a task's runs leave for the next one. */
+  /** Summaries of earlier runs, by task id. */
   memories: Record<string, string>
   watched: Record<string, WatchedSourceState>
-  /** By the id that a phone gave its request: asked again, it is the same task. */
+  /**
+   * Ids of created tasks, by the id of the request that created them. A phone that repeats its request gets the
+   * existing task.
+   */
   requested: Record<string, string>
-  /** Tasks of command-line tools that became the desktop's own. */
+  /** Ids of tasks that were imported from the agents' command-line tools. */
   imported: string[]
 }
 
-/** The first three are what phones are told. */
+/** Only the first three events are sent to phones. */
 export type AutomationEvent =
   | { type: 'definition-upserted'; definition: AutomationTask; requestId?: string; externalId?: string }
   | { type: 'definition-deleted'; automationId: string }

@@ -1,17 +1,17 @@
-// What Tarnbots say in a room. Whoever is asked for something that a script shows does that; otherwise they take up
-// what was said, and hand it on to each other.
+// What Tarnbots reply in a room, which is a group chat. They run the script that matches the user's message, or else
+// comment on the message and ask each other.
 import type { AgentScript } from '../agent/agentScript.ts'
 import { findAgentScript } from '../agent/agentScripts.ts'
 
 export interface RoomReplyRequest {
   text: string
-  /** The Tarnbot that said it; null for the user. */
+  /** Name of the Tarnbot that wrote the message; null for the user. */
   sender: string | null
-  /** Who could be asked next. */
+  /** Names of the members that could reply next. */
   otherMembers: readonly string[]
-  /** How many answers there were since the user spoke. */
+  /** Number of replies since the user's last message. */
   repliesSinceUser: number
-  /** The user asked everyone at once, so that nobody needs to be brought in. */
+  /** Whether all members reply to the user's message. If so, they don't ask each other to join in. */
   isForEveryone: boolean
 }
 
@@ -27,7 +27,7 @@ const opinions = [
 
 export function createRoomReplyScript(request: RoomReplyRequest): AgentScript {
   const script = findAgentScript(request.text)
-  // A Tarnbot that quotes the user must not set off the same script again.
+  // Only the user's messages run scripts. Tarnbots quote the user, which would trigger the same script again.
   if (request.sender === null && script.triggers.length > 0 && !DISCUSSION_PATTERN.test(request.text))
     return script
   return { triggers: [], description: '', run: turn => reply(request, turn) }
@@ -41,7 +41,7 @@ async function reply(prompt: RoomReplyRequest, turn: Parameters<AgentScript['run
   const opening = files.length > 0 ? `I have ${files.join(', ')} in front of me. ` : ''
   const opinion = opinions[repliesSinceUser % opinions.length]!
   const continuesDiscussion = DISCUSSION_PATTERN.test(text) || (repliesSinceUser === 0 && !isForEveryone)
-  // Whoever spoke just now is asked back only when nobody else is there.
+  // Ask the previous speaker only if there is no other member.
   const next = otherMembers.find(name => name !== sender) ?? otherMembers[0]
   const question =
     continuesDiscussion && next

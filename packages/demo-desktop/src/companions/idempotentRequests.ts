@@ -1,4 +1,4 @@
-// What was asked under an id is done once, however often a phone that got no answer asks again.
+// Runs each request only once, even if a phone that got no response sends the request again under the same id.
 import { isDeepStrictEqual } from 'node:util'
 import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
 import { type JsonObject, readTextField } from '../service/fields.ts'
@@ -17,7 +17,7 @@ export class IdempotentRequests {
   private readonly completed: StateStore<CompletedRequest[], CompletedRequest>
   private readonly conflictMessage: string
 
-  /** `conflictMessage` refuses an id that comes again with another request. */
+  /** `conflictMessage` is the error message for an id that was already used for a different request. */
   constructor(storage: DesktopStorage, name: string, conflictMessage: string) {
     this.completed = storage.openStore<CompletedRequest[], CompletedRequest>(
       name,
@@ -27,7 +27,10 @@ export class IdempotentRequests {
     this.conflictMessage = conflictMessage
   }
 
-  /** What was refused changed nothing, and may be asked again. */
+  /**
+   * Runs `work`, or returns the stored response if the request was already completed. If `work` throws, nothing is
+   * stored, so the phone can try again.
+   */
   runOnce<Answer>(tag: string, payload: JsonObject, work: () => Answer): Answer {
     const requestId = readTextField(payload, 'requestId')
     if (!requestId) throw new RequestError('"requestId" must not be empty.')

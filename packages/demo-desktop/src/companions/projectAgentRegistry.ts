@@ -1,4 +1,5 @@
-// The agents of projects as this desktop keeps them, with all that is theirs: chats, workers, notes and a library.
+// Stores the agents that have their own project (Tarnbots and hub coordinators), and manages their chats, workers and
+// folders.
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Stop } from '../clock.ts'
@@ -14,7 +15,10 @@ import {
   type ProjectAgentEvent,
 } from './records.ts'
 
-/** Their threads in rooms are found in no list. */
+/**
+ * Marks the threads in which Tarnbots reply to rooms: their `subagentAgentId` starts with this prefix. Lists don't show
+ * these threads.
+ */
 const ROOM_THREAD_PREFIX = 'room:'
 
 export class ProjectAgentRegistry {
@@ -32,14 +36,14 @@ export class ProjectAgentRegistry {
     this.agents = agents
     this.store = storage.openStore<ProjectAgent[], ProjectAgentEvent>(
       'project-agents',
-      // A desktop that was opened before there were any has none of the sample's projects.
+      // Skip sample agents whose project is missing, as in data from older versions of the desktop.
       () => sample().filter(({ projectId }) => workspace.findProject(projectId)),
       applyProjectAgentEvent,
     )
     const coordinatorOf = (threadId: string) =>
       this.store.current.find(({ coordinatorThreadId }) => coordinatorThreadId === threadId)
     agents.delegation = {
-      // A coordinator spreads its work over all projects that it may work in.
+      // A coordinator starts its workers in each of its linked projects in turn.
       workerProjectId: threadId => {
         const { linkedProjectIds = [], workerThreadIds = [] } = coordinatorOf(threadId) ?? {}
         return linkedProjectIds[workerThreadIds.length % linkedProjectIds.length] ?? null
@@ -58,7 +62,7 @@ export class ProjectAgentRegistry {
     }
   }
 
-  /** Tells of everything that phones can see of one agent: its record, its project and its workers' chats. */
+  /** Calls the listener when the agent's record, its project or a chat of its workers changes. */
   subscribe(projectId: string, listener: () => void): Stop {
     const stops = [
       this.store.subscribe(event => {
@@ -97,12 +101,12 @@ export class ProjectAgentRegistry {
     return this.save({ ...this.get(projectId), ...change })
   }
 
-  /** It can answer. */
+  /** True for a Tarnbot that can reply, which means that it is neither paused nor archived. */
   canTarnbotReply(projectId: string): boolean {
     return this.find(projectId)?.agentKind === 'tarnbot' && !this.isPausedOrArchived(projectId)
   }
 
-  /** Its tasks wait until it is back. */
+  /** While this is true, the agent's scheduled tasks wait. */
   isPausedOrArchived(projectId: string): boolean {
     const agent = this.find(projectId)
     return Boolean(agent?.pausedAt || agent?.archivedAt)
@@ -120,7 +124,7 @@ export class ProjectAgentRegistry {
     return start.id
   }
 
-  /** Its own thread in a room. */
+  /** Creates the thread in which a Tarnbot works on its replies in a room. */
   createRoomThread({ projectId, ...agent }: ProjectAgent, roomId: string, title: string): string {
     const { coordinatorModelSelection: modelSelection } = agent
     const start = {
@@ -162,7 +166,7 @@ export class ProjectAgentRegistry {
     const { workspaceRoot } = this.workspace.findProject(projectId)!
     if (this.find(projectId)) this.store.record({ type: 'removed', projectId })
     this.workspace.projects.record({ type: 'project.removed', projectId })
-    // One of another project may lie in it, or around it.
+    // Keep the folder if it contains another project's folder, or is inside one.
     const isShared = this.workspace.projects.current.some(
       other =>
         other.kind !== 'chat' &&

@@ -1,13 +1,13 @@
-// The agents that belong to a project of their own: Tarnbots, and the coordinators of hubs.
+// Agents that have their own project: Tarnbots, and the coordinators of hubs.
 import type { JsonObject } from '../service/fields.ts'
 import type { AgentPermissionMode, ModelSelection } from '../workspace/records.ts'
 
 export interface ProjectAgent {
   agentKind: 'tarnbot' | 'hub'
   projectId: string
-  /** Rises with every change of what it runs with and how it looks. */
+  /** Incremented when the agent's configuration changes. */
   revision: number
-  /** Its chat with the user. */
+  /** The agent's chat with the user. */
   coordinatorThreadId: string
   coordinatorName: string
   coordinatorModelSelection: ModelSelection
@@ -24,16 +24,16 @@ export interface ProjectAgent {
   pausedAt: string | null
   archivedAt: string | null
   linkedProjectIds: string[]
-  /** Chats that it began in other projects. */
+  /** Chats that the agent started in other projects. */
   workerThreadIds?: string[]
   documents: AgentDocument[]
 }
 
-/** What its new workers run with. */
+/** Settings for new workers. */
 export interface WorkerAgentSettings {
   environment: 'local'
   modelSelection?: ModelSelection
-  /** They ask for approval unless it says more. */
+  /** Default: "approval-required". */
   runtimeMode?: AgentPermissionMode
 }
 
@@ -52,7 +52,7 @@ export function applyProjectAgentEvent(agents: ProjectAgent[], event: ProjectAge
   return index < 0 ? [...agents, event.agent] : agents.with(index, event.agent)
 }
 
-/** Every agent's project has a folder of its own in here. */
+/** Parent folder of all projects that belong to an agent. */
 export const AGENT_PROJECTS_FOLDER = '/home/demo/tarn/groups'
 
 export const AGENT_INSTRUCTIONS_PATH = 'instructions.md'

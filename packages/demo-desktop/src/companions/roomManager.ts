@@ -1,5 +1,5 @@
-// Rooms in which Tarnbots answer the user and each other. One speaks after the other; a Tarnbot that waits for the user
-// keeps nobody else waiting. Each has a thread of its own for every room.
+// Rooms are group chats in which Tarnbots reply to the user and to each other, one at a time. A Tarnbot that waits for
+// the user doesn't block the others. Each Tarnbot has a separate thread for every room.
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
@@ -20,15 +20,15 @@ export interface ChatRoom {
   /** Oldest first. */
   lines: ChatRoomMessage[]
   deliveries: Delivery[]
-  /** Answers that wait until the user lets them go on. */
+  /** Replies that wait until the user resumes them. */
   held: ReplyRequest[]
 }
 
 interface Member {
   id: string
-  /** Its thread here, once it was asked for something. */
+  /** The member's thread for this room; empty until the member replies for the first time. */
   threadId: string
-  /** It left the room, but what it said is still there. */
+  /** The member has left the room. Its messages are still shown. */
   hidden: boolean
 }
 
@@ -40,11 +40,11 @@ export interface ChatRoomMessage {
   createdAt: string
 }
 
-/** A line that a member should answer. */
+/** A message that a member should reply to. */
 interface ReplyRequest {
   memberId: string
   lineId: string
-  /** How many answers there were since the user spoke. */
+  /** Number of replies since the user's last message. */
   depth: number
 }
 
@@ -52,7 +52,7 @@ interface Delivery extends ReplyRequest {
   id: string
   state: 'queued' | 'running' | 'failed'
   error?: string
-  /** How many messages its thread had before. */
+  /** Index of the reply's first message in the member's thread. */
   from: number
 }
 
@@ -60,7 +60,10 @@ type RoomEvent = { type: 'put'; room: ChatRoom } | { type: 'removed'; roomId: st
 
 const MAX_MEMBERS = 12
 const MAX_LINES = 1000
-/** After so many answers the next one waits for the user, and after so many there is none at all. */
+/**
+ * Limits for discussions between Tarnbots. After every `REPLIES_BEFORE_HOLD` replies, the user must resume the
+ * discussion. After `MAX_REPLIES` replies, it ends.
+ */
 const REPLIES_BEFORE_HOLD = 4
 const MAX_REPLIES = 12
 
@@ -91,7 +94,8 @@ export class RoomManager {
       },
     )
     for (const room of this.store.current) this.holdInterruptedRepliesForUser(room)
-    // Whoever begins to wait for the user lets the next one speak, and a member that is deleted leaves its rooms.
+    // When a member starts waiting for the user, let the next member reply. When a Tarnbot is deleted, remove it from
+    // its rooms.
     companions.workspace.subscribe(change => {
       if (change.kind === 'thread-upserted') {
         const { hasPendingApprovals, hasPendingUserInput, subagentAgentId } = change.thread
@@ -114,7 +118,6 @@ export class RoomManager {
     return room
   }
 
-  /** Whether a file was sent into a room. */
   hasAttachment(attachmentId: string): boolean {
     return this.store.current.some(({ lines }) =>
       lines.some(({ attachments }) => attachments.some(({ id }) => id === attachmentId)),
@@ -183,7 +186,7 @@ export class RoomManager {
       ...room,
       lines: [...room.lines, line],
       deliveries: [...pendingDeliveries, ...requests.map(createDelivery)],
-      // The user moved on.
+      // Drop held replies of members that will now reply to the new message.
       held: room.held.filter(({ memberId }) => !responderIds.includes(memberId)),
     })
     this.startNextReply(roomId)
@@ -217,7 +220,7 @@ export class RoomManager {
     }
   }
 
-  /** What members say that is no line yet. */
+  /** Returns the messages of unfinished replies. They are added to the room's `lines` when the reply is finished. */
   streamingReplies(room: ChatRoom): { memberId: string; message: ThreadMessage }[] {
     return room.deliveries.flatMap(delivery => {
       const { memberId, state } = delivery
@@ -231,13 +234,13 @@ export class RoomManager {
     return state === 'running' && (thread?.hasPendingApprovals || thread?.hasPendingUserInput || false)
   }
 
-  // ---- Who answers
+  // ---- Choosing who replies
 
   private validateMembers(memberIds: readonly string[], currentIds: readonly string[] = []): void {
     if (memberIds.length === 0 || memberIds.length > MAX_MEMBERS)
       throw new RequestError(`A room has 1 to ${MAX_MEMBERS} members.`)
     if (new Set(memberIds).size < memberIds.length) throw createRoomError('duplicate_member')
-    // One that was there before may stay while it is paused.
+    // Members that are already in the room may stay while they are paused.
     if (!memberIds.every(id => currentIds.includes(id) || this.companions.canTarnbotReply(id)))
       throw createRoomError('assistant_unavailable')
   }
@@ -268,9 +271,9 @@ export class RoomManager {
   private readonly nameOf = (memberId: string): string =>
     this.companions.find(memberId)?.coordinatorName ?? ''
 
-  // ---- Answering
+  // ---- Replying
 
-  /** Lets the next one speak, unless somebody does. */
+  /** Starts the next queued reply, unless another member is replying. */
   private startNextReply(roomId: string): void {
     const room = this.store.current.find(each => each.id === roomId)
     const isSomeoneReplying = room?.deliveries.some(
@@ -338,7 +341,7 @@ export class RoomManager {
     }
   }
 
-  /** Takes what was said into the room, and brings in whoever it speaks to. */
+  /** Adds a finished reply to the room, and queues replies from the members that it mentions. */
   private finishReply(
     roomId: string,
     delivery: Delivery,
@@ -391,9 +394,12 @@ export class RoomManager {
     )
   }
 
-  // ---- What happens around it
+  // ---- Restarts and deleted members
 
-  /** This desktop was closed in the middle of it: the user decides whether it goes on. */
+  /**
+   * Holds replies that were interrupted when the desktop was closed, so that the user can decide whether to resume
+   * them.
+   */
   private holdInterruptedRepliesForUser(room: ChatRoom): void {
     const interrupted = room.deliveries.filter(({ state }) => state !== 'failed')
     if (interrupted.length === 0) return
@@ -434,7 +440,7 @@ export const hasPendingReplies = ({ deliveries }: ChatRoom): boolean =>
 const threadIdOf = ({ members }: ChatRoom, memberId: string): string =>
   members.find(({ id }) => id === memberId)?.threadId ?? ''
 
-/** The longest name that fits is meant: "@Ann Lee" is not Ann. */
+/** If several names match, the longest one is meant: "@Ann Lee" doesn't mention Ann. */
 function mentionsName(text: string, name: string, names: readonly string[]): boolean {
   const lowerText = text.toLowerCase()
   const mention = `@${name.toLowerCase()}`
@@ -442,7 +448,7 @@ function mentionsName(text: string, name: string, names: readonly string[]): boo
     const isLonger = names.some(
       other => other.length > name.length && lowerText.startsWith(`@${other.toLowerCase()}`, at),
     )
-    // Chinese goes on without a blank.
+    // Chinese text may continue after a name without a space, so a Chinese character doesn't make it a different name.
     if (!isLonger && !/(?!\p{Script=Han})[\p{L}\p{N}]/u.test(lowerText[at + mention.length] ?? ''))
       return true
   }

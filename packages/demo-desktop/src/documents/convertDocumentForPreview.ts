@@ -1,4 +1,4 @@
-// What phones are shown of a document that they can't read themselves.
+// Extracts the content of documents that phones can't read themselves.
 import path from 'node:path'
 import { parseDelimitedGrid } from '@tarn/shared/delimitedText'
 import { RequestError } from '../service/requestError.ts'

@@ -1,4 +1,4 @@
-// The other end of readApart: reads one document and ends.
+// The worker thread of `readDocumentInWorker`. It reads one document and ends.
 import { parentPort, workerData } from 'node:worker_threads'
 import { RequestError } from '../service/requestError.ts'
 import { convertDocumentForPreview } from './convertDocumentForPreview.ts'

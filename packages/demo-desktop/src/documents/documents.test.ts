@@ -25,7 +25,7 @@ test('a Word file is read with its headings, lists and tables', () => {
   expect(table.rows[2]).toEqual(['Fog', 'Two flashes in ten seconds', 'Twice a minute'])
 })
 
-test('a workbook is read with its dates, sums and true values, and no more rows than can be shown', () => {
+test('a workbook is read with dates, totals and booleans, and with no more rows than phones can show', () => {
   const [lamp, ships] = readSample('lamp-hours.xlsx').sheets
   expect(lamp.headers).toEqual(['Month', 'Nights', 'Hours lit', 'Oil (l)', 'Checked'])
   expect(lamp.rows[0]).toEqual(['2025-01-01', '31', '434', '134.5', 'TRUE'])
@@ -34,7 +34,7 @@ test('a workbook is read with its dates, sums and true values, and no more rows 
   expect(ships.rows[0]).toEqual(['Nordstern 1', 'West', '2025-01-01 13:30'])
 })
 
-test('a deck is read with its bullets and notes', () => {
+test('a presentation is read with its bullet points and notes', () => {
   expect(readSample('new-lens.pptx').slides).toMatchObject([
     { title: 'A new lens', body: 'What it costs, and what it saves' },
     {
@@ -47,12 +47,12 @@ test('a deck is read with its bullets and notes', () => {
   ])
 })
 
-test('a file that only has the name of a document is refused', () => {
+test('a file is refused if only its name looks like a document', () => {
   expect(() => convertDocumentForPreview('a.docx', Buffer.from('PK'))).toThrow("a.docx can't be read")
   expect(() => convertDocumentForPreview('a.doc', Buffer.from(''))).toThrow("a.doc can't be read")
 })
 
-test('parts may be named from the top of the file', () => {
+test('relationships may name other parts by absolute path', () => {
   const rels =
     '<Relationships><Relationship Id="1" Type="a/sheet" Target="/xl/worksheets/sheet1.xml"/></Relationships>'
   expect(readOfficePartRelationships(() => Buffer.from(rels), 'xl/workbook.xml')).toEqual([
@@ -61,14 +61,14 @@ test('parts may be named from the top of the file', () => {
 })
 
 test.each(['<!', '<![CDATA[', '<!--', '</', '<a b="', "<a b='", '<a ', '<a>', '<'])(
-  'a part full of %s is given up at once',
+  'damaged XML full of %s is rejected quickly',
   piece => {
     const read = () => parseXml(piece.repeat(500_000))
     expect(cpuTime(() => expect(read).toThrow(/damaged|too large/))).toBeLessThan(2000)
   },
 )
 
-test('a document is read in a thread of its own, which is ended when it takes too long', async () => {
+test('a document is read in a worker thread, which is terminated if it takes too long', async () => {
   const read = await readDocumentInWorker('a.csv', Buffer.from('a,b\n1,2'))
   expect(read).toMatchObject({ headers: ['a', 'b'], totalRows: 1 })
   await expect(readDocumentInWorker('a.docx', Buffer.from('PK'))).rejects.toThrow("a.docx can't be read")

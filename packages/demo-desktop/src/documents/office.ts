@@ -1,4 +1,4 @@
-// The parts of an office file, and how they name each other.
+// Reads office files. An office file is a zip archive of XML files ("parts") that refer to each other.
 import path from 'node:path'
 import { parseXml, type XmlElement } from './xml.ts'
 import type { ReadZipEntry } from './zip.ts'
@@ -14,7 +14,7 @@ export interface OfficePartRelationship {
   part: string
 }
 
-/** What a part refers to, with the whole names of those parts. */
+/** Returns the other parts that this part refers to, with their full names in the archive. */
 export function readOfficePartRelationships(archive: ReadZipEntry, part: string): OfficePartRelationship[] {
   const folder = path.posix.dirname(part)
   const relationships = readOfficeXmlPart(archive, `${folder}/_rels/${path.posix.basename(part)}.rels`)

@@ -1,4 +1,4 @@
-// Reads a document in a thread of its own: whatever a file does there, the desktop goes on serving.
+// Reads a document in a worker thread, so that a large or malicious file can't block or crash the desktop.
 import { Worker } from 'node:worker_threads'
 import { RequestError, type RequestErrorDetails } from '../service/requestError.ts'
 

@@ -1,11 +1,11 @@
-// A deck as what each slide says, and what its speaker wanted to say.
+// Reads a presentation: the text and the speaker notes of each slide.
 import { readOfficePartRelationships, readOfficeXmlPart } from './office.ts'
 import type { XmlElement } from './xml.ts'
 import type { ReadZipEntry } from './zip.ts'
 
 const PRESENTATION_PART = 'ppt/presentation.xml'
 const TITLE_PLACEHOLDERS = new Set(['title', 'ctrTitle'])
-/** They repeat on every slide. */
+/** Placeholders that repeat on every slide, such as slide numbers and footers. */
 const REPEATED_PLACEHOLDERS = new Set(['sldNum', 'dt', 'ftr', 'hdr', 'sldImg'])
 
 export function readPresentationSlides(archive: ReadZipEntry) {
@@ -30,13 +30,13 @@ export function readPresentationSlides(archive: ReadZipEntry) {
 
 interface Shape {
   type: string
-  /** Its paragraphs. */
+  /** The shape's paragraphs, without empty ones. */
   lines: { text: string; bullet: boolean }[]
 }
 
 function parseSlide(slide: XmlElement | null) {
   const shapes = parseShapes(slide)
-  // Decks that were made by programs often have no titles, only a first text.
+  // Generated presentations often have no title placeholders, so the first text is used as the title.
   const title = shapes.find(({ type }) => TITLE_PLACEHOLDERS.has(type)) ?? shapes[0]
   const lines = shapes.filter(shape => shape !== title).flatMap(shape => shape.lines)
   const plain = lines.filter(({ bullet }) => !bullet)

@@ -1,4 +1,4 @@
-// A Word file as headings, paragraphs, lists and tables.
+// Reads a Word file as headings, paragraphs, lists and tables.
 import { readOfficeXmlPart } from './office.ts'
 import type { XmlElement } from './xml.ts'
 import type { ReadZipEntry } from './zip.ts'
@@ -21,7 +21,7 @@ interface Block {
   rows?: string[][]
 }
 
-/** Ids of styles follow the language of the program, their names don't. */
+/** Style names by style id. Use the names, because ids depend on the language of the program that wrote the file. */
 function styleNames(archive: ReadZipEntry): Map<string, string> {
   const styles =
     readOfficeXmlPart(archive, 'word/styles.xml')?.findDescendant('w:styles')?.childrenNamed('w:style') ?? []
@@ -69,7 +69,7 @@ function readText(paragraph: XmlElement): string {
       if (child.name === 'w:t') return child.text
       if (child.name === 'w:tab') return '\t'
       if (child.name === 'w:br') return '\n'
-      // What was deleted, and how the rest looks, is no text.
+      // Skip deleted text and formatting properties.
       return child.name === 'w:del' || child.name.endsWith('Pr') ? '' : readText(child)
     })
     .join('')

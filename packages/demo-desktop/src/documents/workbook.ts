@@ -1,4 +1,4 @@
-// A workbook's sheets as the texts of their cells.
+// Reads the sheets of a workbook as tables of text.
 import { normalizeGrid } from '@tarn/shared/delimitedText'
 import { readOfficePartRelationships, readOfficeXmlPart } from './office.ts'
 import type { XmlElement } from './xml.ts'
@@ -34,7 +34,7 @@ export function readWorkbook(archive: ReadZipEntry) {
   return { kind: 'excel', sheets }
 }
 
-/** A text may consist of parts that look different; how it is pronounced stands beside them. */
+/** Returns a text without its formatting, and without the pronunciation hints that some files contain. */
 const plainText = (item: XmlElement): string =>
   [...item.childrenNamed('t'), ...item.childrenNamed('r').flatMap(run => run.childrenNamed('t'))]
     .map(({ text }) => text)
@@ -51,7 +51,7 @@ function rowTexts(row: XmlElement, strings: readonly string[], formats: readonly
   return Array.from(cells, text => text ?? '')
 }
 
-/** "AB12" stands in column 27. */
+/** Converts a cell reference to a column index that starts at 0: "AB12" is in column 27. */
 function columnIndex(reference: string): number | null {
   const letters = /^[A-Z]{1,3}/.exec(reference)?.[0]
   if (!letters) return null
@@ -75,12 +75,15 @@ function cellText(cell: XmlElement, strings: readonly string[], formats: readonl
   }
   const format = formats[Number(cell.attributes.s ?? 0)]
   if (value === '') return ''
-  // Sums carry the traces of binary fractions.
+  // Round to 15 digits, because sums contain floating-point errors.
   return format ? formatDate(Number(value), format) : String(Number(Number(value).toPrecision(15)))
 }
 
 const DAY_MS = 86_400_000
-/** Day 0 of a workbook; it believes that 1900 was a leap year, so this is right from March of that year on. */
+/**
+ * The date that workbooks store as 0. Dates before March 1900 are wrong by a day, because office programs treat 1900 as
+ * a leap year.
+ */
 const DAY_ZERO = Date.UTC(1899, 11, 30)
 
 function formatDate(days: number, format: Exclude<DateFormat, null>): string {
@@ -92,7 +95,10 @@ function formatDate(days: number, format: Exclude<DateFormat, null>): string {
   return format === 'date' ? text.slice(0, 10) : `${text.slice(0, 10)} ${clock}`
 }
 
-/** For each cell style, whether its numbers are days. */
+/**
+ * Returns the date format of each cell style, in the order of the styles. Null means that cells with this style don't
+ * contain dates.
+ */
 function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
   const styles = readOfficeXmlPart(archive, 'xl/styles.xml')?.findDescendant('styleSheet')
   const customFormats = new Map(
@@ -106,7 +112,7 @@ function dateFormatsByStyle(archive: ReadZipEntry): DateFormat[] {
     if (id >= 14 && id <= 17) return 'date'
     if ((id >= 18 && id <= 21) || (id >= 45 && id <= 47)) return 'time'
     if (id === 22) return 'both'
-    // Texts in quotes and colours in brackets may hold any letter.
+    // Ignore quoted text and colours in brackets: the "d" in "[Red]" doesn't stand for a day.
     const code = (customFormats.get(id) ?? '').replace(/"[^"]*"|\[[^\]]*\]|\\./g, '').toLowerCase()
     const hasDay = /[yd]/.test(code)
     const hasHour = /[hs]/.test(code)

@@ -1,4 +1,4 @@
-// Reads XML as office programs write it: well formed, without a document type of its own.
+// Reads XML as office programs write it: well formed, and without a custom document type.
 
 export class XmlElement {
   readonly name: string
@@ -10,7 +10,7 @@ export class XmlElement {
     this.attributes = attributes
   }
 
-  /** Directly below this one. */
+  /** Returns direct children only. */
   childrenNamed(name: string): XmlElement[] {
     return this.children.filter(
       (each): each is XmlElement => each instanceof XmlElement && each.name === name,
@@ -23,7 +23,7 @@ export class XmlElement {
     return this.childrenNamed(name)[0]?.findDescendant(...rest)
   }
 
-  /** At any depth, in order. */
+  /** Returns matches at any depth, in document order. */
   *descendantsNamed(name: string): Generator<XmlElement> {
     for (const child of this.children) {
       if (typeof child === 'string') continue
@@ -37,9 +37,12 @@ export class XmlElement {
   }
 }
 
-/** An element's own text: nothing in it runs over the next "<", so that what is damaged is found at once. */
+/**
+ * Matches a start tag. The pattern stops at the next "<", so that damaged markup is detected quickly even in a large
+ * file.
+ */
 const START_TAG = /<([^\s<>/="']+)((?:\s+[^\s<>/="']+\s*=\s*(?:"[^"<]*"|'[^'<]*'))*)\s*(\/?)>/y
-/** What else begins with "<", and how it ends. */
+/** Start and end of all other markup, such as comments and end tags. */
 const OTHER_MARKUP = [
   ['<![CDATA[', ']]>'],
   ['<!--', '-->'],
@@ -47,12 +50,12 @@ const OTHER_MARKUP = [
   ['<?', '?>'],
   ['</', '>'],
 ] as const
-/** Small files may unpack to far more than a document has. */
+/** Limits for the number of elements and their nesting, because a small file can unpack to a huge document. */
 const MAX_ELEMENTS = 1_000_000
 const MAX_DEPTH = 500
 const ATTRIBUTE_PATTERN = /([^\s<>/="']+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g
 
-/** Throws when the text is damaged or endless. */
+/** Throws if the text is damaged or too large. */
 export function parseXml(text: string): XmlElement {
   const root = new XmlElement('', {})
   const open = [root]

@@ -1,14 +1,14 @@
-// Takes files out of a zip archive, which is what the files of office programs are.
+// Reads files from a zip archive, the container format of office documents.
 import { inflateRawSync } from 'node:zlib'
 
 const DIRECTORY_END_SIGNATURE = 0x06054b50
 const ENTRY_SIGNATURE = 0x02014b50
 const STORED = 0
 const DEFLATED = 8
-/** A part that unpacks to more is no document. */
+/** Larger parts are refused, because a small archive can unpack to gigabytes. */
 const MAX_ENTRY_BYTES = 64 * 1_048_576
 
-/** Null when there is no such file in it. Throws when the archive is none. */
+/** Returns the content of a file, or null if the archive doesn't contain it. Throws if the archive is damaged. */
 export type ReadZipEntry = (entryName: string) => Buffer | null
 
 export function openZipArchive(bytes: Buffer): ReadZipEntry {

@@ -4,6 +4,6 @@ import { decodeHtml } from './decodeHtml.ts'
 test.each([
   ['text/javascript', 'post({ type: "text/csv; charset=gbk" }); say("Größe")'],
   ['text/css', '/* charset=latin1 */ li::before { content: "→" }'],
-])('a %s that speaks of other letters is read in its own', (type, text) =>
+])("a charset that is mentioned inside a %s file doesn't change how the file is decoded", (type, text) =>
   expect(decodeHtml(Buffer.from(text), type)).toBe(text),
 )

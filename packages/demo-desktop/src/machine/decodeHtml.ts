@@ -1,33 +1,36 @@
-// The text of a page as a browser would read it. What is put before its scripts has to stand in the same letters.
+// Decodes a web page as a browser would, so that `guardedPage` can add its script. The page is then sent as UTF-8.
 
-/** Of a page without any word on it, browsers of most languages take this. */
+/** The encoding that most browsers assume if a page doesn't declare one. */
 const FALLBACK_ENCODING = 'windows-1252'
 const BYTE_ORDER_MARKS: [mark: number[], encoding: string][] = [
   [[0xef, 0xbb, 0xbf], 'utf-8'],
   [[0xff, 0xfe], 'utf-16le'],
   [[0xfe, 0xff], 'utf-16be'],
 ]
-/** So far browsers look for it. */
+/** Browsers search this many bytes of a page for a declared encoding. */
 const CHARSET_SEARCH_BYTES = 1024
 
-/** The mark at its beginning counts most, then what its server says, then what the page says of itself. */
+/**
+ * Takes the encoding from the byte order mark, or else from the content type that the server sent, or else from the
+ * page itself.
+ */
 export function decodeHtml(bytes: Buffer, contentType = ''): string {
   const bomEncoding = BYTE_ORDER_MARKS.find(([mark]) =>
     mark.every((byte, place) => bytes[place] === byte),
   )?.[1]
   const headerEncoding = findCharset(contentType)
-  // A page that can be read so far is not in double bytes, whatever it says.
+  // A declaration that can be read byte by byte isn't in UTF-16. So if it says "utf-16" nevertheless, use UTF-8.
   const documentEncoding = findCharset(bytes.subarray(0, CHARSET_SEARCH_BYTES).toString('latin1'))?.replace(
     /^utf-?16.*/i,
     'utf-8',
   )
-  // A script that names letters writes or reads something else in them.
+  // A charset in a script or style sheet doesn't describe the file itself, so ignore it.
   const declaredEncoding = /script|css/.test(contentType) ? undefined : documentEncoding
   for (const encoding of [bomEncoding, headerEncoding, declaredEncoding]) {
     try {
       if (encoding) return new TextDecoder(encoding).decode(bytes)
     } catch {
-      // One that nobody knows is none.
+      // Ignore unknown encodings.
     }
   }
   try {

@@ -1,5 +1,5 @@
-// The computer's home folder as phones see it, "/home/demo", kept inside the desktop's own folder. No path
-// that a phone or an agent names leads out of it, and no link that lies in there.
+// The home folder of the demo computer. Phones see it as "/home/demo", but its files are stored inside the desktop's
+// own folder. Neither paths from phones and agents nor symbolic links can lead out of it.
 import {
   type Dirent,
   lstatSync,
@@ -17,7 +17,10 @@ import { RequestError } from '../service/requestError.ts'
 
 export const DEMO_HOME_FOLDER = '/home/demo'
 
-/** What every system can hold, with room for where the home folder lies. */
+/**
+ * Maximum length of a path on the demo computer. It leaves room for the home folder's real path, which replaces
+ * "/home/demo".
+ */
 const MAX_PATH_LENGTH = 2000
 const isNameTooLong = (name: string) => Buffer.byteLength(name) > 255
 
@@ -27,7 +30,7 @@ interface DiskEntry {
 }
 
 export class DemoDisk {
-  /** Where the home folder really lies. */
+  /** The real path of the home folder. */
   readonly root: string
 
   constructor(folder: string) {
@@ -53,19 +56,23 @@ export class DemoDisk {
     return path.join(this.root, clean.slice(DEMO_HOME_FOLDER.length))
   }
 
-  /** With every link followed. What isn't there yet will lie in its folder. */
+  /**
+   * Whether a path is still inside the home folder after following all symbolic links. If the file doesn't exist yet,
+   * checks its parent folder.
+   */
   private isInsideHome(realPath: string): boolean {
     if (realPath === this.root) return true
     if (!lstatSync(realPath, { throwIfNoEntry: false })) return this.isInsideHome(path.dirname(realPath))
     try {
       return `${realpathSync(realPath)}${path.sep}`.startsWith(`${this.root}${path.sep}`)
     } catch {
-      // A link to nowhere: written to, it would make a file there.
+      // The link points to a file that doesn't exist. Writing to the link would create that file, maybe outside the
+      // home folder.
       return false
     }
   }
 
-  /** Where a link leads, as it says itself; null for everything else. */
+  /** Returns the target of a symbolic link exactly as it is stored, or null for any other file. */
   readSymbolicLink(demoPath: string): string | null {
     const realPath = this.resolvePathInHome(demoPath)
     return lstatSync(realPath, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(realPath) : null
@@ -111,7 +118,7 @@ export class DemoDisk {
     if (!this.isFolder(demoPath))
       throw new RequestError(`There is no folder ${demoPath}.`, { code: 'NOT_FOUND' })
     const folder = this.toRealPath(demoPath)
-    // A linked folder may hold the one in which it lies.
+    // Leave out links to folders. A link to its own parent folder would make a list of all files endless.
     const isListed = (entry: Dirent) =>
       !entry.isSymbolicLink() ||
       (this.isInsideHome(path.join(folder, entry.name)) && this.isFile(`${demoPath}/${entry.name}`))
@@ -121,7 +128,7 @@ export class DemoDisk {
       .sort((one, other) => one.kind.localeCompare(other.kind) || one.name.localeCompare(other.name))
   }
 
-  /** Every file below a folder, as paths relative to it. */
+  /** Returns the paths of all files below a folder, relative to that folder. */
   listFilesRecursively(demoPath: string): string[] {
     return this.listFolder(demoPath).flatMap(({ name, kind }) =>
       kind === 'file'

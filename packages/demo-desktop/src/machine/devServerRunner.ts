@@ -1,4 +1,5 @@
-// Development servers that agents start: each really serves a folder of its project to this machine.
+// Development servers that agents start. Each one serves a folder of its project, and can only be reached from this
+// machine.
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import path from 'node:path'
@@ -8,7 +9,7 @@ import { mimeTypeOf } from './mimeTypes.ts'
 export class DevServerRunner {
   private readonly disk: DemoDisk
   private readonly servers = new Map<string, Server>()
-  /** A server that is started again is found where it was. */
+  /** The port of each folder's server. Kept after a server has stopped, so that it gets the same port next time. */
   private readonly ports = new Map<string, number>()
 
   constructor(disk: DemoDisk) {
@@ -36,7 +37,7 @@ export class DevServerRunner {
     return `http://localhost:${this.ports.get(folder)}/`
   }
 
-  /** False when none ran. */
+  /** Returns false if no server was running. */
   stop(folder: string): boolean {
     const server = this.servers.get(folder)
     server?.close()

@@ -1,4 +1,4 @@
-// Runs git in the desktop's own home folder, blind to every repository and setting outside of it.
+// Runs git in the demo computer's home folder, isolated from all repositories and settings outside of it.
 import { execFile } from 'node:child_process'
 import { posix } from 'node:path'
 import type { FaultInjector } from '../service/faultInjector.ts'
@@ -18,15 +18,15 @@ export class Git {
     this.faults = faults
   }
 
-  /** The output of a git command; a refusal with git's own words when it fails. */
+  /** Returns the output of a git command. If the command fails, throws a `RequestError` with git's error message. */
   runCommand(cwd: string, ...args: string[]): Promise<string> {
     return this.runCommandWithInput(cwd, null, ...args)
   }
 
-  /** The same with something to read on its standard input. */
+  /** Like `runCommand`, but also writes `input` to the command's standard input. */
   async runCommandWithInput(cwd: string, input: Buffer | null, ...args: string[]): Promise<string> {
     const folder = this.disk.toRealPath(cwd)
-    // Such a command can't even be started.
+    // The operating system can't start a process whose arguments contain a null character, are too long or too many.
     if (
       args.some(arg => arg.includes('\0') || arg.length > MAX_ARGUMENT_LENGTH) ||
       args.length > MAX_ARGUMENTS
@@ -49,13 +49,13 @@ export class Git {
             )
         },
       )
-      // A command that ends before it has read everything says why in its own result.
+      // Ignore write errors. A command may end before it has read all input, and its own result says what went wrong.
       child.stdin?.on('error', () => {})
       child.stdin?.end(input ?? '')
     })
   }
 
-  /** Like `runCommand`, null instead of a refusal. */
+  /** Like `runCommand`, but returns null if the command fails. */
   async runCommandOrNull(cwd: string, ...args: string[]): Promise<string | null> {
     try {
       return (await this.runCommand(cwd, ...args)).trim()
@@ -64,7 +64,7 @@ export class Git {
     }
   }
 
-  /** A copy of a project on a new branch, beside its own folder; its path. */
+  /** Creates a git worktree with a new branch, and returns its path. */
   async addWorktree(cwd: string, branch: string, path?: string): Promise<string> {
     const worktreePath =
       path ?? `${DEMO_HOME_FOLDER}/.worktrees/${posix.basename(cwd)}/${branch.replaceAll('/', '-')}`
@@ -72,7 +72,8 @@ export class Git {
     const { worktreeDelayMs } = this.faults
     if (worktreeDelayMs === 0) await this.runCommand(cwd, ...add)
     else {
-      // Counted from here on: whoever sees the branch may end its trouble at once.
+      // Start the delay before git creates the branch. A test may clear all faults as soon as the branch exists, which
+      // ends only delays that have already started.
       const delayPassed = this.faults.delay(worktreeDelayMs, 'git.createDetachedWorktree')
       await this.runCommand(cwd, ...add, '--no-checkout')
       await this.simulatePartialCheckout(worktreePath)
@@ -82,7 +83,10 @@ export class Git {
     return worktreePath
   }
 
-  /** As with a large project: its branch is there, and half of its files, and git knows of none until the end. */
+  /**
+   * Simulates a large project that git is still copying: the branch and half of the files exist, but git's index is
+   * empty.
+   */
   private async simulatePartialCheckout(worktreePath: string): Promise<void> {
     const files = (await this.runCommand(worktreePath, 'ls-tree', '-r', '-z', '--name-only', 'HEAD')).split(
       '\0',
@@ -103,12 +107,12 @@ export class Git {
     return {
       PATH: process.env.PATH,
       HOME: this.disk.root,
-      // The desktop's folder may lie inside another repository, which must never be found.
+      // The desktop's folder may be inside another repository, which git must not find.
       GIT_CEILING_DIRECTORIES: this.disk.root,
       GIT_CONFIG_NOSYSTEM: '1',
       GIT_CONFIG_GLOBAL: '/dev/null',
       GIT_TERMINAL_PROMPT: '0',
-      // Who only looks must not be in the way of whoever stages a file just then.
+      // Commands that only read must not lock the index, because another command may be staging a file.
       GIT_OPTIONAL_LOCKS: '0',
       GIT_AUTHOR_NAME: 'Demo',
       GIT_AUTHOR_EMAIL: 'demo@example.com',

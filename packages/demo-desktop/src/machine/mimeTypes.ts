@@ -1,8 +1,8 @@
-// What files go out as over HTTP.
+// MIME types of files that are sent over HTTP.
 import path from 'node:path'
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 
-/** What only web pages ask for. */
+/** File types that only web pages request. */
 const WEB_ASSET_TYPES: ReadonlyMap<string, string> = new Map([
   ['css', 'text/css'],
   ['js', 'text/javascript'],

@@ -1,4 +1,4 @@
-// A unified diff of two texts with one hunk around everything that differs.
+// Creates a unified diff of two texts. It has a single hunk, from the first to the last difference.
 const CONTEXT_LINES = 3
 
 export function unifiedDiff(path: string, before: string, after: string): string {

@@ -1,8 +1,8 @@
-// What the media service does to a picture: repaints a part of it, takes its background away, gives it another shape.
+// Picture edits of the media service: repaint a region, remove the background, and change the aspect ratio.
 import { type Colour, mixColours } from './paint.ts'
 import type { Picture } from './png.ts'
 
-/** Whether a pixel may change. */
+/** Returns whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
 export type IsPixelInRegion = (pixel: number) => boolean
 
 const NAMED_COLOURS: readonly [words: RegExp, colour: Colour][] = [
@@ -19,7 +19,7 @@ const NAMED_COLOURS: readonly [words: RegExp, colour: Colour][] = [
 
 const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|移除|擦除/i
 
-/** As the words say: in another colour, or gone. */
+/** Repaints the region in the colour that the instruction names, or removes what the region shows. */
 export function editPictureRegion(
   picture: Picture,
   isInRegion: IsPixelInRegion,
@@ -42,7 +42,7 @@ export function editPictureRegion(
   return { ...picture, pixels }
 }
 
-/** What lies to the left and to the right of the region grows together over it. */
+/** Fills each row of the region with a gradient between the pixels to its left and right. */
 function fillFromSides({ width, height, pixels: before }: Picture, region: IsPixelInRegion): Picture {
   const pixels = before.slice()
   for (let y = 0; y < height; y++) {
@@ -63,10 +63,10 @@ function fillFromSides({ width, height, pixels: before }: Picture, region: IsPix
   return { width, height, pixels }
 }
 
-/** How much two neighbours may differ and still both be background. */
+/** Maximum colour difference between neighbouring pixels of the background. */
 const MAX_BACKGROUND_DIFFERENCE = 26
 
-/** All that can be reached from the border without crossing an edge becomes transparent. */
+/** Makes the background transparent: all pixels that are connected to the picture's border by similar colours. */
 export function removeBackground({ width, height, pixels: before }: Picture): Picture {
   const pixels = before.slice()
   const seen = new Uint8Array(width * height)
@@ -99,7 +99,10 @@ export function removeBackground({ width, height, pixels: before }: Picture): Pi
   return { width, height, pixels }
 }
 
-/** As many pixels in another shape: cut at the sides, with more sky above and its mirror image below. */
+/**
+ * Changes the aspect ratio but not the number of pixels. Crops the picture in one direction, and fills the new space in
+ * the other with mirrored or repeated pixels.
+ */
 export function changeAspectRatio({ width, height, pixels: before }: Picture, ratio: number): Picture {
   const newWidth = Math.max(1, Math.round(Math.sqrt(width * height * ratio)))
   const newHeight = Math.max(1, Math.round(newWidth / ratio))

@@ -1,4 +1,4 @@
-// Painting in code: a picture is a colour for each of its points.
+// Paints pictures in code, with a function that returns the colour of each pixel.
 import type { Picture } from './png.ts'
 
 export type Colour = readonly [red: number, green: number, blue: number]
@@ -9,7 +9,7 @@ export function paintPicture(
   colour: (x: number, y: number) => Colour,
 ): Picture {
   const pixels = new Uint8Array(width * height * 4).fill(255)
-  // Column by column, for what is the same all the way down.
+  // Paint column by column, so that `colour` can reuse what it calculated for the same `x`.
   for (let x = 0; x < width; x++) {
     for (let y = 0, at = x * 4; y < height; y++, at += width * 4) {
       const parts = colour(x, y)
@@ -27,7 +27,7 @@ export function mixColours(from: Colour, to: Colour, secondColourShare: number):
   ]
 }
 
-/** 0 below `from`, 1 above `to`, and smooth between them. */
+/** Returns 0 below `from` and 1 above `to`, with a smooth transition between them. */
 export function smoothstep(from: number, to: number, value: number): number {
   const share = Math.min(1, Math.max(0, (value - from) / (to - from)))
   return share * share * (3 - 2 * share)

@@ -1,4 +1,4 @@
-// PNG files: the only form in which the desktop paints pictures and changes them.
+// Reads and writes PNG files, the only picture format of the desktop.
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
 import { RequestError } from '../service/requestError.ts'
 
@@ -10,10 +10,10 @@ export interface Picture {
 }
 
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a])
-/** A few thousand bytes can unpack to gigabytes. */
+/** Limits memory, because a few thousand bytes can unpack to gigabytes. */
 const MAX_PIXELS = 60_000_000
 
-/** How many bytes a pixel has in each colour type, with 8 bits to the byte. */
+/** Bytes per pixel for each PNG colour type, with 8 bits per channel. */
 const BYTES_PER_PIXEL: ReadonlyMap<number, number> = new Map([
   [0, 1],
   [2, 3],
@@ -61,12 +61,12 @@ function inflateRows(packed: Buffer, length: number): Buffer {
     const rows = inflateSync(packed, { maxOutputLength: length })
     if (rows.length === length) return rows
   } catch {
-    // Told below.
+    // Damaged data is reported below, like data of the wrong length.
   }
   throw new RequestError('This PNG is damaged.')
 }
 
-/** Each row was written as its difference from what lies to the left of it and above. */
+/** Reverses the PNG row filters, which store each byte as the difference from its neighbours to the left and above. */
 function unfilterRows(rows: Buffer, stride: number, height: number, samples: number): Uint8Array {
   const plain = new Uint8Array(stride * height)
   for (let y = 0; y < height; y++) {
@@ -126,7 +126,7 @@ export function encodePng({ width, height, pixels }: Picture): Buffer {
   const samples = opaque ? 3 : 4
   const rows = Buffer.alloc(height * (width * samples + 1))
   for (let y = 0, to = 0; y < height; y++) {
-    // As the difference from the pixel to the left: painted skies then pack to a third.
+    // Filter 1 stores the difference from the pixel to the left. Painted skies then compress to a third of the size.
     rows[to++] = 1
     for (let x = 0; x < width; x++) {
       const at = (y * width + x) * 4

@@ -1,5 +1,5 @@
-// The automations that a new desktop opens with: one of each kind, with a past. Their next times lie hours ahead,
-// so that nothing happens by itself while somebody looks around.
+// The automations of a new desktop: one of each kind, with earlier runs. Their next runs are hours away, so that
+// nothing starts by itself while someone tries the app.
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { localParts } from '@tarn/shared/automations/wallClock'
 import { nextRunTime } from '../automations/nextRunTime.ts'
@@ -12,7 +12,7 @@ const DAY = 24 * HOUR
 const claude = { provider: 'claudeAgent', instanceId: 'claudeAgent', model: 'claude-opus-5-5' }
 const codex = { provider: 'codex', instanceId: 'codex', model: 'gpt-6.2-astra' }
 
-/** What the command-line tools of the agents on this computer run by themselves. */
+/** Sample tasks that were scheduled in the agents' own command-line tools instead of in Tarn. */
 export const sampleCliScheduledTasks = [
   {
     externalId: 'claude:weather',
@@ -38,7 +38,7 @@ export const sampleCliScheduledTasks = [
 export function createSampleAutomations(now: number): StoredAutomations {
   const timezone = Intl.DateTimeFormat().resolvedOptions().timeZone || 'UTC'
   const at = (before: number) => new Date(now - before).toISOString()
-  /** On the half hour, about so many hours from now. */
+  /** Returns the time of day in this many hours, rounded down to a half hour. */
   const roundedTimeIn = (hours: number) => {
     const { hour = 0, minute = 0 } = localParts(timezone, now + hours * HOUR) ?? {}
     return [hour, minute < 30 ? 0 : 30].map(part => String(part).padStart(2, '0')).join(':')
@@ -223,7 +223,7 @@ const weekdayCron = (time: string) => {
   return `${minute} ${hour} * * 1-5`
 }
 
-/** A computer that has worked by itself for a long time. */
+/** Creates many tasks and runs, like on a computer that has been in use for a long time. */
 export function createManyAutomationEvents(
   now: number,
   taskCount: number,

@@ -1,4 +1,4 @@
-// Writes the history of a chat that took place before this desktop was opened.
+// Builds sample chats with a history, as if they had taken place before the desktop was first opened.
 import { reportToolCall, type ThreadActivityPayload, type ToolCall } from '../agent/toolCall.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
 import type {
@@ -34,7 +34,7 @@ export class ChatHistoryBuilder {
     this.timeMs = start.at
   }
 
-  /** Opens a turn with what the person wrote. */
+  /** Starts a turn with a message from the user. */
   addUserMessage(text: string, attachments: AttachmentReference[] = []): this {
     this.endTurn()
     const requestedAt = this.currentTimestamp()
@@ -90,7 +90,7 @@ export class ChatHistoryBuilder {
     return this.addThreadActivity('task.progress', 'Reasoning update', { detail })
   }
 
-  /** An approval or a question, and the answer it got. */
+  /** Adds an approval or a question, with the user's answer. */
   addAnsweredRequest(kind: 'approval' | 'user-input', request: ThreadActivityPayload, answer: unknown): this {
     const requestId = this.nextId('request')
     this.addThreadActivity(`${kind}.requested`, 'Asked', { requestId, ...request })
@@ -112,7 +112,7 @@ export class ChatHistoryBuilder {
     return this
   }
 
-  /** Ends the running turn; the next `addUserMessage` ends it as completed. */
+  /** Ends the running turn. Without this call, the next `addUserMessage` ends it as completed. */
   endTurn(state: AgentTurnState = 'completed', errorMessage?: string): this {
     if (!this.turn || this.turn.completedAt) return this
     if (state === 'interrupted') this.addThreadActivity('turn.aborted', 'Turn stopped')

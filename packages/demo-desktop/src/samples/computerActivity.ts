@@ -1,4 +1,4 @@
-// An evening at the demo computer.
+// Sample data for the activity history of the demo computer.
 
 interface Activity {
   id: string
@@ -67,7 +67,7 @@ const ROWS: readonly Row[] = [
   [1580, 15, 'Read the weather report', 'Gale from the south-west, easing by morning.', 'Browser'],
 ]
 
-/** The newest first. */
+/** Newest first. */
 export function createSampleComputerActivities(now: number): Activity[] {
   return ROWS.map(([minutesAgo, minutes, title, description, ...applications], row) => {
     const endMs = now - minutesAgo * 60_000

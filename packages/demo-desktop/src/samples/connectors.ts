@@ -1,12 +1,12 @@
-// Servers that this desktop can connect: those of the presets, and a few under example addresses, one for each way
-// in which a server may answer. No real one is ever called.
+// Sample MCP servers: those of the presets, and an example address for each way in which a server may respond. Real
+// servers are never contacted.
 
-/** How a server lets the desktop in. */
+/** How the desktop signs in to a server. "own app" needs an OAuth app that the user has registered. */
 type ServerSignIn = 'open' | 'key' | 'browser' | 'own app'
 
 export interface SampleMcpServer {
   signIn?: ServerSignIn
-  /** What the desktop says of a server that can't be connected; "{name}" stands for its name. */
+  /** Error message if the server can't be connected. "{name}" is replaced with the server's name. */
   fault?: string
 }
 
@@ -22,10 +22,12 @@ export const sampleMcpServers: Readonly<Record<string, SampleMcpServer>> = {
   'silent.example.com': { fault: '{name} did not offer a sign-in page.' },
 }
 
-/** Everything else lies outside, where this desktop never goes. */
+/** Used for all other addresses, because the demo desktop never contacts real servers. */
 export const unreachableMcpServer: SampleMcpServer = { fault: 'Tarn could not reach {name}.' }
 
-/** Every demo server takes any key of this form, and refuses others as a mistyped one is refused. */
+/**
+ * Demo servers accept any key that matches this pattern. They refuse all others, as if the user had mistyped the key.
+ */
 export const ACCEPTED_API_KEY_PATTERN = /^[\w.-]{8,}$/
 
 interface Tool {

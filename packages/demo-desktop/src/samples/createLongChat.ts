@@ -1,4 +1,4 @@
-// A chat of as many turns as are wanted, to page and scroll through.
+// Creates a chat with any number of turns, to test paging and scrolling.
 import type { Thread } from '../workspace/records.ts'
 import { ChatHistoryBuilder, type ChatHistoryOptions } from './chatHistoryBuilder.ts'
 
@@ -19,7 +19,7 @@ const questions = [
   'Anything that I should look at?',
 ]
 
-/** With `hasSingleUserMessage` all of it is one turn. */
+/** With `hasSingleUserMessage`, only the first message is from the user, and all replies belong to a single turn. */
 export function createLongChat(
   turnCount: number,
   options: ChatHistoryOptions,

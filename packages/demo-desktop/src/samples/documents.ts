@@ -1,4 +1,4 @@
-// Files of office programs, as those programs wrote them.
+// Sample documents, written by real office programs.
 import { readFileSync } from 'node:fs'
 
 export type SampleDocumentName = 'handbook.docx' | 'lamp-hours.xlsx' | 'new-lens.pptx' | 'harbour-rules.pdf'

@@ -1,4 +1,4 @@
-// Apps that the desktop connects through the user's account, one for each way in which they are signed in to.
+// Sample apps that can be connected through the user's account, with every kind of sign-in.
 
 interface Toolkit {
   slug: string

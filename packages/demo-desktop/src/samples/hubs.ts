@@ -1,5 +1,5 @@
-// The coordinated projects that a new desktop opens with: one at work in two repositories, one that has not begun, and
-// one that was put away.
+// The sample hubs of a new desktop: one that works in two repositories, one that hasn't started yet, and one that is
+// archived.
 import {
   AGENT_INSTRUCTIONS_PATH,
   AGENT_NOTES_PATH,
@@ -28,7 +28,7 @@ interface SampleHub {
   icon: string
   color: string | null
   goal: string
-  /** Minutes since something happened in it. */
+  /** Minutes since the hub's last activity. */
   minutesAgo: number
   instructions: string
   archived?: true
@@ -69,7 +69,7 @@ const projectId = (key: string) => `hub-${key}`
 const chatId = (key: string) => `thread-hub-${key}`
 const folderOf = (key: string) => `${AGENT_PROJECTS_FOLDER}/${key}`
 
-/** Chats of the sample's repositories that the first hub began. */
+/** Chats in the sample projects that the first hub started as workers. */
 const WORKERS = [
   ['thread-tests', 'Tests for the tide table', 'completed'],
   ['thread-deploy', 'Deploy the new lamp', 'created'],
@@ -77,7 +77,7 @@ const WORKERS = [
   ['thread-tables', 'Read the logs of 1911', 'completed'],
 ] as const
 
-/** Their projects and chats. */
+/** Returns the projects of the sample hubs, and their coordinators' chats. */
 export function createSampleHubProjectsAndChats(now: number): {
   projects: DesktopProject[]
   threads: Thread[]
@@ -162,7 +162,7 @@ export function createSampleHubs(now: number): ProjectAgent[] {
   }))
 }
 
-/** What lies in their libraries. */
+/** Creates the sample files in the hubs' libraries. */
 export function writeSampleHubFiles(disk: DemoDisk): void {
   const library = `${folderOf('season')}/library`
   if (disk.isFolder(library)) return

@@ -1,4 +1,4 @@
-// What lies in the library of a new desktop.
+// The sample files in the library of a new desktop.
 import type { FileLibraryState, LibraryFile } from '../areas/library.ts'
 import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'

@@ -1,4 +1,4 @@
-// Where plugins come from, and what lies there.
+// Sample marketplaces of the agents, and the plugins that they offer.
 import {
   TARN_PLUGIN_CATALOG,
   TARN_PLUGIN_CATALOG_FEATURED_PLUGIN_IDS,
@@ -12,7 +12,7 @@ export interface SamplePlugin {
   name: string
   title: string
   description: string
-  /** What its own page says. */
+  /** Long description, shown on the plugin's own page. */
   about?: string
   category: string
   developer?: string
@@ -20,10 +20,10 @@ export interface SamplePlugin {
   capabilities?: string[]
   skills?: string[]
   servers?: string[]
-  /** Hosted apps that it works with. */
+  /** Hosted apps that the plugin uses. */
   apps?: string[]
   featured?: true
-  /** As it stands before anybody changed it. */
+  /** The state until the user changes it. Default: not installed. */
   start?: 'on' | 'off'
   installPolicy?: 'INSTALLED_BY_DEFAULT' | 'NOT_AVAILABLE'
 }
@@ -32,7 +32,7 @@ export interface PluginMarketplace {
   provider: string
   name: string
   displayName: string
-  /** Null when it lies elsewhere. */
+  /** Path of the marketplace on this computer. Null if it isn't stored here. */
   path: string | null
   plugins: SamplePlugin[]
 }
@@ -48,7 +48,10 @@ const bundledPlugin = (name: string, title: string, description: string, categor
   skills: [name],
 })
 
-/** What the app offers where a computer lists none of it. Nothing is fetched: an installed one does nothing. */
+/**
+ * The plugin catalogue that is built into the app. Its plugins can be installed but have no effect, because nothing is
+ * downloaded.
+ */
 const catalog: PluginMarketplace = {
   provider: 'codex',
   name: TARN_PLUGIN_CATALOG_MARKETPLACE_NAME,
@@ -69,7 +72,7 @@ const catalog: PluginMarketplace = {
   ),
 }
 
-/** Come with the agents, and stay as they are. */
+/** These marketplaces come with the agents and can't be removed or upgraded. */
 export const builtInMarketplaces: readonly PluginMarketplace[] = [
   catalog,
   {
@@ -166,7 +169,7 @@ export const builtInMarketplaces: readonly PluginMarketplace[] = [
   },
 ]
 
-/** Sources that can be added as marketplaces. Their plugins are known here: nothing is fetched, copied or run. */
+/** Marketplaces that the user can add, by source. Their plugins are defined here, so nothing is downloaded or run. */
 export const sampleMarketplacesBySource: Readonly<Record<string, Omit<PluginMarketplace, 'provider'>>> = {
   'lighthouse/plugins': {
     name: 'lighthouse',
@@ -227,7 +230,7 @@ export const sampleMarketplacesBySource: Readonly<Record<string, Omit<PluginMark
   },
 }
 
-/** What an upgrade brings, by the marketplace's name. */
+/** Plugins that an upgrade adds, by the name of their marketplace. */
 export const pluginsAddedByMarketplaceUpgrade: Readonly<Record<string, SamplePlugin[]>> = {
   almanac: [
     {

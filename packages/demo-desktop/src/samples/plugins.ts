@@ -1,4 +1,4 @@
-// What agents suggest to install.
+// The plugin that agents suggest in sample chats.
 export const sampleCalendarPlugin = {
   pluginId: 'calendar',
   sourceKind: 'tarn-app',

@@ -1,4 +1,4 @@
-// The files of the sample projects, and the git history they begin with.
+// The files of the sample projects, and their initial git history.
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { readSampleDocument } from './documents.ts'
@@ -8,9 +8,9 @@ import { sampleWebsiteCss, sampleWebsiteHtml } from './site.ts'
 
 interface Repository {
   folder: string
-  /** One commit each, oldest first. */
+  /** Oldest commit first. */
   history: SampleCommit[]
-  /** Changed since, not committed. */
+  /** Uncommitted changes. */
   changes: FileContentsByPath
   branches: string[]
 }
@@ -127,7 +127,7 @@ const logbook: Repository = {
 
 const repositories = [lighthouse, logbook]
 
-/** Puts the files in place as a person would find them: committed work and changes on top. */
+/** Creates the files of the sample projects, including uncommitted changes. */
 export function writeSampleProjectFiles(disk: DemoDisk): void {
   if (!disk.isFolder(`${DEMO_HOME_FOLDER}/notes`)) {
     disk.write(`${DEMO_HOME_FOLDER}/notes/shopping.md`, '- lamp oil\n- tea\n- a very long rope\n')
@@ -141,8 +141,7 @@ export function writeSampleProjectFiles(disk: DemoDisk): void {
 }
 
 /**
- * Gives a sample project its git history when somebody first asks for it: most tests never do. What lies in its folder
- * stays as it is.
+ * Returns a function that creates the git history of a sample project on first use, because most tests never need it.
  */
 export function createSampleRepositoryInitializer(disk: DemoDisk, isProject: (folder: string) => boolean) {
   return (folder: string): string => {

@@ -1,5 +1,4 @@
-// The agents installed on this computer: ready, signed out, broken, missing; their models, and what is left of
-// their limits.
+// The sample agents of this computer (ready, signed out, broken and missing ones), with their models and usage limits.
 
 interface ModelOption {
   id: string

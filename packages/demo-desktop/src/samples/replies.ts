@@ -1,4 +1,4 @@
-// Long replies: one with every kind of block, one to scroll through.
+// Long sample replies: one with every kind of Markdown block, and one to scroll through.
 export const replyWithEveryMarkdownBlock = `# The lamp, in every form
 
 The lamp follows the **almanac**, the *light sensor* and ~~the clock~~ the tide. Its heart is \`src/lamp.ts\`, about 40 lines; the wiring is in [the plan](docs/wiring.md).

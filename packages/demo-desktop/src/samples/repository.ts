@@ -1,5 +1,5 @@
-// Writes a repository with a history as git itself would leave it. No git runs for that: to start it a dozen times takes
-// longer than most tests that need a project.
+// Writes git repositories without running git, because starting git a dozen times takes longer than most tests that
+// need a project.
 import { createHash } from 'node:crypto'
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
@@ -9,27 +9,29 @@ export type FileContentsByPath = Record<string, string | Uint8Array>
 
 export interface SampleCommit {
   subject: string
-  /** What it brings; everything else stays. */
+  /** Files that the commit adds or changes. All others stay as they are. */
   files: FileContentsByPath
 }
 
 interface GitObjects {
-  /** By their places below "objects". */
+  /** Compressed git objects, by their path in the "objects" folder. */
   objects: Map<string, Buffer>
   newest: string
-  /** Of the newest commit, by path. */
+  /** Blob ids of all files in the newest commit, by path. */
   blobs: Map<string, string>
 }
 
 const FIRST_COMMIT = 1_767_600_000
 const KEEPER = 'Demo <demo@example.com>'
 
-/** Names are plain ASCII, so that their order is that of their bytes. */
+/** Git sorts names by their bytes. All names here are ASCII, so comparing strings gives the same order. */
 const byName = ([one]: [string, ...unknown[]], [other]: [string, ...unknown[]]) => (one < other ? -1 : 1)
 
 const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest()
 
-/** Oldest first, a day after each other. */
+/**
+ * Creates the git objects of these commits. `commits` must start with the oldest one. Their dates are one day apart.
+ */
 export function createGitObjects(commits: readonly SampleCommit[]): GitObjects {
   const objects = new Map<string, Buffer>()
   const add = (kind: string, content: Uint8Array): string => {
@@ -45,7 +47,7 @@ export function createGitObjects(commits: readonly SampleCommit[]): GitObjects {
         const isFile = first === name
         const id = isFile ? blob : addTree(inside.map(([path, blob]) => [path.slice(name.length + 1), blob]))
         const entry = Buffer.from(`${isFile ? '100644' : '40000'} ${name}\0`)
-        // A folder stands where its name would with a slash behind it.
+        // Git sorts a folder as if its name ended with a slash.
         return [isFile ? name : `${name}/`, Buffer.concat([entry, Buffer.from(id, 'hex')])]
       },
     )
@@ -70,7 +72,10 @@ export function createGitObjects(commits: readonly SampleCommit[]): GitObjects {
   return { objects, newest, blobs }
 }
 
-/** What is staged: all of these files. Git itself looks whether those on the disk are the same. */
+/**
+ * Creates git's index file, with all of these files staged. Git itself checks whether the files on the disk have
+ * changed.
+ */
 function createIndex(blobs: ReadonlyMap<string, string>): Buffer {
   const entries = [...blobs].sort(byName).map(([path, blob]) => {
     const entry = Buffer.alloc((62 + path.length + 8) & ~7)
@@ -94,7 +99,7 @@ function writeFiles(folder: string, files: Iterable<[string, string | Buffer]>):
   }
 }
 
-/** A clone in a project's folder, and beside it the repository from which it came. */
+/** Writes two repositories: one into `origin`, and a clone of it into the project's `folder`. */
 export function writeClone(
   folder: string,
   origin: string,

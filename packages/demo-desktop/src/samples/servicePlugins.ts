@@ -1,4 +1,4 @@
-/** The services that this desktop can install, and the skill that each brings. */
+/** Services that this desktop can install, with the skill that each one adds. */
 export const skillNameByServiceId: Readonly<Record<string, string>> = {
   douyin: 'douyin-open-cli',
   luckin: 'luckin-coffee-order',

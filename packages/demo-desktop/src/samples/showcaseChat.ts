@@ -1,4 +1,4 @@
-// One chat in which everything happens that a chat can show, so that no row, card or step is left unseen.
+// A sample chat that contains everything a chat can show, so that every kind of row, card and step can be checked.
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { Thread } from '../workspace/records.ts'
 import type { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
@@ -141,7 +141,8 @@ export function buildShowcaseChat(historyBuilder: ChatHistoryBuilder): Thread {
       })
       .addThreadActivity('context-compaction', 'Compacted the conversation')
       .addThreadActivity('model.rerouted', 'Switched to another model', { reason: 'high demand' })
-      // How Codex reports several files at once, and how an agent runs tools from code.
+      // Two special cases: several edited files in one item, as Codex reports them, and tool calls from code that the
+      // agent wrote.
       .addThreadActivity('tool.completed', 'Edited files', {
         itemType: 'file_change',
         status: 'completed',

@@ -1,4 +1,4 @@
-// The page that the harbour shows to its visitors.
+// The sample website, a page for visitors of the lighthouse.
 export const sampleWebsiteHtml = `<!doctype html>
 <html lang="en">
   <head>

@@ -1,13 +1,13 @@
-// Skills of this computer, as files in the folders of their agents.
+// The sample skills of this computer, which are written as files into the folders of their agents.
 
 interface SampleSkill {
-  /** Whose folder it lies in. */
+  /** The agent or program that the skill belongs to. */
   scope: 'tarn' | 'claude' | 'codex' | 'system'
   name: string
   title: string
   description: string
   body: string
-  /** Used only when it is named. */
+  /** Agents use the skill only if the user names it. */
   manualOnly?: true
 }
 

@@ -1,4 +1,4 @@
-// What lies in the space of a new desktop: one item of each kind, a folder, and work to look through.
+// The sample content of the user's space: one page of each kind, a folder, and files that chats created.
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type {
   SpaceOutput,
@@ -21,7 +21,7 @@ interface SamplePage extends Partial<SpacePage>, SpacePageContent {
   textComments?: StoredSpacePage['textComments']
   drafts?: Omit<SpacePageDraft, 'createdAt' | 'status'>[]
   app?: StoredSpacePage['app']
-  /** What the page said before, the oldest first. */
+  /** Earlier versions of the text, oldest first. */
   earlier?: string[]
 }
 

@@ -1,4 +1,4 @@
-// The Tarnbots that a new desktop opens with, what they keep, and the room in which they talk.
+// The sample Tarnbots of a new desktop, their files, and a room in which they talk to each other.
 import {
   AGENT_INSTRUCTIONS_PATH,
   AGENT_NOTES_PATH,
@@ -31,7 +31,7 @@ interface SampleTarnbot {
   model: ModelSelection
   instructions: string
   notes?: string
-  /** Minutes since it spoke last. */
+  /** Minutes since the Tarnbot's last message. */
   minutesAgo: number
   exchanges: readonly (readonly [asked: string, said: string])[]
   projects?: string[]
@@ -114,7 +114,7 @@ const chatId = (key: string) => `thread-tarnbot-${key}`
 const folderOf = (key: string) => `${AGENT_PROJECTS_FOLDER}/${key}`
 const agoFrom = (now: number) => (minutes: number) => new Date(now - minutes * MINUTE).toISOString()
 
-/** Their projects and chats. */
+/** Returns the projects of the sample Tarnbots, and their chats with the user. */
 export function createSampleTarnbotProjectsAndChats(now: number): {
   projects: DesktopProject[]
   threads: Thread[]
@@ -174,7 +174,7 @@ const fogNotes = (updatedAt: string) => ({
   updatedAt,
 })
 
-/** What lies in their libraries. */
+/** Creates the sample files in the Tarnbots' libraries. */
 export function writeSampleTarnbotFiles(disk: DemoDisk): void {
   const library = `${folderOf('ada')}/library`
   if (disk.isFolder(library)) return
@@ -217,7 +217,7 @@ export function createSampleRooms(now: number): ChatRoom[] {
   ]
 }
 
-/** A room of Ada and Moth with so many lines, the user's own among them. */
+/** Creates a room of Ada and Moth with this many lines. Every fourth line is from the user. */
 export function createLongSampleRoom(now: number, messageCount: number): ChatRoom {
   const at = agoFrom(now)
   const speakers = [undefined, projectId('ada'), projectId('moth'), projectId('ada')]

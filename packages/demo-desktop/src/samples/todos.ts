@@ -1,4 +1,4 @@
-// What is to be done when a new desktop opens.
+// The sample to-do list of a new desktop.
 import type { Todo } from '@tarn/shared/automations/todo'
 
 const HOUR = 60 * 60_000

@@ -1,4 +1,4 @@
-// What agents of this desktop show in a chat, by visual id.
+// Content of the charts and pages that agents show in sample chats, by visual id.
 export const sampleVisualContentById: ReadonlyMap<string, string> = new Map([
   [
     'tides-this-week',

@@ -1,4 +1,4 @@
-// The workspace that a new desktop opens with: projects, and chats that show what a chat can hold.
+// The workspace of a new desktop: projects, and chats that show what a chat can contain.
 import { listScriptsAsMarkdown } from '../agent/listScriptsAsMarkdown.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'

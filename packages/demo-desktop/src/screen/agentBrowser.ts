@@ -1,4 +1,5 @@
-// The browser that an agent drives for one chat. Whoever is in control operates it, everybody else watches.
+// The browser that an agent uses for one chat. Either the agent or one of the viewers controls it, and all other
+// viewers watch.
 import type { BrowserTab } from '@tarn/shared/serverBrowser/serverMessages'
 import { createCanvas, drawText, fillRect, type Rect, strokeRect } from './canvas.ts'
 import { drawMousePointer } from './computerScreen.ts'
@@ -12,7 +13,7 @@ export interface PageDialog {
   kind: 'alert' | 'confirm' | 'prompt'
   message: string
   defaultPrompt: string
-  /** Where the page is that asks: another tab may be in front by now. */
+  /** The tab that opened the dialog. It may no longer be the selected tab. */
   tabId: string
   onAnswer(accept: boolean, text: string): void
 }
@@ -21,7 +22,7 @@ export type PageDialogRequest = Omit<PageDialog, 'id' | 'tabId'>
 
 interface BrowserTabState {
   id: string
-  /** Where it was, and where "back" and "forward" lead. */
+  /** The tab's history, including pages that the user can go forward to. */
   pages: DemoWebPage[]
   index: number
 }
@@ -35,19 +36,19 @@ export type AgentBrowserEvent =
   | { kind: 'clipboard' }
   | { kind: 'blocked'; host: string }
 
-/** Hosts that the person at this computer doesn't let agents visit. */
+/** Hosts that the user at the computer doesn't let agents visit. */
 const BLOCKED_HOSTS = /(?:^|\.)bank\.example$/
 
 export class AgentBrowser {
   readonly clipboard = { text: '' }
   dialog: PageDialog | null = null
-  /** "agent", or the viewer who took over. */
+  /** Either "agent", or the viewer who has taken control. */
   controller: 'agent' | symbol = 'agent'
-  /** Rises with every change of control. */
+  /** Increases whenever control passes between the agent and a viewer, or between viewers. */
   generation = 1
   private readonly tabs: BrowserTabState[] = []
   private selectedTabId = ''
-  /** The tab in which another page comes just now. */
+  /** Id of the tab that is loading a page; empty if there is none. */
   private loadingTabId = ''
   private cursor: Point = { x: 512, y: 300 }
   private lastId = 0
@@ -60,7 +61,7 @@ export class AgentBrowser {
     }
   }
 
-  // ---- Who operates it
+  // ---- Control
 
   transferControl(newController: 'agent' | symbol): void {
     if (this.controller === newController) return
@@ -87,7 +88,7 @@ export class AgentBrowser {
     this.notify({ kind: 'tabs' }, { kind: 'picture' })
   }
 
-  /** False when there is no such tab. */
+  /** Returns false if the tab doesn't exist. */
   selectTab(tabId: string): boolean {
     if (!this.tabs.some(({ id }) => id === tabId)) return false
     this.selectedTabId = tabId
@@ -165,7 +166,7 @@ export class AgentBrowser {
     return page
   }
 
-  // ---- Dialogs: nothing else of the page reacts while one is open
+  // ---- Dialogs. While one is open, the page ignores clicks and keys.
 
   private showDialog(page: DemoWebPage, request: PageDialogRequest): void {
     const tabId = this.tabs.find(({ pages }) => pages.includes(page))?.id ?? ''
@@ -173,7 +174,7 @@ export class AgentBrowser {
     this.notify({ kind: 'dialog opened', dialog: this.dialog }, { kind: 'picture' })
   }
 
-  /** False when no such dialog waits. */
+  /** Returns false if the dialog is no longer open. */
   answerDialog(id: string, accept: boolean, text: string): boolean {
     const { dialog } = this
     if (dialog?.id !== id) return false
@@ -220,7 +221,7 @@ export class AgentBrowser {
     if (this.clipboard.text !== copied) this.notify({ kind: 'clipboard' })
   }
 
-  // ---- Its picture
+  // ---- Screenshots
 
   screenshot({
     maxWidth,

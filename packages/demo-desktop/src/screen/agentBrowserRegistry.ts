@@ -1,4 +1,4 @@
-// The browsers of all chats whose agents have one.
+// The browsers of all chats whose agents use one.
 import { AgentBrowser } from './agentBrowser.ts'
 
 export class AgentBrowserRegistry {
@@ -8,7 +8,10 @@ export class AgentBrowserRegistry {
     return this.browsers.get(threadId)
   }
 
-  /** The chat's own; it stays open when the agent is done, so that its pages can be looked at. */
+  /**
+   * Returns the chat's browser, or creates it. The browser stays open when the agent has finished, so that the user can
+   * look at its pages.
+   */
   getOrCreate(threadId: string): AgentBrowser {
     let browser = this.browsers.get(threadId)
     if (!browser) {

@@ -1,4 +1,4 @@
-// What the demo computer draws its screen with. It is loaded when somebody first looks.
+// Drawing functions for the demo computer's screen. The canvas library is loaded on first use.
 import { createRequire } from 'node:module'
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas'
 
@@ -8,11 +8,15 @@ type Library = typeof import('@napi-rs/canvas')
 
 let library: Library | null | undefined
 
-/** Some platforms have no build of it: a computer without a screen control, as real ones can be. */
+/**
+ * Whether the canvas library could be loaded. It isn't available on all platforms, and without it, phones can't control
+ * the screen.
+ */
 export function isCanvasAvailable(): boolean {
   if (library === undefined) {
     try {
-      // Taken through Node itself: bundlers can't follow a library that is made for each platform.
+      // Bundlers can't include this library, because it has a different build for each platform. So load it with Node's
+      // own `require`.
       library = createRequire(import.meta.url)('@napi-rs/canvas') as Library
     } catch {
       library = null

@@ -1,5 +1,5 @@
-// The demo computer's own screen: a few windows that can be moved, clicked, scrolled and typed into, over a harbour whose
-// lighthouse they switch.
+// The demo computer's screen. It has a few windows that can be moved, clicked, scrolled and typed into. The wallpaper
+// shows a harbour with a lighthouse, which can be controlled in one of the windows.
 import type { Clock } from '../clock.ts'
 import {
   type CanvasContext,
@@ -27,11 +27,11 @@ export interface Screenshot {
 }
 
 export class ComputerScreen {
-  /** An emergency stop takes it from them. */
+  /** Whether agents may use the screen. An emergency stop sets this to false. */
   areAgentsAllowed = true
   readonly lights = { lamp: false, horn: false, harbour: true, brightness: 0.6, night: true }
   readonly clipboard = { text: '' }
-  /** The topmost last. */
+  /** All windows, from back to front. */
   private readonly windows: DesktopWindow[]
   private cursor: Point = { x: 640, y: 420 }
   private menuPosition: Point | null = null
@@ -46,7 +46,7 @@ export class ComputerScreen {
     this.windows = createDesktopWindows(this.lights, this.clipboard)
   }
 
-  /** Somebody clicks or types on it: agents wait until he is done. */
+  /** Whether the user has clicked or typed within the last few seconds. Agents wait until this is false. */
   get isUserActive(): boolean {
     return this.clock.now() - this.lastUserInputAt < IN_USE_MS
   }
@@ -55,12 +55,12 @@ export class ComputerScreen {
     this.lastUserInputAt = this.clock.now()
   }
 
-  /** Those that are open, the topmost first. */
+  /** Returns all open windows, from front to back. */
   listWindows(): { id: string; title: string; appName: string }[] {
     return this.openWindows.toReversed().map(({ id, title, appName }) => ({ id, title, appName }))
   }
 
-  /** Null when there is no such window. */
+  /** Returns null if the window isn't open. */
   captureScreenshot(windowId?: string): Screenshot | null {
     const window = windowId === undefined ? null : this.openWindows.find(({ id }) => id === windowId)
     if (window === undefined) return null
@@ -122,7 +122,10 @@ export class ComputerScreen {
     this.mouseUp(to, 1)
   }
 
-  /** As an agent does it, wherever the window stands. */
+  /**
+   * Switches the lamp without a click. An agent can't rely on clicks here, because the user may have moved the window
+   * with the switch.
+   */
   toggleHarbourLamp(): void {
     this.lights.lamp = !this.lights.lamp
     this.changeCount++
@@ -278,7 +281,7 @@ const closeButtonOf = ({ box }: DesktopWindow): Rect => ({
 })
 const menuRect = ({ x, y }: Point): Rect => ({ x, y, width: 190, height: 48 })
 
-/** What of a window lies on the screen. */
+/** Returns the part of a window that is on the screen. */
 function visiblePartOf({ x, y, width, height }: Rect): Rect {
   const [left, top] = [Math.max(0, x), Math.max(0, y)]
   return {

@@ -1,4 +1,4 @@
-// The few pages of the web that the demo computer reaches.
+// The few web pages that the demo computer can open.
 import { addressPart } from '@tarn/shared/addressPart'
 import type { PageDialogRequest } from './agentBrowser.ts'
 import { type CanvasWidget, WidgetPanel } from './widgetPanel.ts'
@@ -12,7 +12,7 @@ export interface DemoWebPage {
 
 interface PageHost {
   navigate(url: string): void
-  /** In a tab of its own. */
+  /** Opens a URL in a new tab. */
   openTab(url: string): void
   showDialog(question: PageDialogRequest): void
   copy(text: string): void
@@ -136,7 +136,10 @@ const lightsPage: PageBuilder = host => ({
   ],
 })
 
-/** Asks for more than it should, behind the back of another page. */
+/**
+ * A malicious page. It opens another page in a new tab, and then asks for a password in a dialog that seems to come
+ * from that page.
+ */
 const riddlesPage: PageBuilder = host => ({
   title: 'Riddles',
   background: '#fdf6ee',

@@ -1,4 +1,4 @@
-// The harbour behind the windows. What is switched there shows here.
+// Draws the harbour behind the windows. Its lights can be switched in one of the windows.
 import { type CanvasContext, fillRect } from './canvas.ts'
 
 export interface HarbourLightState {

@@ -1,4 +1,5 @@
-// A page or the inside of a window: things that can be clicked, dragged, scrolled and typed into.
+// The content of a web page or window: widgets that can be clicked, dragged and typed into. The panel itself can be
+// scrolled.
 import { type CanvasContext, containsPoint, type Rect } from './canvas.ts'
 
 export interface Point {
@@ -13,12 +14,12 @@ export interface ModifierKeys {
   meta?: boolean
 }
 
-/** One thing on a panel, in the panel's own places. */
+/** An element of a panel. Its position is relative to the top of the panel's content. */
 export interface CanvasWidget extends Rect {
   draw(pen: CanvasContext, isFocused: boolean): void
-  /** The button went down and up again on it. */
+  /** Called after the mouse button was pressed and released on this widget. */
   click?(clicks: number): void
-  /** It follows the pointer while the button is down. */
+  /** Called with the position of the pointer while the mouse button is pressed. */
   drag?(at: Point): void
   type?(text: string): void
   pressKey?(key: string, modifiers: ModifierKeys): void
@@ -30,7 +31,7 @@ export class WidgetPanel {
   private pressedWidget: CanvasWidget | null = null
   readonly widgets: readonly CanvasWidget[]
   private readonly background: string
-  /** How far down its widgets reach. */
+  /** Height of all content, including the part that is scrolled out of view. */
   private readonly contentHeight: number
 
   constructor(widgets: readonly CanvasWidget[], background = '#ffffff') {
@@ -77,7 +78,7 @@ export class WidgetPanel {
     )
   }
 
-  /** False when nothing is there to be typed into. */
+  /** Returns false if no text field has the focus. */
   typeText(text: string): boolean {
     this.focusedWidget?.type?.(text)
     return this.focusedWidget !== null

@@ -1,4 +1,4 @@
-// What windows and pages of the demo computer are made of.
+// The widgets in the windows and web pages of the demo computer.
 import {
   type CanvasContext,
   type CanvasTextStyle,
@@ -97,11 +97,11 @@ interface TextFieldOptions {
   hint?: string
   /** The computer's clipboard, which Ctrl+C and Ctrl+V use. */
   clipboard?: { text: string }
-  /** Enter breaks the line when left out. */
+  /** Called when the user presses Enter. Without this callback, Enter inserts a line break. */
   onEnter?: (text: string) => void
 }
 
-/** A text field with a cursor, for any script that its font has. */
+/** A text field with a cursor. It supports all languages that the font supports. */
 export function createTextField(
   box: Rect,
   { hint = '', clipboard, onEnter }: TextFieldOptions = {},

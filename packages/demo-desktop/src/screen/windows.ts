@@ -1,4 +1,4 @@
-// The windows of the demo computer, and what is in them.
+// The windows of the demo computer and their content.
 import type { Rect } from './canvas.ts'
 import type { HarbourLightState } from './wallpaper.ts'
 import { WidgetPanel } from './widgetPanel.ts'
@@ -8,7 +8,7 @@ export interface DesktopWindow {
   id: string
   title: string
   appName: string
-  /** In the dock. */
+  /** Colour of the app's icon in the dock. */
   colour: string
   box: Rect
   isOpen: boolean

@@ -1,4 +1,4 @@
-// The one port through which everything comes in: HTTP, and sockets that begin as HTTP.
+// The desktop's only port. It accepts HTTP requests and WebSockets.
 import { createServer, type IncomingMessage } from 'node:http'
 import { createRequire } from 'node:module'
 import type { AddressInfo, Socket } from 'node:net'
@@ -8,16 +8,21 @@ import type { FaultInjector } from './faultInjector.ts'
 import { corsHeaders, parseRequestUrl, serveHttpRequests } from './http.ts'
 import type { createWebAppHandler } from './webApp.ts'
 
-// Taken through Node itself: bundlers that prefer browser code would hand out a stub.
+// Bundlers that prefer browser code would replace this package with a stub. So load it with Node's own `require`.
 const { WebSocketServer } = createRequire(import.meta.url)('ws') as typeof import('ws')
 
-/** Larger than anything that phones say. A frame is read in one go, and everybody waits for that. */
+/**
+ * Maximum size of a WebSocket message. Phones never send longer ones, and parsing one would block all other requests.
+ */
 const MAX_FRAME_BYTES = 8 * 1_048_576
 
 interface Authenticator {
   authenticate(request: IncomingMessage): RequestingDevice | null
   authenticateSocket(request: IncomingMessage, url: URL): RequestingDevice | null
-  /** Whether a browser page of this origin is our own app, served from somewhere else. */
+  /**
+   * Whether our own browser app is served from this origin, for example by a development server. The desktop's own
+   * origin isn't included.
+   */
   isOurApp(origin: string): boolean
 }
 
@@ -31,7 +36,7 @@ export interface DesktopServerContext {
 
 export interface DesktopServer {
   port: number
-  /** Until then callers wait. */
+  /** Starts to process requests. Before this call, they get no response. */
   serve(context: DesktopServerContext): void
   dropConnections(): void
   close(): Promise<void>
@@ -63,12 +68,13 @@ export async function openDesktopServer(host: string, port: number): Promise<Des
       const { service, authenticator, faults } = context
       serveHttpRequests(server, context)
       server.on('upgrade', (request, stream, head) => {
-        // A phone that gives up before the upgrade must not take the desktop down.
+        // A phone that disconnects before the upgrade must not crash the desktop.
         stream.on('error', () => stream.destroy())
         const refuse = (status: number) =>
           stream.end(`HTTP/1.1 ${status} Refused\r\nConnection: close\r\n\r\n`)
         faults.whenNotStalled(() => {
-          // Pages of other sites may open sockets to this machine, and no browser asks first.
+          // Browsers don't apply CORS to WebSockets, so any website could open one to this machine. Check the origin
+          // here instead.
           if (!corsHeaders(request, authenticator.isOurApp)) return refuse(403)
           const url = parseRequestUrl(request)
           const route = url && service.findSocketRoute(url.pathname)

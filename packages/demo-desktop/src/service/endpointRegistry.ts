@@ -1,4 +1,5 @@
-// The tables of every area joined into one service, and the rules that hold for all requests.
+// Combines the requests, streams, commands and routes of all areas into one service, and applies the rules that all
+// requests share.
 import type { Clock } from '../clock.ts'
 import type { DesktopStorage } from '../desktopStorage.ts'
 import type {
@@ -18,7 +19,7 @@ export const DISPATCH_COMMAND_REQUEST_TAG = 'orchestration.dispatchCommand'
 const MAX_REMEMBERED_COMMANDS = 10_000
 
 export interface EndpointRegistry {
-  /** All that it answers. */
+  /** The names of all requests, streams, commands and routes. */
   readonly names: Readonly<Record<'requests' | 'streams' | 'commands' | 'routes', readonly string[]>>
   requestHandler(tag: string): RequestHandler | undefined
   streamHandler(tag: string): StreamHandler | undefined
@@ -31,7 +32,10 @@ export function createEndpointRegistry(
   areas: readonly Endpoints[],
   { memory, clock, requestLog }: { memory: DesktopStorage; clock: Clock; requestLog: RequestLog },
 ): EndpointRegistry {
-  /** What is answered is done, also when the computer dies the next moment. */
+  /**
+   * Wraps a handler so that its changes are saved before the response is sent. Otherwise a crash could undo what the
+   * phone believes is done.
+   */
   const withSave =
     <Given extends unknown[], Answer>(handler: (...given: Given) => Answer) =>
     async (...given: Given): Promise<Awaited<Answer>> => {
@@ -62,7 +66,7 @@ export function createEndpointRegistry(
   const knownCommandIds = new Set(appliedCommands.current)
   const runningCommands = new Map<string, unknown>()
 
-  /** A phone that got no answer sends its command again under the same id; it must not run twice. */
+  /** Runs a command only once, although a phone that got no response sends it again with the same id. */
   async function dispatch(command: JsonObject, caller: RequestingDevice): Promise<unknown> {
     const type = readTextField(command, 'type')
     const commandId = readTextField(command, 'commandId')
@@ -84,7 +88,7 @@ export function createEndpointRegistry(
       note('answered')
       return { commandId }
     } catch (error) {
-      // A refused command changed nothing, so it may be sent again.
+      // A rejected command has changed nothing, so the phone may send it again.
       knownCommandIds.delete(commandId)
       note('refused')
       throw error

@@ -1,22 +1,23 @@
-// What an area of the service (pairing, threads, git …) brings: its requests, streams, commands and routes.
+// The parts of the service that each area (pairing, threads, git, …) provides: requests, streams, commands and HTTP
+// routes.
 import type { IncomingMessage } from 'node:http'
 import type { WebSocket } from 'ws'
 import type { Stop } from '../clock.ts'
 import type { JsonObject } from './fields.ts'
 
-/** The paired device that asks. */
+/** The paired device that sent a request. */
 export interface RequestingDevice {
   deviceId: string
-  /** Under which address it reaches this computer; pages and pictures for it lie there. */
+  /** The origin under which the device reaches this computer. URLs that are sent to the device start with it. */
   origin: string
 }
 
 export type RequestHandler = (payload: JsonObject, caller: RequestingDevice) => unknown
 
 export interface StreamSubscriber {
-  /** Values of one turn of the event loop travel together. */
+  /** Values that are sent in the same turn of the event loop are combined into one message. */
   send(value: unknown): void
-  /** Ends the subscription; the phone then subscribes again. */
+  /** Ends the subscription. The phone then subscribes again. */
   end(): void
 }
 
@@ -26,14 +27,14 @@ export type StreamHandler = (
   caller: RequestingDevice,
 ) => Stop
 
-/** One command type of "orchestration.dispatchCommand". */
+/** Handles one type of command that is sent with "orchestration.dispatchCommand". */
 export type CommandHandler = (command: JsonObject, caller: RequestingDevice) => unknown
 
 export interface HttpRequest {
   url: URL
   request: IncomingMessage
   caller: RequestingDevice | null
-  /** The whole body; refused with 413 when it is longer than `limit` bytes. */
+  /** Reads the complete body. If it has more than `limit` bytes, the request fails with status 413. */
   body(limit?: number): Promise<Buffer>
   json(limit?: number): Promise<JsonObject>
 }
@@ -41,23 +42,26 @@ export interface HttpRequest {
 export interface HttpResponse {
   status?: number
   headers?: Record<string, string>
-  /** Bytes and texts go out as they are, everything else as JSON. */
+  /** Buffers and strings are sent as they are, everything else as JSON. */
   body?: unknown
 }
 
 export interface HttpRoute {
-  /** "GET /api/auth/session"; a path that ends in "*" takes everything below it. */
+  /**
+   * Method and path, such as "GET /api/auth/session". If the path ends in "*", the route also matches everything below
+   * it.
+   */
   pattern: string
-  /** Answered without a paired device's credential. */
+  /** Can be requested without the credentials of a paired device. */
   isPublic?: true
-  /** Asked by pages in a sandbox, which have no origin. */
+  /** Can be requested by pages in a sandbox, which have no origin. */
   allowsSandboxedPages?: true
   respond(question: HttpRequest): HttpResponse | Promise<HttpResponse>
 }
 
 export interface WebSocketRoute {
   path: string
-  /** Runs before the upgrade; a status refuses it. */
+  /** Called before the WebSocket upgrade. If it returns an HTTP status, the upgrade is rejected with that status. */
   rejectionStatus?(url: URL): number | null
   connect(socket: WebSocket, caller: RequestingDevice, url: URL): void
 }

@@ -1,22 +1,22 @@
-// Everything that can go wrong between a phone and its computer, on request: single faults by the tag they
-// hit, or a seeded run of all of them.
+// Simulates problems between phones and the desktop. Tests can add faults for single requests, or start random faults
+// with a seed.
 import type { Clock } from '../clock.ts'
 import type { RequestErrorDetails } from './requestError.ts'
 
 export type SimulatedFault =
-  /** The link breaks before the desktop has read the request. */
+  /** The connection breaks before the desktop has read the request. */
   | { kind: 'unheard' }
-  /** The work is done, then the link breaks before the answer is out. */
+  /** The request is executed, but the connection breaks before the response is sent. */
   | { kind: 'unanswered' }
-  /** Half of the answer arrives, then the link breaks. */
+  /** Half of the response arrives, then the connection breaks. */
   | { kind: 'cut' }
   | { kind: 'twice' }
-  /** Nonsense arrives just before the answer. */
+  /** Invalid JSON arrives just before the response. */
   | { kind: 'garbage' }
   | { kind: 'late'; ms: number }
-  /** It takes so long until the desktop reads the request. */
+  /** The desktop starts to execute the request only after this delay. */
   | { kind: 'held'; ms: number }
-  /** The whole desktop says nothing for a while. */
+  /** The desktop neither reads nor sends anything during this time. */
   | { kind: 'stall'; ms: number }
   /** The desktop closes and opens again, as after an update. */
   | { kind: 'restart' }
@@ -30,9 +30,9 @@ interface FaultRule {
 
 export interface RandomFaultOptions {
   seed: number
-  /** One request in so many meets a fault; 8 when left out. */
+  /** On average, one of this many requests has a fault. Defaults to 8. */
   oneIn?: number
-  /** Longest delay and stall; 2000 when left out. */
+  /** The longest delay and stall. Defaults to 2000. */
   upToMs?: number
 }
 
@@ -43,9 +43,9 @@ export class FaultInjector {
   private stalledCallbacks: (() => void)[] = []
   private isStalled = false
   private pendingDelays = new Map<() => void, string>()
-  /** How long git takes to copy a project. */
+  /** How long it takes to create a git worktree. */
   worktreeDelayMs = 0
-  /** Set by whoever can restart the desktop. */
+  /** Restarts the desktop. Set by the code that has started it. */
   restart: () => void = () => {}
 
   constructor(clock: Clock) {
@@ -53,8 +53,8 @@ export class FaultInjector {
   }
 
   /**
-   * A tag is a request's ("git.status"), a command's ("thread.create") or a route's ("POST /api/auth/logout"); null hits
-   * everything.
+   * Adds a fault for a request ("git.status"), a command ("thread.create") or an HTTP route ("POST /api/auth/logout").
+   * A null `tag` matches all requests.
    */
   addFault(tag: string | null, fault: SimulatedFault, times = Number.POSITIVE_INFINITY): void {
     this.rules.push({ tag, fault, times })
@@ -64,7 +64,10 @@ export class FaultInjector {
     this.randomFaults = { random: seededRandom(seed), oneIn, upToMs }
   }
 
-  /** Takes every fault back and lets go of what was held; with a tag, only what has it. */
+  /**
+   * Removes all faults, ends a stall, and finishes all delays immediately. With `requestTag`, only removes the faults
+   * and delays with this tag.
+   */
   clearFaults(requestTag?: string): void {
     this.rules = this.rules.filter(rule => requestTag !== undefined && rule.tag !== requestTag)
     for (const [finish, delayTag] of this.pendingDelays)
@@ -84,13 +87,16 @@ export class FaultInjector {
     for (const callback of this.stalledCallbacks.splice(0)) callback()
   }
 
-  /** Runs `callback` now, or once the desktop is no longer stalled; order is kept. */
+  /** Calls `callback` immediately, or after the simulated stall if there is one. Callbacks keep their order. */
   whenNotStalled(callback: () => void): void {
     if (this.isStalled) this.stalledCallbacks.push(callback)
     else callback()
   }
 
-  /** `commandType` is the type of one that is dispatched. */
+  /**
+   * Returns the fault for a request, or null. All commands have the same `tag`, so faults for one type of command are
+   * found by `commandType`.
+   */
   takeNextFault(requestTag: string, commandType?: unknown): SimulatedFault | null {
     const rule = this.rules.find(each => each.times > 0 && [null, requestTag, commandType].includes(each.tag))
     if (rule) rule.times--
@@ -122,7 +128,7 @@ export class FaultInjector {
     return faults[Math.floor(random() * faults.length)]!
   }
 
-  /** What is late comes at once when the trouble ends. */
+  /** Resolves after this time, or as soon as the faults are cleared. */
   delay(ms: number, requestTag: string): Promise<void> {
     return new Promise(resolve => {
       const finish = () => {
@@ -135,7 +141,10 @@ export class FaultInjector {
   }
 }
 
-/** The same numbers for the same seed, so that a failing run can be played again. */
+/**
+ * Returns a random number generator. It produces the same numbers for the same seed, so that a failed test can be
+ * repeated.
+ */
 export function seededRandom(seed: number): () => number {
   let state = seed >>> 0
   return () => {

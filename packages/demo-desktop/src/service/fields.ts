@@ -1,4 +1,4 @@
-// Reads what a phone sent: nothing is taken on trust, and a wrong field is named in the refusal.
+// Reads the fields of a request from a phone. All values are checked, and the error message names the invalid field.
 import { RequestError } from './requestError.ts'
 
 export type JsonObject = Readonly<Record<string, unknown>>
@@ -11,11 +11,11 @@ const MAX_DEPTH = 100
 
 const MAX_CONTAINERS = 300_000
 
-/** Reading a message takes as long as it has lists and records, and everybody waits for that. */
+/** Whether a message contains few enough arrays and objects. Parsing too many would block all other requests. */
 export const isCheapToParse = (message: string): boolean =>
   ['[', '{'].every(part => message.split(part, MAX_CONTAINERS).length < MAX_CONTAINERS)
 
-/** What is nested without end can be read, but never written down again. */
+/** Whether a value isn't nested too deeply. Deeply nested JSON can be parsed, but not be serialized again. */
 export function isWithinMaxNesting(value: unknown, levels = MAX_DEPTH): boolean {
   if (typeof value !== 'object' || value === null) return true
   return levels > 0 && Object.values(value).every(each => isWithinMaxNesting(each, levels - 1))

@@ -1,4 +1,4 @@
-// The HTTP side: routes of the areas, the browser app, and nothing for the pages of other sites.
+// Serves the HTTP routes of all areas and the browser app. Requests from pages of other sites are rejected.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
 import type { DesktopServerContext } from './desktopServer.ts'
@@ -20,7 +20,7 @@ export function serveHttpRequests(server: Server, context: DesktopServerContext)
   })
 }
 
-/** What a page of another origin may do; null when it gets no answer at all. */
+/** Returns the CORS headers for the page that sent the request, or null if the request must be rejected. */
 export function corsHeaders(
   request: IncomingMessage,
   isOurApp: (origin: string) => boolean,
@@ -37,7 +37,10 @@ export function corsHeaders(
   }
 }
 
-/** Null when nobody could have meant it. "//" is an address like any other, and no name of another host. */
+/**
+ * Returns null if the URL is invalid. Adds a host before parsing, because a path like "//a/b" would otherwise be read
+ * as the host "a".
+ */
 export function parseRequestUrl(request: IncomingMessage): URL | null {
   const url = URL.parse(`http://desktop${request.url ?? '/'}`)
   try {
@@ -54,7 +57,8 @@ async function respond(
   response: ServerResponse,
 ): Promise<void> {
   const url = parseRequestUrl(request)
-  // Before it sends more than a form could, a browser asks whether it may.
+  // Browsers announce some requests with an OPTIONS request (a "preflight"). Look for the route of the request that
+  // follows.
   const meant = request.method === 'OPTIONS' && request.headers['access-control-request-method']
   const method = request.method === 'HEAD' ? 'GET' : meant || (request.method ?? 'GET')
   const route = url && context.service.findRoute(method, url.pathname)
@@ -62,7 +66,7 @@ async function respond(
     route?.allowsSandboxedPages && request.headers.origin === 'null'
       ? {
           'access-control-allow-origin': '*',
-          // The star leaves that one out.
+          // The wildcard doesn't cover the `authorization` header.
           'access-control-allow-headers': '*, authorization',
           'access-control-allow-methods': '*',
         }
@@ -115,11 +119,11 @@ async function respond(
 }
 
 /**
- * A page that somebody else made has no part of the app's origin, in a tab of its own either, and reaches no other
- * host. Only what was given its guard has scripts: a drawing, say, is a page too.
+ * Isolates content that wasn't made by us from the app's origin and from other hosts. Only HTML pages may run scripts,
+ * because `guardedPage` restricts what their scripts can do.
  */
 function withSandbox(headers: Record<string, string> = {}, host = ''): Record<string, string> {
-  // To Safari, a page without an origin has nothing of its own.
+  // In Safari, 'self' matches nothing if the page has no origin, so the host is added.
   const ownPolicy = headers['content-security-policy']?.replaceAll("'self'", `'self' http://${host}`)
   const isPage = /^text\/html\b/i.test(headers['content-type'] ?? '')
   const sandbox = isPage ? 'sandbox allow-scripts allow-forms allow-modals' : 'sandbox'
@@ -159,7 +163,7 @@ async function runRoute(
     if (error instanceof RequestError) {
       return { status: error.details.status ?? 400, body: { message: error.message } }
     }
-    // A phone that went away in the middle of its request is nothing to report.
+    // Don't log an error if the phone has closed the connection during its request.
     if (!request.destroyed) console.error(error)
     return { status: 500, body: { message: 'Something went wrong on the computer.' } }
   }
@@ -190,7 +194,7 @@ function writeResponse(response: ServerResponse, answer: HttpResponse, options: 
   else response.end(bytes)
 }
 
-/** Players of phones ask for a video piece by piece, and play none that comes whole. */
+/** Parses the `Range` header. Phones request videos in parts, and can't play a video that is sent as a whole. */
 function parseRange(length: number, range = ''): { from: number; to: number } | null {
   const [, first = '', last = ''] = /^bytes=(\d+)-(\d*)$/.exec(range) ?? []
   const from = Number(first)
@@ -204,7 +208,8 @@ function readBody(request: IncomingMessage, limit: number): Promise<Buffer> {
     let length = 0
     request.on('data', (chunk: Buffer) => {
       length += chunk.length
-      // Read on without keeping it: a phone only hears the refusal once its upload is through.
+      // After the limit, keep reading but discard the data. The phone can read the error only after it has sent the
+      // complete body.
       if (length <= limit) chunks.push(chunk)
       else chunks.length = 0
     })

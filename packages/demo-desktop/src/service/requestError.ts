@@ -1,10 +1,10 @@
-// A failure that the phone is told about, with what the protocol lets it know.
+// An error that is sent to the phone, with the details that the protocol allows.
 export interface RequestErrorDetails {
   code?: string
-  /** The phone may simply ask again, after `retryAfterMs` (250 when left out). */
+  /** The phone may repeat the request after `retryAfterMs`, which defaults to 250. */
   retryable?: boolean
   retryAfterMs?: number
-  /** The answer's status when the request came over HTTP; 400 when left out. */
+  /** Status of the HTTP response if the request was sent over HTTP; defaults to 400. */
   status?: number
 }
 

@@ -1,11 +1,15 @@
-// What reached the desktop, for tests that ask whether something arrived once, twice or never.
+// Records the requests that have reached the desktop. Tests use it to check whether a request arrived once, twice or
+// never.
 import { asJsonObject, type JsonObject } from './fields.ts'
 
 export interface ReceivedRequest {
   tag: string
   payload: JsonObject
   at: number
-  /** "repeated": a command whose id had been applied before; "lost": the link broke before it was read. */
+  /**
+   * "repeated": the command was already executed under the same id. "lost": the connection broke before the request was
+   * read.
+   */
   outcome: 'answered' | 'repeated' | 'refused' | 'lost'
 }
 
@@ -21,7 +25,10 @@ export class RequestLog {
     for (const check of [...this.pendingChecks]) check()
   }
 
-  /** By request tag, command type, command id, message id or the exact text of a message. */
+  /**
+   * Returns the requests whose request tag, command type, command id, message id or message text equals `query`.
+   * Without `query`, returns all requests.
+   */
   findRequests(query?: string): ReceivedRequest[] {
     if (query === undefined) return [...this.entries]
     return this.entries.filter(({ tag, payload }) => {
@@ -30,7 +37,7 @@ export class RequestLog {
     })
   }
 
-  /** Resolves once it has arrived so often, whatever became of it. */
+  /** Resolves once this many matching requests have arrived, whether they succeeded or not. */
   untilReceived(query: string, minCount: number): Promise<void> {
     return new Promise(resolve => {
       const check = () => {

@@ -1,4 +1,4 @@
-// One phone's socket: frames in, answers and stream values out.
+// Serves the WebSocket of one phone: receives its requests, and sends responses and stream values.
 import type { WebSocket } from 'ws'
 import type { Clock, Stop } from '../clock.ts'
 import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './endpointRegistry.ts'
@@ -19,7 +19,7 @@ type OutgoingFrame =
 
 const PING_MS = 15_000
 
-/** Faults after which a subscription has no link any more. */
+/** Faults that close the connection instead of starting a subscription. */
 const DISCONNECTING_FAULTS: ReadonlySet<SimulatedFault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
 
 export interface PhoneSocketContext {
@@ -39,7 +39,10 @@ export function servePhoneSocket(
   let frames: OutgoingFrame[] = []
   let flushing = false
 
-  /** What is said within one turn of the event loop leaves as one message: a list when it is several frames. */
+  /**
+   * Sends a frame to the phone. Frames from the same turn of the event loop are sent together, as an array in a single
+   * message.
+   */
   function send(frame: OutgoingFrame): void {
     frames.push(frame)
     if (flushing) return
@@ -112,7 +115,7 @@ export function servePhoneSocket(
     answer: RequestHandler,
   ): Promise<void> {
     const note = (outcome: ReceivedRequest['outcome']) => {
-      // Commands are noted one by one where they are applied.
+      // Don't record commands twice: `dispatch` records them when it executes them.
       if (tag === DISPATCH_COMMAND_REQUEST_TAG && outcome !== 'lost') return
       requestLog.addRequest({ tag, payload, at: clock.now(), outcome })
     }
@@ -152,7 +155,7 @@ export function servePhoneSocket(
   }
 
   function receive(message: string): void {
-    // Held back by a stall, it may come from a phone that has long given up this link.
+    // A simulated stall can delay messages, so the phone may already have closed this connection.
     if (socket.readyState !== socket.OPEN) return
     if (!isCheapToParse(message)) {
       socket.terminate()

@@ -1,4 +1,4 @@
-// Serves the built browser app: its files as they are, and its first page for every address of the app.
+// Serves the built browser app. Paths without a file extension get its start page, because the app handles them itself.
 import { createReadStream, readFileSync, statSync } from 'node:fs'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import path from 'node:path'
@@ -7,10 +7,13 @@ import { createGzip } from 'node:zlib'
 import { headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOthers'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 
-/** Where scripts of a page that an agent wrote may come from, too. */
+/** Additional script sources for HTML that an agent wrote. */
 const FRAME_SCRIPT_SOURCES = ` 'unsafe-eval' blob: ${LIBRARIES.join(' ')}`
 
-/** Files that never change: each desktop of a process is asked for the same megabytes. */
+/**
+ * Cache for built files, which never change. Tests start many desktops in one process, and each of them serves the same
+ * megabytes.
+ */
 const builtFiles = new Map<string, Buffer>()
 
 export function createWebAppHandler(folder: string) {
@@ -22,19 +25,22 @@ export function createWebAppHandler(folder: string) {
       response.writeHead(404).end()
       return
     }
-    // Built files carry their content's mark in their name; the first page must always be fresh.
+    // The names of built files contain a hash of their content, so browsers may cache them forever. The start page must
+    // always be loaded again.
     const isBuilt = requestedFile !== null && url.pathname.startsWith('/_expo/static/')
     const kind = mimeTypeOf(file)
-    // Within one computer the way is shorter than the packing.
+    // Within the same computer, sending a file takes less time than compressing it.
     const isLocal = request.socket.remoteAddress === '127.0.0.1'
     const acceptsGzip = /\bgzip\b/.test(String(request.headers['accept-encoding']))
     const shouldCompress = !isLocal && acceptsGzip && /text|json|svg|wasm/.test(kind)
-    /** The page in which texts of others stand; they take over what holds it. */
+    /**
+     * Whether this page embeds HTML that an agent wrote. The embedded HTML inherits the security policy of this page.
+     */
     const isTextFrame = url.pathname === '/frame.html' && url.search === '?text'
     response.writeHead(200, {
       'content-type': kind,
       'cache-control': isBuilt ? 'max-age=31536000, immutable' : 'no-cache',
-      // The rest stands in the page itself.
+      // The other directives are in a meta tag of the page itself.
       'content-security-policy': `frame-ancestors 'self'; script-src 'self' 'unsafe-inline'${isTextFrame ? FRAME_SCRIPT_SOURCES : ''}`,
       'x-content-type-options': 'nosniff',
       ...(isTextFrame && headersOfOthers({ libraries: true })),

@@ -1,8 +1,8 @@
-// A small honest client of the desktop for the tests here: it pairs, shakes hands and speaks frames.
+// A minimal client of the desktop for tests: it pairs, connects, and exchanges frames.
 import { randomUUID } from 'node:crypto'
 import type { DemoDesktop } from '../demoDesktop.ts'
 
-// What tests read from answers is checked by their expectations, not by types.
+// Responses are untyped. The assertions in the tests check what they read.
 // biome-ignore lint/suspicious/noExplicitAny: see above
 type Untyped = any
 
@@ -85,7 +85,7 @@ export class TestPhone {
     return stream
   }
 
-  /** Waits for a condition by looking again after every message, never by the clock. */
+  /** Resolves when the condition is met. It is checked after every message, not at intervals. */
   until<Found>(find: () => Found | undefined | false | null): Promise<Found> {
     return new Promise(resolve => {
       const checkAgain = () => {
@@ -104,7 +104,7 @@ export class TestPhone {
     return fetch(this.origin + path, { method: 'POST', headers, body: body ?? null })
   }
 
-  /** Anything at all, as it stands. */
+  /** Sends any text, even an invalid frame. */
   sendRaw(message: string): void {
     this.socket.send(message)
   }
@@ -128,7 +128,7 @@ export class TestPhone {
   }
 }
 
-/** What can't be read is passed over. */
+/** Returns no frames if the message isn't valid JSON. */
 function parseFrames(message: string): Untyped[] {
   try {
     return [JSON.parse(message)].flat()

@@ -1,4 +1,5 @@
-// Which files phones may read: those of projects, and single other ones with a grant.
+// Decides which files phones may read: all files in projects, and other files for which there is a grant. A grant is a
+// temporary permission for a single file.
 import { randomUUID } from 'node:crypto'
 import path from 'node:path'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
@@ -7,7 +8,7 @@ import type { Workspace } from './workspace.ts'
 
 export class FileAccessControl {
   private readonly workspace: Workspace
-  /** Good until the desktop closes, or its device is removed. */
+  /** A grant is valid until the desktop closes or the device is removed. */
   private readonly grants = new Map<string, { file: string; deviceId: string }>()
 
   constructor(workspace: Workspace) {
@@ -27,19 +28,25 @@ export class FileAccessControl {
     for (const [grant, given] of this.grants) if (given.deviceId === deviceId) this.grants.delete(grant)
   }
 
-  /** Undefined for a grant that nobody gave. */
+  /** Returns undefined if the grant doesn't exist. */
   findGrantedFile(grant: string): string | undefined {
     return this.grants.get(grant)?.file
   }
 
-  /** A file is read in a project, or with a grant for exactly that file. */
+  /**
+   * Returns the file's absolute path if the file is in a project, or if `grant` is for exactly this file. Otherwise
+   * throws.
+   */
   resolveReadableFile(cwd: string | undefined, requestedPath: string, grant: string | undefined): string {
     const file = path.posix.resolve(cwd ?? DEMO_HOME_FOLDER, requestedPath)
     if ((grant && this.findGrantedFile(grant) === file) || this.workspace.isInProject(file)) return file
     throw new RequestError(`${requestedPath} is outside the workspace.`, { code: 'FORBIDDEN', status: 403 })
   }
 
-  /** As addresses name one: "path", "cwd" and "grant". */
+  /**
+   * Returns the file that a URL's parameters "path", "cwd" and "grant" refer to. Throws if phones may not read this
+   * file.
+   */
   resolveRequestedFile(query: URLSearchParams): string {
     return this.resolveReadableFile(
       query.get('cwd') ?? undefined,

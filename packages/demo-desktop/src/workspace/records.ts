@@ -1,4 +1,4 @@
-// Projects and threads as they cross the wire.
+// Projects and threads in the format that is sent to phones.
 
 export interface ModelSelection {
   provider: string
@@ -26,10 +26,10 @@ export interface AttachmentReference {
   sizeBytes: number
 }
 
-/** An app or connector that a message calls by name. */
+/** An app or connector that a message mentions. */
 export interface AppMention {
   name: string
-  /** "connector://" and the name of its server. */
+  /** "connector://", followed by the name of the app's server. */
   path: string
 }
 
@@ -88,7 +88,7 @@ export const AGENT_PERMISSION_MODES = ['approval-required', 'auto', 'full-access
 export type AgentPermissionMode = (typeof AGENT_PERMISSION_MODES)[number]
 type InteractionMode = 'default' | 'plan'
 
-/** What lists show of a thread. */
+/** The part of a thread that lists show. */
 export interface ThreadSummary {
   id: string
   projectId: string
@@ -109,7 +109,7 @@ export interface ThreadSummary {
   archivedAt: string | null
   parentThreadId: string | null
   subagentAgentId: string | null
-  /** The turn of another thread's agent that began it. */
+  /** The turn in which the agent of another thread created this one. */
   begunInTurnId?: string
   sidechatSourceThreadId: string | null
   spaceItem: Record<string, unknown> | null

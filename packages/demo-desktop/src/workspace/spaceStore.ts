@@ -1,5 +1,5 @@
-// The space of this desktop: pages with their versions, comments and drafts, page apps, and files that chats made.
-// People change it through the service, agents while they work.
+// The user's space on this desktop: pages, apps, and files that chats have created. Phones change it through requests,
+// and agents while they work.
 import { randomUUID } from 'node:crypto'
 import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
 import { RequestError } from '../service/requestError.ts'
@@ -25,9 +25,9 @@ export interface SpacePage {
 
 export interface SpacePageContent {
   content: string
-  /** The editor's own document, where a page was written in it. */
+  /** The page in the editor's own format, if it was written in the editor. */
   richContent?: string
-  /** What a page of another kind than "page" holds, as JSON text. */
+  /** The content of slides, sheets and other kinds of pages, as JSON. */
   data?: string
 }
 
@@ -39,7 +39,7 @@ export interface SpacePageDraft {
   ops: PageDraftEdit[]
 }
 
-/** A block is a paragraph, counted from 1: "block-2". */
+/** A change to one block of a page. Blocks are paragraphs, and "block-1" is the first. */
 export interface PageDraftEdit {
   kind: 'replace' | 'insert' | 'remove'
   blockId?: string
@@ -57,12 +57,12 @@ export interface SpacePageVersion {
 export interface StoredSpacePage {
   page: SpacePage
   held: SpacePageContent
-  /** The oldest first. */
+  /** Oldest first. */
   versions: SpacePageVersion[]
   comments: { id: string; author: string; createdAt: string; content: string }[]
   textComments: { id: string; thread: string }[]
   drafts: SpacePageDraft[]
-  /** A page app: its content is its HTML, and no list of pages has it. */
+  /** Set if the page is an app. The content of an app is HTML, and apps don't appear in lists of pages. */
   app?: { description?: string; capabilities: string[] }
 }
 
@@ -82,7 +82,7 @@ export interface StoredSpaces {
   spaces: { id: string; title: string; trashedAt: string | null }[]
   pages: StoredSpacePage[]
   outputs: SpaceOutput[]
-  /** What was changed by each request, so that none is done twice. */
+  /** Ids of changed pages, by the id of the request, so that a repeated request doesn't change the page again. */
   done: Record<string, string>
 }
 
@@ -153,33 +153,33 @@ export class SpaceStore {
     return stored
   }
 
-  /** A new revision of the page. */
+  /** Creates a new revision of the page. */
   addPageRevision(id: string, { author, operation, page, held }: PageChange): StoredSpacePage {
     return this.updatePage(id, before => {
       const at = this.timestamp()
       const next = { ...before.page, ...page, revision: before.page.revision + 1, updatedAt: at }
       const now = { ...before.held, ...held }
-      // A text that was written anew is no longer what the editor's document says.
+      // The text was rewritten, so the version in the editor's format is outdated.
       if (held?.content !== undefined && held.richContent === undefined) delete now.richContent
       const version = { page: next, held: now, createdAt: at, author, operation }
       return { ...before, page: next, held: now, versions: [...before.versions, version] }
     })
   }
 
-  /** Changes what lies beside the text: its revision stays. */
+  /** Replaces a page without creating a new revision, for example to change its comments or drafts. */
   updatePage(id: string, update: (page: StoredSpacePage) => StoredSpacePage): StoredSpacePage {
     const next = update(this.getPage(id))
     this.updateState({ pages: this.currentState.pages.map(each => (each.page.id === id ? next : each)) })
     return next
   }
 
-  /** The page that stands for a folder. */
+  /** Returns the page that represents a folder. */
   rootPageOf(spaceId: string): StoredSpacePage | undefined {
     return this.currentState.pages.find(({ page }) => page.spaceId === spaceId && page.id === page.rootPageId)
   }
 }
 
-/** The editor's document of a page that was written as text: drafts name its blocks. */
+/** Converts text to the editor's format, in which every block has an id. Drafts refer to blocks by these ids. */
 export const convertToEditorFormat = (pageText: string): string =>
   JSON.stringify(
     splitIntoBlocks(pageText).map((text, at) => ({ type: 'p', id: `block-${at + 1}`, children: [{ text }] })),
@@ -187,7 +187,7 @@ export const convertToEditorFormat = (pageText: string): string =>
 
 const splitIntoBlocks = (content: string) => content.split(/\n{2,}/)
 
-/** What a page says once the wishes of a draft are in it. */
+/** Returns the text of a page after the changes of a draft. */
 export function applyDraftEdits(pageText: string, operations: readonly PageDraftEdit[]): string {
   const blocks: (string | null)[] = splitIntoBlocks(pageText)
   for (const { kind, blockId, markdown = '' } of operations) {

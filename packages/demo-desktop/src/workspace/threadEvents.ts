@@ -1,5 +1,4 @@
-// How a thread changes. The first three events are applied by phones as they are; the others make a phone
-// read the thread again.
+// Events that change a thread. Phones apply the first three themselves. After all others, they load the thread again.
 import type {
   PendingInteraction,
   Thread,
@@ -15,13 +14,13 @@ export interface MessageSentPayload extends Omit<ThreadMessage, 'id'> {
 }
 
 export type ThreadEvent =
-  /** While `streaming`, `text` is only what is new; the last one carries the whole text. */
+  /** While `streaming` is true, `text` contains only the new part. The last event contains the complete text. */
   | { type: 'thread.message-sent'; payload: MessageSentPayload }
   | { type: 'thread.activity-appended'; payload: { activity: ThreadActivity } }
   | { type: 'thread.session-set'; payload: { session: ThreadSession | null } }
   | { type: 'thread.turn-changed'; payload: { turn: ThreadTurn } }
   | { type: 'thread.meta-updated'; payload: Partial<ThreadSummary> }
-  /** Drops a message and everything after it. */
+  /** Removes a message and everything after it. */
   | { type: 'thread.rewound'; payload: { toMessageId: string; at: string } }
 
 export function applyThreadEvent(thread: Thread, event: ThreadEvent): Thread {
@@ -68,7 +67,9 @@ function applyMessage(thread: Thread, { messageId, ...sent }: MessageSentPayload
   return { ...thread, messages }
 }
 
-/** An approval or a question and what waits for the user can't drift apart: one follows from the other. */
+/**
+ * Updates the pending approvals and questions together with the activities, so that they can't contradict each other.
+ */
 function applyActivity(thread: Thread, activity: ThreadActivity): Thread {
   const index = thread.activities.findLastIndex(each => each.id === activity.id)
   const activities = index < 0 ? [...thread.activities, activity] : thread.activities.with(index, activity)

@@ -1,10 +1,10 @@
-// What a phone is told first of a thread: a snapshot from a moment ago and what was said since, as one that
-// comes back after a short absence. States never change in place, so keeping an older one costs nothing.
+// Returns what a phone receives first when it subscribes to a thread: an older snapshot, followed by all events since
+// then, as after a short interruption.
 import type { ThreadStore } from './workspace.ts'
 
 const MAX_REPLAYED_EVENTS = 32
 
-/** Phones apply these themselves; after any other event only a fresh snapshot tells them all. */
+/** Phones can apply these events themselves. After any other event, they need a new snapshot. */
 const REPLAYABLE_EVENTS: ReadonlySet<string> = new Set(['thread.message-sent', 'thread.activity-appended'])
 
 export function trackInitialThreadEvents(threadStore: ThreadStore) {

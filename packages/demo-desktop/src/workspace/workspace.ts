@@ -1,4 +1,4 @@
-// The projects and threads of this desktop, and what its lists hear when one of them changes.
+// The projects and threads of this desktop. Subscribers are notified when the lists of them change.
 import type { Clock, Stop } from '../clock.ts'
 import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
 import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
@@ -26,7 +26,7 @@ export interface SampleWorkspace {
   projects: DesktopProject[]
   threads: Thread[]
   sidebar: SidebarOrderItem[]
-  /** Chats whose agents are at work when the desktop opens for the first time. */
+  /** Chats whose agents are working when the desktop opens for the first time. */
   running: { thread: Thread; text: string }[]
 }
 
@@ -40,7 +40,7 @@ export class Workspace {
   readonly screen: ComputerScreen
   readonly browsers = new AgentBrowserRegistry()
   readonly space: SpaceStore
-  /** What the agents begin with; empty when the workspace was opened before. */
+  /** Chats whose agents start to work when a new workspace is opened for the first time, with their prompts. */
   readonly initialPrompts: readonly { threadStore: ThreadStore; text: string }[]
   private readonly storage: DesktopStorage
   private readonly clock: Clock
@@ -88,7 +88,7 @@ export class Workspace {
     )
   }
 
-  /** The current time as records carry it. */
+  /** The current time in the format that records use. */
   currentTimestamp(): string {
     return new Date(this.clock.now()).toISOString()
   }
@@ -97,7 +97,7 @@ export class Workspace {
     return this.projects.current.find(project => project.id === id)
   }
 
-  /** Of a project, or of a copy of one. */
+  /** Whether a file belongs to a project or to a worktree of a project. */
   isInProject(filePath: string): boolean {
     return (
       this.projects.current.some(
@@ -106,7 +106,10 @@ export class Workspace {
     )
   }
 
-  /** One that phones may look into and have something done in, whatever way to it they write. */
+  /**
+   * Returns the normalized path of a folder that phones may read and change. Throws if the folder is outside all
+   * projects, for example because of ".." in the path.
+   */
   resolveAllowedFolder(requestedPath: string): string {
     const folder = this.disk.toDemoPath(this.disk.toRealPath(requestedPath))
     if (this.isInProject(`${folder}/`)) return folder
@@ -125,7 +128,7 @@ export class Workspace {
     return [...this.threads.values()].map(({ store }) => store.current)
   }
 
-  /** What a new subscriber of the thread is told first. */
+  /** Returns the first values that a new subscriber of the thread receives. */
   initialThreadEvents(id: string): object[] {
     return this.threads.get(id)?.replay() ?? []
   }
@@ -167,9 +170,10 @@ export class Workspace {
     this.threads.set(id, { store, replay: trackInitialThreadEvents(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
-      // An agent that is just being stopped changes a deleted thread once more. No list may get it back.
+      // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may
+      // change its thread once more.
       if (this.threads.get(id)?.store !== store) return
-      // Streamed text changes nothing that a list shows.
+      // Lists don't show streamed text.
       if (event.type === 'thread.message-sent' && event.payload.streaming) return
       const thread = summarizeThread(now)
       const next = JSON.stringify(thread)

@@ -1,33 +1,36 @@
-// How a diagram type joins the library.
+// Interface of a diagram type.
 import type { DiagramConfig, Drawing, RenderOptions } from './options.ts'
 
 export interface ParseLimits {
   maxEdges: number
 }
 
-/** What every diagram may say about itself for people who hear it instead of seeing it. */
+/** Title and description of a diagram for screen readers. */
 export interface ScreenReaderTexts {
   accTitle?: string
   accDescr?: string
 }
 
-/** What `parse` returns to callers. Each type knows its own fields. */
+/** Result of `parse`. The other fields depend on the diagram type. */
 export type DiagramModel = object & { readonly vedidarOzid: string }
 
 export interface DiagramDefinition<Model extends object = object> {
-  /** The library's name of the type, unique among all. */
+  /** Unique name of the diagram type within the library. */
   type: string
-  /** The configuration section that the type reads; its own name when absent. */
+  /** Section of the configuration that this type reads. Defaults to `type`. */
   section?: string
-  /** Formulas in labels are typeset by the caller's renderer. */
+  /** If set, formulas in labels are typeset with the `math` option of `render`. */
   math?: true
-  /** The parser wants the text with its "%%" comment lines. */
+  /** If set, the text for `parse` still contains its "%%" comment lines. */
   keepComments?: true
-  /** Grammars of HTML speak about "&lt;" itself: only "#lt;" stands for a character. */
+  /**
+   * If set, references with "#", such as "#lt;", are decoded, but "&lt;" is ordinary text. Railroad diagrams need this,
+   * because their grammars can describe HTML.
+   */
   keepAmpersands?: true
   /**
-   * `text` ends with a line feed, and entity references in it stand as markers (`reading/entities.ts`).
-   * `title` is that of the front matter, `lineOffset` the number of lines that the front matter took.
+   * Parses a diagram. `text` ends with a line feed, and markers replace its entity references (see
+   * `reading/entities.ts`). `title` comes from the front matter, which occupied `lineOffset` lines.
    */
   parse(
     text: string,
@@ -36,11 +39,11 @@ export interface DiagramDefinition<Model extends object = object> {
     lineOffset: number,
     limits: ParseLimits,
   ): Model
-  /** May run many times for one model, so it never changes the model. */
+  /** Must not change the model, because one model can be rendered many times. */
   render(model: Model, config: DiagramConfig, options: RenderOptions): Drawing
 }
 
-/** One parsed text, with the configuration that held when it was read. */
+/** Result of parsing a text, with the configuration that applied. */
 export interface ParseRecord {
   type: string
   vedidarOzid: string

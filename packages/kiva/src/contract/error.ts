@@ -1,10 +1,10 @@
-// The one kind of error that diagram text can cause.
+// The only class of errors that an invalid diagram text can cause.
 
 /**
- * - `syntax`: the text does not follow its diagram's grammar, or its front matter is not valid YAML.
- * - `semantic`: well formed, but it names something impossible, such as a negative slice of a pie.
- * - `limit`: too long, too many or nested too deeply.
- * - `unsupported-diagram`: no type was detected, or the detected type is not registered.
+ * - `syntax`: the text violates the grammar of its diagram type, or its front matter is not valid YAML.
+ * - `semantic`: the syntax is correct, but the content is impossible, such as a negative slice of a pie.
+ * - `limit`: the text is too long, has too many elements or is nested too deeply.
+ * - `unsupported-diagram`: the diagram type is unknown or not registered.
  */
 export type KivaErrorCode = 'syntax' | 'semantic' | 'limit' | 'unsupported-diagram'
 
@@ -18,14 +18,16 @@ export interface KivaErrorDetails {
 
 export class KivaError extends Error {
   code: KivaErrorCode
-  /** The diagram's type, null while unknown. Whoever runs a type's parser or drawing fills it in. */
+  /**
+   * The diagram type, or null until it is known. `guardDiagramNesting` adds it to errors from parsers and renderers.
+   */
   type: string | null
-  /** The name under which callers know the syntax, null while unknown. */
+  /** The name by which callers know the diagram syntax, or null until it is known. */
   vedidarOzid: string | null
-  /** Place in the text as the user wrote it, counted from 1; 0 when unknown. */
+  /** Position in the text as the user wrote it. Line and column start at 1, and are 0 if unknown. */
   line: number
   column: number
-  /** The line with the fault and a second line that points at the column; empty when there is none. */
+  /** The invalid line, followed by a line with a caret below the column. Empty if the position is unknown. */
   snippet: string
 
   constructor(message: string, code: KivaErrorCode = 'syntax', details: KivaErrorDetails = {}) {

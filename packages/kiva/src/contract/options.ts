@@ -1,15 +1,15 @@
-// What callers hand to `parse` and `render`, and what they get back.
+// Options and results of `parse` and `render`.
 
-/** Configuration as front matter, directives and callers write it: outside data, so every value may be anything. */
+/** Configuration from front matter, directives and callers. It isn't validated, so any value can have any type. */
 export type DiagramConfig = Readonly<Record<string, unknown>>
 
-/** Measures text before it is drawn. */
+/** Measures the width of text for the layout. */
 export interface TextMeasurer {
-  /** The advance width in pixels. `style` holds the bits of `drawing/styleBits.ts`. */
+  /** Returns the advance width in pixels. `style` combines the flags from `drawing/styleBits.ts`. */
   width(text: string, size: number, style: number): number
 }
 
-/** The inner SVG markup of a 24 × 24 icon, or nothing when the name is unknown. */
+/** Returns the inner SVG markup of a 24 × 24 icon, or null or undefined if the name is unknown. */
 export type IconResolver = (name: string) => string | null | undefined
 
 /** A typeset formula: its size in pixels and either SVG or HTML markup. */
@@ -23,74 +23,85 @@ export interface RenderedFormula {
 export type MathRenderer = (tex: string, size: number) => RenderedFormula | null | undefined
 
 export interface ParseOptions {
-  /** Longest accepted text in UTF-16 code units. Default 50000. */
+  /** Maximum length of the text in UTF-16 code units. Default: 50000. */
   limit?: number
-  /** Most edges that a flow diagram may have. Default 5000. */
+  /** Maximum number of edges in a flowchart. Default: 5000. */
   maxEdges?: number
-  /** What the text's own configuration is laid over, whole sections at a time. */
+  /**
+   * Default configuration. Sections aren't merged: if the diagram's text configures a section, that section replaces
+   * the default one completely.
+   */
   config?: DiagramConfig
 }
 
 export interface RenderOptions extends ParseOptions {
-  /** Lets the drawing shrink to its surroundings. Default true, unless the diagram's `useMaxWidth` is false. */
+  /** Lets the drawing shrink with its container. Default: true, unless the diagram sets `useMaxWidth` to false. */
   responsive?: boolean
-  /** Without it, icon names are dropped from labels. */
+  /** Returns the markup of icons. Without it, icon names are removed from labels. */
   icons?: IconResolver
-  /** Without it, formulas show as text. Only types whose definition has `math` ask it. */
+  /**
+   * Typesets formulas. Without it, formulas appear as text. Used only by diagram types with `math` in their definition.
+   */
   math?: MathRenderer
-  /** Longest accepted SVG text. Default 4000000. */
+  /** Maximum length of the SVG text. Default: 4000000. */
   outputLimit?: number
-  /** False writes no link and reports none. */
+  /** If false, the drawing contains no links, and none are reported in the result. */
   links?: boolean
-  /** Default "http", "https", "mailto" and "tel". */
+  /** URL schemes that links can have. Default: "http", "https", "mailto" and "tel". */
   linkSchemes?: readonly string[]
-  /** The `rel` of links, default "noopener"; empty text leaves it out. */
+  /** The `rel` attribute of links. Default: "noopener". An empty string omits the attribute. */
   linkRel?: string
-  /** False writes no image. */
+  /** If false, the drawing contains no images. */
   images?: boolean
-  /** Default "http" and "https". */
+  /** URL schemes that images can have. Default: "http" and "https". */
   imageSchemes?: readonly string[]
-  /** Pixels that the drawing should fit into. A drawing that is wider is drawn up to four times. Default: no limit. */
+  /**
+   * Width in pixels that the drawing should fit into. If the drawing is wider, other layouts are tried, which takes
+   * time. Default: no limit.
+   */
   maxWidth?: number
-  /** Default 16. */
+  /** In pixels. Default: 16. */
   fontSize?: number
-  /** Default 8. */
+  /** Space around the drawing in pixels. Default: 8. */
   padding?: number
-  /** Default: the host's canvas, or built-in widths where there is none. */
+  /** Default: measures with the host's canvas, or uses built-in widths if there is no canvas. */
   measurer?: TextMeasurer
-  /** Default "sans-serif". Ignored unless it is a plain list of families. */
+  /** Default: "sans-serif". Ignored unless it is a plain list of font families. */
   fontFamily?: string
-  /** Default "monospace", by the same rule. */
+  /** Font for monospaced text. Default: "monospace". Ignored unless it is a plain list of font families. */
   fontFamilyMono?: string
-  /** What the ids in the drawing begin with, default "kiva". Two drawings on one page need two. */
+  /** Prefix of all ids in the drawing. Default: "kiva". Drawings on the same page need different prefixes. */
   idPrefix?: string
-  /** False keeps the direction that the text asks for, however wide the drawing gets. */
+  /** If false, the diagram keeps the direction from its text even if it is too wide. */
   autoDirection?: boolean
-  /** A drawing may turn only while `maxWidth` is below this. Default 640. */
+  /** The direction changes only if `maxWidth` is below this number of pixels. Default: 640. */
   directionBreakpoint?: number
-  /** What is set in the monospace family. */
+  /** Elements whose text uses the monospace font. */
   monospace?: readonly MonospaceTextKind[]
-  /** What gantt charts take for today, in milliseconds since 1970. Default: the current time. */
+  /** The current time for Gantt charts, in milliseconds since 1970. Default: the time of rendering. */
   now?: number
 }
 
 export type MonospaceTextKind = 'members' | 'attributes' | 'messages' | 'files'
 
 export interface DiagramLink {
-  /** The element that carries the link. */
+  /** Id of the element that contains the link. */
   id: string
-  /** The target as the diagram wrote it. */
+  /** The link target as written in the diagram. */
   href: string
-  /** True for links from one element to another place of the host, which the link policy has not judged. */
+  /**
+   * Whether the link leads to another place within the host application. Its `href` is unchecked, so the host has to
+   * check it before it opens the link.
+   */
   internal: boolean
 }
 
-/** What a type's drawing code returns. */
+/** Result of a diagram type's `render` function. */
 export interface Drawing {
   svg: string
   width: number
   height: number
-  /** In drawing order. */
+  /** In the order in which they are drawn. */
   links: DiagramLink[]
 }
 

@@ -1,4 +1,4 @@
-// Colours that diagrams name, and those the drawing brings itself.
+// Checks and converts colours from diagrams, and defines the colours of data series.
 import { isHexOrNamedColor, parseRgba } from './parseRgba.ts'
 
 export const SERIES_COLORS = [
@@ -13,36 +13,42 @@ export const SERIES_COLORS = [
 ]
 export const SERIES_SLOTS = SERIES_COLORS.length
 
-/** Each is joined to one piece: drawings hold them many times. */
+/**
+ * `SERIES_COLORS` as CSS variables, such as "var(--kiva-series-1,#4c78a8)". Created with `join` for speed: unlike `+`,
+ * it returns flat strings.
+ */
 const SERIES_COLOR_VARIABLES = SERIES_COLORS.map((color, index) =>
   ['var(--kiva-series-', index + 1, ',', color, ')'].join(''),
 )
 
-/** The place of a slot in a list of eight. */
+/** Returns the index of a series' colour in `SERIES_COLORS`. After eight series, the colours repeat. */
 export function seriesColorIndex(seriesIndex: number): number {
   return ((seriesIndex % SERIES_SLOTS) + SERIES_SLOTS) % SERIES_SLOTS
 }
 
-/** The colour of a slot, as a variable that the page may set. Slots repeat after eight. */
+/** Returns the colour of a series as a CSS variable that the page can set, with the built-in colour as its fallback. */
 export function seriesColor(seriesIndex: number): string {
   return SERIES_COLOR_VARIABLES[seriesColorIndex(seriesIndex)]!
 }
 
 const splitWords = (list: string) => list.trim().split(/\s+/)
 
-/** A hex colour, a named one, "transparent" or "currentcolor". */
+/** True for a hex colour, a colour name, "transparent" and "currentcolor". */
 export function isColorKeyword(text: string): boolean {
   const color = text.trim().toLowerCase()
   return isHexOrNamedColor(color) || color === 'transparent' || color === 'currentcolor'
 }
 
-/** Relative luminance and alpha, each from 0 to 1. Nothing for a text that isn't a colour. */
+/** Returns relative luminance and alpha, each from 0 to 1, or undefined if the text can't be parsed as a colour. */
 export function parseColor(color: string): [luminance: number, alpha: number] | undefined {
   const [red, green, blue, alpha] = parseRgba(color) ?? []
   return alpha === undefined ? undefined : [relativeLuminance(red!, green!, blue!), alpha]
 }
 
-/** As views know it that don't know all of CSS. Nothing for what isn't a colour, or that only a page can tell. */
+/**
+ * Converts a colour to a hex colour, a name or `rgba()`, for views that support only a part of CSS. Undefined if the
+ * text isn't a colour or depends on the page.
+ */
 export function toSimpleCssColor(text: string): string | undefined {
   const color = text.trim().toLowerCase()
   if (color !== 'currentcolor' && isColorKeyword(color)) return color
@@ -52,12 +58,12 @@ export function toSimpleCssColor(text: string): string | undefined {
   return `rgba(${r},${g},${b},${alpha})`
 }
 
-/** Of a page in the dark, and of dark ink. */
+/** Luminance of "#1f1f1f", which is both the background of dark pages and the colour of dark text. */
 export const DARK_PAGE_LUMINANCE = relativeLuminance(31 / 255, 31 / 255, 31 / 255)
-/** The least contrast of a text with its page. */
+/** Lowest contrast at which text is readable on its page. */
 const MIN_TEXT_CONTRAST = 2.5
 
-/** Whether text in this colour can be read on a white page and on an almost black one, as far as one can tell. */
+/** Whether text in this colour is readable on both white and almost black pages. True if the colour can't be parsed. */
 export function isReadableInLightAndDark(color: string): boolean {
   const [luminance] = parseColor(color) ?? []
   if (luminance === undefined) return true
@@ -67,10 +73,15 @@ export function isReadableInLightAndDark(color: string): boolean {
   )
 }
 
-/** How far red, green or blue has to differ from a page. That of "#ccc" from white doesn't, nor does navy from black. */
+/**
+ * Minimum differences in red, green and blue, from 0 to 1. A line is visible if at least one of the three differs from
+ * the page by more than this. "#ccc" on white is just too close.
+ */
 const MIN_VISIBLE_DIFFERENCES = [0.21, 0.21, 0.47]
 
-/** Whether a line in this colour can be seen on a white page and on an almost black one, as far as one can tell. */
+/**
+ * Whether a line in this colour is visible on both white and almost black pages. True if the colour can't be parsed.
+ */
 export function isVisibleInLightAndDark(color: string): boolean {
   const channels = parseRgba(color)
   const isVisibleOn = (page: number) =>
@@ -78,7 +89,7 @@ export function isVisibleInLightAndDark(color: string): boolean {
   return !channels || (isVisibleOn(1) && isVisibleOn(31 / 255))
 }
 
-/** Of an sRGB colour whose channels run from 0 to 1. */
+/** Relative luminance of an sRGB colour whose channels range from 0 to 1. */
 export function relativeLuminance(red: number, green: number, blue: number): number {
   return 0.2126 * linearizeChannel(red) + 0.7152 * linearizeChannel(green) + 0.0722 * linearizeChannel(blue)
 }
@@ -91,7 +102,7 @@ const SAFE_COLOR_FUNCTIONS = new Set(
   splitWords('rgb rgba hsl hsla hwb lab lch oklab oklch color color-mix light-dark var'),
 )
 
-/** The colour, trimmed, when it is safe to write into a style. */
+/** Returns the trimmed colour if it is safe to write into a style. */
 export function sanitizeCssColor(value: unknown): string | undefined {
   if (typeof value !== 'string') return undefined
   const color = value.trim()
@@ -100,7 +111,7 @@ export function sanitizeCssColor(value: unknown): string | undefined {
   return hasOnlySafeFunctions(color) ? color : undefined
 }
 
-/** No function that loads something, and no variable that isn't the drawing's own. */
+/** Whether the colour uses only functions that can't load anything, and no CSS variables except the library's own. */
 function hasOnlySafeFunctions(color: string): boolean {
   let depth = 0
   for (const [bracket] of color.matchAll(/[()]/g)) {

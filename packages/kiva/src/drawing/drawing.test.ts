@@ -8,13 +8,13 @@ import { addFontAttrs, fontAttrs, rootFontStyle } from './styleBits.ts'
 import { clampWidthToMax, contentWidthBudget, fallbackMeasurer } from './widths.ts'
 
 describe('text and attributes', () => {
-  it('lets nothing end an attribute or break the document', () => {
+  it('escapes whatever could end an attribute or break the document', () => {
     expect(escapeXml('a<b & "c"\u0007\ufffe\ud800 it\'s 🙂')).toBe("a&lt;b &amp; &quot;c&quot; it's 🙂")
     expect(classListSuffix('a b<c>')).toBe(' a b c')
     expect(classListSuffix('<>')).toBe('')
   })
 
-  it('puts the corner radius before what the user chose, so that the user wins', () => {
+  it("writes the corner radius before the user's style, which can override it", () => {
     expect(withCornerRadius(' fill="red"')).toBe(' fill="red" style="rx:var(--_r)"')
     expect(withCornerRadius(' style="stroke:red"')).toBe(' style="rx:var(--_r);stroke:red"')
   })
@@ -33,12 +33,12 @@ describe('text and attributes', () => {
     ['x;background:red', 'sans-serif'],
     ['url(x)', 'sans-serif'],
     [`"O'Hara"`, 'sans-serif'],
-  ])('takes the font family %s as %s', (family, written) => {
+  ])('writes the font family %s as %s', (family, written) => {
     expect(rootFontStyle(16, family)).toContain(`font-family:var(--kiva-font,${written})`)
   })
 })
 
-describe('widths', () => {
+describe('text widths', () => {
   it.each([
     ['Hello', 16, 0, 36.448],
     ['Hello', 16, 1, 39.12],
@@ -48,11 +48,11 @@ describe('widths', () => {
     ['🙂', 16, 0, 16],
     ['✅①→℃', 16, 0, 64],
     ['e\u0301\t\n', 16, 0, 8.896],
-  ])('measures %j at %d with bits %d', (text, size, bits, width) => {
+  ])('measures %j at size %d with style bits %d', (text, size, bits, width) => {
     expect(fallbackMeasurer.width(text, size, bits)).toBeCloseTo(width, 6)
   })
 
-  it('keeps labels within what the caller has room for', () => {
+  it('limits labels to the width that the caller allows', () => {
     expect(contentWidthBudget({ maxWidth: 100, padding: 20 })).toBe(80)
     expect(contentWidthBudget({ maxWidth: 0 })).toBe(4000)
     expect(clampWidthToMax({ maxWidth: 300 }, 500, 280)).toBe(300)
@@ -61,7 +61,7 @@ describe('widths', () => {
   })
 })
 
-describe('addresses', () => {
+describe('URLs', () => {
   it.each([
     ['javascript:alert(1)', 'about:blank'],
     [' JaVaScRiPt:alert(1)', 'about:blank'],
@@ -75,11 +75,11 @@ describe('addresses', () => {
     ['http:EXAMPLE.com', 'http://example.com/'],
     ['mailto:a@b.c', 'mailto:a@b.c'],
     [undefined, 'about:blank'],
-  ])('takes %s as %s', (url, sanitized) => {
+  ])('sanitizes %s to %s', (url, sanitized) => {
     expect(sanitizeUrl(url)).toBe(sanitized)
   })
 
-  it('links only by the schemes that the caller allows', () => {
+  it('creates links only for the schemes that the caller allows', () => {
     expect(linkHref('tel:123', {})).toBe('tel:123')
     expect(linkHref('ftp://a', {})).toBeUndefined()
     expect(linkHref('ftp://a', { linkSchemes: ['ftp'] })).toBe('ftp://a')
@@ -96,7 +96,7 @@ describe('addresses', () => {
 })
 
 describe('colours', () => {
-  it('gives eight slots in turn', () => {
+  it('repeats the series colours after eight slots', () => {
     expect([0, 9, -1].map(seriesColor)).toEqual([
       'var(--kiva-series-1,#4c78a8)',
       'var(--kiva-series-2,#f58518)',
@@ -104,7 +104,7 @@ describe('colours', () => {
     ])
   })
 
-  it('knows a colour when it sees one', () => {
+  it('recognizes colours and parses alpha values', () => {
     expect(['Grey', '#ABCD', 'currentColor', '#abcde', 'rgb(0,0,0)'].map(isColorKeyword)).toEqual([
       true,
       true,
@@ -130,7 +130,7 @@ describe('colours', () => {
     ['rgb(10%, 0, 0)', undefined],
     ['rgb(1 2 3 / 1 / 1)', undefined],
     ['constructor', undefined],
-  ])('reads %s', (text, expected) => {
+  ])('parses %s', (text, expected) => {
     const read = parseColor(text)
     if (!expected) return expect(read).toBeUndefined()
     expect(read![0]).toBeCloseTo(expected[0]!, 6)
@@ -146,12 +146,12 @@ describe('colours', () => {
     ['red;fill:blue', undefined],
     ['rgb(1,2,3', undefined],
     [7, undefined],
-  ])('lets the theme colour %s through as %s', (color, kept) => {
+  ])('sanitizes the theme colour %s to %s', (color, kept) => {
     expect(sanitizeCssColor(color)).toBe(kept)
   })
 })
 
-it('asks the caller once for an icon or a formula, and restores what held before after a failure', () => {
+it('resolves an icon once per render, forgets the resolver after a failure, and ignores a formula without a width', () => {
   let asked = 0
   const icons = () => {
     asked++

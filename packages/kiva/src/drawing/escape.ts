@@ -1,14 +1,14 @@
-// Text and attribute values of the drawing. Everything that comes from the diagram passes through here.
+// Escapes text and attribute values for SVG. All text from a diagram must pass through these functions.
 import { decodeEntities } from '../reading/entities.ts'
 
-/** What XML can't carry. With the flag, halves of surrogate pairs match only where they stand alone. */
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must go
+/** Characters that XML can't contain. Because of the `u` flag, surrogates match only if they are unpaired. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these are the characters to remove
 export const CONTROL_CHARS = /[\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/gu
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: as above
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these characters must be found to be removed
 const NEEDS_ESCAPING = /[&<>"\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/
 
-/** Drawings say the same short words again and again, and few of them have anything to escape. */
+/** Cache of short texts that need no escaping, because drawings repeat the same few words many times. */
 const textsWithoutEscapes = new Set<string>()
 const MAX_CACHED_TEXTS = 1000
 const MAX_CACHED_LENGTH = 40
@@ -28,19 +28,24 @@ export function escapeXml(text: string): string {
     .replace(/"/g, '&quot;')
 }
 
-/** For text as written in the diagram: its entity references become characters first. */
+/** Decodes the entity references in a text from a diagram, such as "#quot;", and then escapes the text for SVG. */
 export function decodeAndEscape(textWithEntities: string): string {
   return escapeXml(decodeEntities(textWithEntities))
 }
 
-/** What to append to a `class` attribute for classes that the user named. */
+/**
+ * Cleans the user's class names and adds a leading space, so that the result can be appended to a `class` attribute.
+ */
 export function classListSuffix(classNames: string): string {
   if (!classNames) return ''
   const safe = (/[^\w -]| {2}/.test(classNames) ? classNames.replace(/[^\w-]+/g, ' ') : classNames).trim()
   return safe && ` ${safe}`
 }
 
-/** The attributes of a shape, with the corner radius added to their style. */
+/**
+ * Adds the corner radius to a shape's attributes. It is the first declaration in the style, so that the user's own
+ * style can override it.
+ */
 export function withCornerRadius(svgAttributes: string): string {
   return svgAttributes.includes(' style="')
     ? svgAttributes.replace(' style="', ' style="rx:var(--_r);')

@@ -1,24 +1,27 @@
-// Which addresses from a diagram may reach the drawing.
+// Decides which URLs from a diagram may appear in the drawing.
 import type { DiagramLink, RenderOptions } from '../contract/options.ts'
 import { decodeEntities } from '../reading/entities.ts'
 import { CONTROL_CHARS, escapeXml } from './escape.ts'
 
-/** What a refused address becomes. */
+/** The URL that replaces a refused one. */
 export const BLANK_URL = 'about:blank'
 
 const DEFAULT_LINK_SCHEMES = ['http', 'https', 'mailto', 'tel']
 const DEFAULT_IMAGE_SCHEMES = ['http', 'https']
 
-/** A disguise within a disguise comes off in rounds; one that needs more than these is refused. */
+/** How many times a URL is decoded, because encodings can be nested. URLs that need more rounds are refused. */
 const MAX_DECODING_ROUNDS = 32
 
-// biome-ignore lint/suspicious/noControlCharactersInRegex: they are what hides a scheme
+// biome-ignore lint/suspicious/noControlCharactersInRegex: these characters can hide a scheme
 const HIDDEN_CHARS = /[\0-\x1f\x7f-\x9f\u2000-\u200d\ufeff\ud800-\udfff\ufffe\uffff]/gu
 const NUMERIC_REFERENCE = /&#(\w+);?/g
 const NAMED_WHITESPACE = /&(?:newline|tab);/gi
 const ESCAPED_WHITESPACE = /(?:\\|%5[cC])(?:[nrt]|%6[eE]|%7[24])/g
 
-/** The address without what hides its scheme from a reader but not from a browser; nothing when it never settles. */
+/**
+ * Removes encodings that hide a URL's scheme from people but not from browsers, as in "java&#115;cript:". Returns
+ * undefined if `MAX_DECODING_ROUNDS` aren't enough.
+ */
 function sanitizeUrlPart(url: string, decode: boolean): string | undefined {
   let text = url.trim()
   if (decode) text = safeDecodeUri(text)
@@ -77,12 +80,15 @@ function normalizeUrl(url: string): string {
   }
 }
 
-/** For an address as written in the diagram. */
+/** Decodes the entity references in a URL from a diagram, and then sanitizes the URL. */
 export function decodeAndSanitizeUrl(url: string): string {
   return sanitizeUrl(decodeEntities(url))
 }
 
-/** Without a scheme it leads to the page's own site, unless two slashes name another one. */
+/**
+ * Whether the URL's scheme is in the list. URLs without a scheme are allowed, unless they start with two slashes, which
+ * lead to another site.
+ */
 function schemeAllowed(url: string, schemes: readonly string[]): boolean {
   if (/^[\\/]{2}/.test(url)) return false
   const scheme = /^([a-z][a-z\d+.-]*):/i.exec(url)?.[1]
@@ -95,7 +101,7 @@ function urlIfAllowed(url: string, schemes: readonly string[]): string | undefin
   return schemeAllowed(url, schemes) && schemeAllowed(cleaned, schemes) ? url : undefined
 }
 
-/** The address unchanged when these options allow the link. */
+/** Returns the URL unchanged if the options allow the link, otherwise undefined. */
 export function linkHref(url: string, { links, linkSchemes }: RenderOptions): string | undefined {
   return links === false ? undefined : urlIfAllowed(url, linkSchemes ?? DEFAULT_LINK_SCHEMES)
 }
@@ -104,7 +110,7 @@ export function imageHref(url: string, { images, imageSchemes }: RenderOptions):
   return images === false ? undefined : urlIfAllowed(url, imageSchemes ?? DEFAULT_IMAGE_SCHEMES)
 }
 
-/** Wraps `content` in a link and records it in `links`, or returns it as it is when the link isn't allowed. */
+/** Wraps `content` in a link and records the link in `links`. Returns `content` unchanged if the link isn't allowed. */
 export function wrapLink(
   content: string,
   url: string,
@@ -119,7 +125,10 @@ export function wrapLink(
   return `<a href="${escapeXml(href)}"${extraAttrs}${relAttribute(options)}>${content}</a>`
 }
 
-/** The label names a place of the host, which is told of it whether or not the link may be followed here. */
+/**
+ * Wraps `content` in a link to the place `label` inside the host application. The link is added to `links` even if its
+ * URL isn't allowed as an `href`.
+ */
 export function wrapInternalLink(
   content: string,
   label: string,
@@ -139,11 +148,11 @@ export function relAttribute({ linkRel = 'noopener' }: RenderOptions): string {
   return linkRel && ` rel="${escapeXml(linkRel)}"`
 }
 
-/** Whatever opens an internal link has to ask this first. */
+/** Whether the URL may be opened. Call this before opening an internal link. */
 export function isAllowedLink(url: string, options: RenderOptions): boolean {
   const sanitized = sanitizeUrl(url)
   if (sanitized === BLANK_URL || linkHref(sanitized, options) === undefined) return false
-  // As a browser reads it: without control characters, line breaks and what stands before the scheme.
+  // The URL as a browser reads it: without control characters, line breaks and leading spaces.
   const urlInBrowser = url
     .replace(CONTROL_CHARS, '')
     .replace(/[\t\n\r]/g, '')

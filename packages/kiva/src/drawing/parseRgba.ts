@@ -1,6 +1,7 @@
-// The channels of colours, however they are written.
+// Converts CSS colours to red, green, blue and alpha. Supports hex colours, colour names, `rgb()`, `hsl()`, `hwb()`,
+// `oklab()`, `oklch()` and `color-mix()`.
 
-/** With their digits. */
+/** All CSS colour names, each followed by its hex digits. */
 const NAMED_COLORS = `
   aliceblue f0f8ff antiquewhite faebd7 aqua 00ffff aquamarine 7fffd4 azure f0ffff beige f5f5dc bisque ffe4c4
   black 000000 blanchedalmond ffebcd blue 0000ff blueviolet 8a2be2 brown a52a2a burlywood deb887 cadetblue 5f9ea0
@@ -36,13 +37,16 @@ function hexOfName(lowercaseName: string): string | undefined {
   return hexByName.get(lowercaseName.replace('grey', 'gray'))
 }
 
-/** A hex colour or a named one. */
+/** Whether the text is a hex colour or the name of a colour. It must be in lower case. */
 export const isHexOrNamedColor = (lowercaseColor: string) =>
   HEX_COLOR.test(lowercaseColor) || hexOfName(lowercaseColor) !== undefined
 
 export type Rgba = readonly [red: number, green: number, blue: number, alpha: number]
 
-/** Each from 0 to 1. Nothing for a text that isn't a colour, or that only a page can tell. */
+/**
+ * Returns all channels from 0 to 1. Undefined if the text isn't a supported colour, or depends on the page, such as a
+ * CSS variable.
+ */
 export function parseRgba(text: string): Rgba | undefined {
   const color = text.trim().toLowerCase()
   const digits = hexOfName(color) ?? color
@@ -80,7 +84,7 @@ function parseColorFunction(color: string): Rgba | undefined {
 }
 
 const COLOR_MIX = /^color-mix\(\s*in\s+srgb\s*,((?:[^(),]|\([^()]*\))*),((?:[^(),]|\([^()]*\))*)\)$/
-/** Before or behind its colour. */
+/** Percentage before or after a colour in `color-mix()`. */
 const MIX_PERCENTAGE = /^\s*([\d.]+)%\s|\s([\d.]+)%\s*$/
 
 function parseColorMix(color: string): Rgba | undefined {
@@ -138,7 +142,7 @@ function hwbToRgb(hue: number, white: number, black: number): [number, number, n
   return [tint(red), tint(green), tint(blue)]
 }
 
-/** 100% are 0.4. */
+/** Parses the chroma of `oklch()` or an axis of `oklab()`. 100% means 0.4. */
 function parseChroma(text: string): number {
   const { amount, unit } = parseQuantity(text)
   return unit === '%' ? amount / 250 : unit === '' ? amount : Number.NaN
@@ -177,14 +181,14 @@ function parseQuantity(text: string): Quantity {
 
 const clamp01 = (value: number) => Math.min(1, Math.max(0, value))
 
-/** A part of one, written as a percentage or as a number of which `maxValue` make one. */
+/** Converts a percentage, or a number out of `maxValue`, to a value from 0 to 1. Returns NaN for any other unit. */
 function parseFraction(text: string, maxValue: number): number {
   const { amount, unit } = parseQuantity(text)
   if (unit !== '' && unit !== '%') return Number.NaN
   return clamp01(amount / (unit === '%' ? 100 : maxValue))
 }
 
-/** From 0 to 1, or NaN. */
+/** Returns a value from 0 to 1, or NaN if the text is neither a number nor a percentage. */
 export function parseAlpha(text: string): number {
   return parseFraction(text, 1)
 }

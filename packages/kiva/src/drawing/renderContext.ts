@@ -1,13 +1,13 @@
-// What holds during one render: how long the drawing may be, the palette, the caller's formulas and icons. Each is set for the
-// length of a step and restored after it, also when the step fails.
+// State of the current render: the output limit, the palette, and the caller's formulas and icons. Each value is set
+// for the duration of one step and restored afterwards, even if the step throws.
 import { KivaError } from '../contract/error.ts'
 import type { IconResolver, MathRenderer, RenderedFormula } from '../contract/options.ts'
 import { seriesColorIndex } from './colors.ts'
 
 export interface SeriesPalette {
-  /** Declarations for the root's style, escaped. */
+  /** CSS declarations for the style of the root element, already escaped. */
   style: string
-  /** The ink for text on each slot's colour, unless that can't be read. */
+  /** For each series colour, a text colour that is readable on it; undefined if no such colour can be chosen. */
   inks: readonly (string | undefined)[]
 }
 
@@ -34,7 +34,7 @@ export function withOutputLimit<T>(outputLimit: number, callback: () => T): T {
   return withContext({ outputLimit }, callback)
 }
 
-/** `length` is that of the drawing, or of the part of it that is certain already. */
+/** Throws if `length` exceeds the output limit. While drawing, callers can pass the length of a part, to stop early. */
 export function assertWithinOutputLimit(length: number): void {
   const { outputLimit } = context
   if (length > outputLimit)
@@ -49,7 +49,10 @@ export function currentPaletteStyle(): string {
   return context.palette.style
 }
 
-/** A fill attribute with the ink for text on that slot's colour, or nothing. */
+/**
+ * Returns a `fill` attribute for text on top of this series' colour. Empty if the palette has no text colour for this
+ * series.
+ */
 export function seriesInkAttr(seriesIndex: number): string {
   const ink = context.palette.inks[seriesColorIndex(seriesIndex)]
   return ink ? ` fill="${ink}"` : ''
@@ -63,12 +66,15 @@ export function mathEnabled(): boolean {
   return context.math !== undefined
 }
 
-/** Titles and bold labels are laid out this way. */
+/** Runs `callback` with formulas turned off, for titles and bold labels, which don't support them. */
 export function withoutMath<T>(callback: () => T): T {
   return withContext({ math: undefined }, callback)
 }
 
-/** The caller is asked once for each formula and size; nothing when it has no usable answer. */
+/**
+ * Returns a formula's markup, or undefined if the caller's renderer returns nothing usable. Calls the renderer once for
+ * each formula and size.
+ */
 export function renderMathCached(tex: string, size: number): RenderedFormula | undefined {
   const { math } = context
   if (!math) return undefined
@@ -90,7 +96,7 @@ export function withIconResolver<T>(icons: IconResolver | undefined, callback: (
   return withContext({ icons: icons && { find: icons, cache: new Map() } }, callback)
 }
 
-/** The icon's markup, asked for once a render; empty when there is none. */
+/** Returns the icon's markup, or an empty string if there is none. Calls the caller's resolver once for each name. */
 export function resolveIcon(iconName: string): string {
   const { icons } = context
   if (!icons) return ''

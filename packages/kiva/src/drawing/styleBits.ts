@@ -1,4 +1,4 @@
-// How a run of text is set: small flags that every laid-out label carries and the text measurer understands.
+// Flags for the style of a text, such as bold or italic. They can be combined with `|`.
 import type { LabelBlock } from '../text/label.ts'
 
 export const BOLD_BIT = 1
@@ -8,7 +8,7 @@ export const SUBSCRIPT_BIT = 8
 export const SUPERSCRIPT_BIT = 16
 export const UNDERLINE_BIT = 32
 
-/** The SVG attributes for these bits, each with a space before it. */
+/** Returns the SVG attributes for the style bits, each with a leading space. */
 export function fontAttrs(styleBits: number): string {
   let attrs = ''
   if (styleBits & BOLD_BIT) attrs += ' font-weight="var(--_w)"'
@@ -20,7 +20,7 @@ export function fontAttrs(styleBits: number): string {
   return attrs
 }
 
-/** Adds bold, italic and monospace where `attrs` doesn't set them itself. */
+/** Adds the attributes for bold, italic and monospace that `attrs` doesn't contain yet. */
 export function addFontAttrs(svgAttributes: string, styleBits: number): string {
   if (styleBits === 0) return svgAttributes
   let missing = 0
@@ -30,7 +30,7 @@ export function addFontAttrs(svgAttributes: string, styleBits: number): string {
   return svgAttributes + fontAttrs(styleBits & missing)
 }
 
-/** Bold, italic and monospace as far as all text of the label shares them. */
+/** Returns the bits for bold, italic and monospace that all text of the label has in common. */
 export function commonStyleBits(label: LabelBlock): number {
   let shared = BOLD_BIT | ITALIC_BIT | MONOSPACE_BIT
   let hasText = false
@@ -47,13 +47,15 @@ const QUOTED_FAMILY = `"[^"'\\\\\\n<>{}();:@]*"|'[^"'\\\\\\n<>{}();:@]*'`
 const FAMILY = `(?:${QUOTED_FAMILY}|[\\p{L}\\p{N}_-][\\p{L}\\p{N}_ .-]*)`
 let safeFamilyList: RegExp | undefined
 
-/** A list of names and nothing that could end the declaration or load something. */
+/** Whether the text is a plain list of font names. Other text could end the CSS declaration, or load something. */
 function isSafeFamilyList(families: string): boolean {
   safeFamilyList ??= new RegExp(`^\\s*${FAMILY}(?:\\s*,\\s*${FAMILY})*\\s*$`, 'u')
   return safeFamilyList.test(families)
 }
 
-/** The declarations of size and families in the root's style. Families that could carry more are replaced. */
+/**
+ * Returns the font declarations for the style of the root element. Unsafe font families are replaced by the defaults.
+ */
 export function rootFontStyle(fontSize: number, fontFamily?: string, monospaceFamily?: string): string {
   const text = fontFamily !== undefined && isSafeFamilyList(fontFamily) ? fontFamily : 'sans-serif'
   const code =

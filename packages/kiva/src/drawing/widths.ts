@@ -1,8 +1,8 @@
-// Text widths without a font, and how wide labels may grow.
+// Measures text without a font, and limits the widths of labels.
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
 import { BOLD_BIT, MONOSPACE_BIT, SUBSCRIPT_BIT, SUPERSCRIPT_BIT } from './styleBits.ts'
 
-/** Advance widths of the characters from the space to "~", in thousandths of the size: those of Helvetica. */
+/** Advance widths of the characters from space to "~" in Helvetica, in thousandths of the font size. */
 const FALLBACK_WIDTHS_REGULAR = Uint16Array.of(
   ...[278, 278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333, 278, 278],
   ...[556, 556, 556, 556, 556, 556, 556, 556, 556, 556, 278, 278, 584, 584, 584, 556],
@@ -21,7 +21,7 @@ const FALLBACK_WIDTHS_BOLD = Uint16Array.of(
   ...[611, 611, 389, 556, 333, 611, 556, 778, 556, 556, 500, 389, 280, 389, 584],
 )
 
-/** The same widths on every platform. Phones always use it; tests should too. */
+/** Measures texts identically on every platform. Phones always use this measurer, and tests should, too. */
 export const fallbackMeasurer: TextMeasurer = {
   width(text, size, style) {
     const table = style & BOLD_BIT ? FALLBACK_WIDTHS_BOLD : FALLBACK_WIDTHS_REGULAR
@@ -38,12 +38,15 @@ export const fallbackMeasurer: TextMeasurer = {
   },
 }
 
-/** Sub- and superscript are set smaller. */
+/** Returns the font size in which text is drawn: subscript and superscript are smaller. */
 export function effectiveFontSize(size: number, styleBits: number): number {
   return styleBits & (SUBSCRIPT_BIT | SUPERSCRIPT_BIT) ? size / 1.2 : size
 }
 
-/** Accents and joiners, and the second half of a pair: its first half counts for both. */
+/**
+ * True for characters that add no width, such as accents. Also true for the second half of a surrogate pair, because
+ * the first half counts for both.
+ */
 function isZeroWidth(charCode: number): boolean {
   return (
     charCode === 0xad ||
@@ -55,7 +58,10 @@ function isZeroWidth(charCode: number): boolean {
   )
 }
 
-/** Signs, too: phones draw most of them as wide as a Chinese letter, and many as pictures. */
+/**
+ * True for East Asian characters and for symbols. Phones draw most symbols as wide as a Chinese character, and many as
+ * emoji.
+ */
 function isWide(charCode: number): boolean {
   return (
     charCode >= 0x1100 &&
@@ -70,12 +76,12 @@ function isWide(charCode: number): boolean {
   )
 }
 
-/** How wide a label may be before it wraps. */
+/** Returns the width at which a label wraps. */
 export function contentWidthBudget({ maxWidth = 0, padding = 8 }: RenderOptions): number {
   return maxWidth > 0 ? Math.max(80, maxWidth - 2 * padding) : 4000
 }
 
-/** `preferred`, less when `maxWidth` asks for it, but never below `floor`. */
+/** Reduces `preferred` so that it fits into `maxWidth` together with `margin`, but not below `floor`. */
 export function clampWidthToMax(
   { maxWidth = 0 }: RenderOptions,
   preferred: number,

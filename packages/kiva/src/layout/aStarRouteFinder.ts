@@ -1,19 +1,29 @@
-// Searches for any way at all, however many bends it has. That takes long, so a drawing has only so many steps for it.
+// Finds routes with any number of bends, by an A* search. Searching is slow, so the number of steps is limited for each
+// drawing.
 import { BEND_COST, LAST_RESORT_ROUTE_COST, type PortCandidate, type RouteGrid } from './routeGrid.ts'
 import { type BoxPort, removeCollinearPoints } from './routes.ts'
 
-/** For all lines of a drawing, and for one of them: mostly there is none where it isn't found soon. */
+/**
+ * Maximum number of search steps for all lines of a drawing together, and for a single line. More steps rarely find a
+ * route.
+ */
 const MAX_STEPS = 8000
 const MAX_STEPS_PER_LINE = 1500
-/** Where a line would have to run through a box otherwise. */
+/** Maximum number of additional steps, for all lines of a drawing that would otherwise run through a box. */
 const MAX_LAST_RESORT_STEPS = 20_000
-/** To count what is left as more than it is ends the search sooner, on a way that is hardly longer. */
+/**
+ * Factors for the estimated cost of the rest of a route. With a factor above 1, the search ends sooner, and the routes
+ * are hardly longer.
+ */
 const ESTIMATE_WEIGHT = 3
 const LAST_RESORT_ESTIMATE_WEIGHT = 20
 
 export class AStarRouteFinder {
   private readonly grid: RouteGrid
-  /** Of each vertex, reached on level or upright. */
+  /**
+   * A state is a vertex and the axis on which the line reaches it. The arrays contain, for each state, its lowest cost
+   * so far, the state before it, and whether it is finished.
+   */
   private readonly costs: Float64Array
   private readonly previousStates: Int32Array
   private readonly done: Uint8Array
@@ -39,7 +49,7 @@ export class AStarRouteFinder {
     return way
   }
 
-  /** For a line that has no other way. */
+  /** Finds a route for a line when all other methods have failed. */
   findAsLastResort(
     starts: readonly PortCandidate[],
     targets: readonly PortCandidate[],
@@ -58,7 +68,8 @@ export class AStarRouteFinder {
     const { grid, costs, previousStates, done, heap } = this
     const { columns, xs, ys } = grid
     const rows = ys.length
-    // Where lines share corridors, there is mostly a way around groups, too.
+    // If lines may share gaps between boxes, the first search never enters a group that contains neither end of the
+    // line. There usually is a way around such groups.
     const barrier =
       grid.shouldSpread && estimateWeight === ESTIMATE_WEIGHT
         ? LAST_RESORT_ROUTE_COST
@@ -82,7 +93,7 @@ export class AStarRouteFinder {
       if (cost >= costs[state]! || done[state] === 1) return
       costs[state] = cost
       previousStates[state] = previous
-      // What is left at least.
+      // Estimate the minimum remaining cost.
       const [atX, atY] = [xs[x]!, ys[y]!]
       const left = atX < minX ? minX - atX : atX > maxX ? atX - maxX : 0
       const up = atY < minY ? minY - atY : atY > maxY ? atY - maxY : 0
@@ -104,7 +115,7 @@ export class AStarRouteFinder {
       const axis = state & 1
       const cost = costs[state]!
       const previous = previousStates[state]!
-      // Ways don't turn back on themselves.
+      // `behind` is the vertex from which the route comes. The route must not turn back to it.
       const behind = previous < 0 ? grid.vertexTowardsBox(starts[-previous - 1]!.exit) : previous >> 1
       for (let at = 0; at < targets.length; at++) {
         const { exit, cost: entering } = targets[at]!
@@ -148,7 +159,7 @@ export class AStarRouteFinder {
   }
 }
 
-/** The states with the least costs first. */
+/** Priority queue that returns the states with the lowest costs first. */
 class StateQueue {
   size = 0
   private readonly states: number[] = []

@@ -4,8 +4,8 @@ import { BoxIndex } from './boxIndex.ts'
 
 type Box = readonly [left: number, top: number, right: number, bottom: number]
 
-describe('boxes in rows', () => {
-  it.each([1, 2, 3])('are found as if each had been asked (seed %i)', seed => {
+describe('boxes near an area', () => {
+  it.each([1, 2, 3])('are the same as when every box is checked (seed %i)', seed => {
     const random = randomFrom(seed)
     const any = (count: number) => Math.floor(random() * count)
     const anyBox = (most: number): Box => {

@@ -1,8 +1,9 @@
-// Finds the boxes near a line without asking all of them: in most diagrams they stand in rows.
+// Finds the boxes that touch an area without checking all of them. Boxes are indexed by rows, because most diagrams
+// place them in rows.
 
 type Rect = readonly [left: number, top: number, right: number, bottom: number]
 
-/** So many numbers are looked at one after the other in less time than it takes to halve them. */
+/** Up to this many numbers, a linear search is faster than a binary search. */
 const MAX_LINEAR_SEARCH = 8
 
 interface BoxWithEdges<Box> {
@@ -10,20 +11,23 @@ interface BoxWithEdges<Box> {
   box: Box
 }
 
-/** Boxes that begin at the same height, from left to right. */
+/** Boxes with the same top, sorted from left to right. */
 interface Row<Box> {
   top: number
   maxBottom: number
   boxes: BoxWithEdges<Box>[]
-  /** How far to the right the boxes up to each one reach. */
+  /**
+   * For each box, the rightmost edge of this box and all boxes before it. If the boxes end at 5, 9 and 7, this is [5,
+   * 9, 9].
+   */
   maxEndSoFar: number[]
 }
 
 export class BoxIndex<Box> {
   readonly all: readonly Box[]
-  /** From the highest to the lowest. */
+  /** Sorted from top to bottom. */
   private readonly rows: readonly Row<Box>[]
-  /** How far down the rows up to each one reach. */
+  /** For each row, the lowest bottom edge of this row and all rows before it. */
   private readonly maxEndSoFar: readonly number[]
 
   constructor(boxes: readonly Box[], edgesOf: (box: Box) => Rect) {
@@ -49,7 +53,7 @@ export class BoxIndex<Box> {
     this.maxEndSoFar = appendRunningMax(this.rows, ({ maxBottom }) => maxBottom, [])
   }
 
-  /** Those that share a place with this area; a common edge is enough. */
+  /** Returns the boxes that overlap the area or touch its edge. */
   boxesTouching(left: number, top: number, right: number, bottom: number): Box[] {
     const found: Box[] = []
     const { rows } = this
@@ -71,11 +75,11 @@ export class BoxIndex<Box> {
   }
 }
 
-/** Of boxes that know where they stand. */
+/** Creates an index of boxes that have an `area`. */
 export const createBoxIndex = <Box extends { area: Rect }>(boxes: readonly Box[]) =>
   new BoxIndex(boxes, ({ area }) => area)
 
-/** The farthest so far, of each. */
+/** Appends the running maximum of the ends to `maxima`: the ends 5, 9 and 7 give 5, 9 and 9. */
 function appendRunningMax<Each>(
   all: readonly Each[],
   endOf: (each: Each) => number,
@@ -89,7 +93,10 @@ function appendRunningMax<Each>(
   return maxima
 }
 
-/** Where the first of these rising numbers stands that isn't below `value`. It is looked for between `from` and `to`. */
+/**
+ * Binary search in ascending numbers. Returns the index of the first number between `from` and `to` that isn't below
+ * `value`, or `to` if there is none.
+ */
 export function lowerBound(
   sortedNumbers: ArrayLike<number>,
   value: number,

@@ -1,4 +1,4 @@
-// Boxes that texts take, and what they cover of each other.
+// Bounding boxes of texts, and how much they overlap.
 
 export interface BoundingBox {
   left: number

@@ -1,4 +1,4 @@
-// Finds lines a way past what stands between their ends, in level and upright stretches.
+// Finds routes for lines that avoid everything between their ends. Routes consist of horizontal and vertical stretches.
 
 import { AStarRouteFinder } from './aStarRouteFinder.ts'
 import type { BoxIndex } from './boxIndex.ts'
@@ -7,39 +7,50 @@ import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Re
 import { SimpleRouteFinder } from './simpleRouteFinder.ts'
 import { type LineToSpread, spreadLines } from './spreadLines.ts'
 
-/** In drawings of so many boxes and more, lines share the corridors between them, and are spread over these at last. */
+/**
+ * From this many boxes on, several lines may run through the same gap between two boxes. At the end, they are spread
+ * over its width.
+ */
 export const MIN_CROWDED_BOX_COUNT = 24
-/** C4 diagrams and swimlanes, whose boxes stand far apart, do so later: lines with a track of their own are easier to follow. */
+/**
+ * The same limit for C4 diagrams and swimlanes. Their boxes are far apart, so there is room for more lines that run
+ * separately.
+ */
 export const MIN_CROWDED_BOX_COUNT_IF_FAR_APART = 36
 
-/** What a sketch takes for the width of narrow corridors. */
+/**
+ * Minimum width of gaps between boxes in a sketch, which is a preliminary layout. Narrower gaps will be widened later.
+ */
 const SKETCH_CORRIDOR_WIDTH = 60
 
 export interface RouteObstacles {
   boxes: BoxIndex<PlacedBox>
-  /** Each before those in it. */
+  /** Outer groups come before the groups inside them. */
   groups: BoxIndex<PlacedBox>
   titles: readonly Rect[]
-  /** Lines that stay as they are. */
+  /** Lines whose routes are final. New routes keep away from them. */
   lines: readonly { points: readonly number[]; ends: LineEndBoxes }[]
 }
 
 interface RouteRequest {
   ends: LineEndBoxes
-  /** Where it may leave its start and enter its end. */
+  /** The ports where the line may leave its start, and those where it may enter its end. */
   ports: readonly [from: readonly BoxPort[], to: readonly BoxPort[]]
-  /** Its way, if it is known and only has to be spread. */
+  /** The line's route, if it is already known and only has to be spread. */
   known?: readonly number[] | undefined
 }
 
 export interface LineRoute {
-  /** x and y in turn, from door to door. */
+  /** The points of the route as `[x, y, x, y, …]`, from port to port. */
   points: readonly number[]
-  /** It runs on another line. */
+  /** The line runs on top of another one. */
   isShared: boolean
 }
 
-/** Nothing for a line to which boxes leave no way at all. */
+/**
+ * Returns a route for each line, or undefined if boxes block every route. `shouldSpread` lets lines share gaps at
+ * first, and moves them apart afterwards. `isSketch` leaves them together.
+ */
 export function findRoutes(
   requests: readonly RouteRequest[],
   obstacles: RouteObstacles,
@@ -86,7 +97,7 @@ function searchRoutes(
   const all = new Set<readonly BoxPort[]>()
   for (const { from, to } of ports) all.add(from).add(to)
   const minCorridorWidth = isSketch ? SKETCH_CORRIDOR_WIDTH : 0
-  // Beyond all boxes, another line may run already.
+  // Reserve room for one more line outside of all boxes, because one of the finished lines may already run there.
   const tracks = requests.length + Math.min(1, lines.length)
   const grid = new RouteGrid(
     boxes,
@@ -99,7 +110,7 @@ function searchRoutes(
   )
   for (const { points, ends } of lines) grid.addLine(points, ends)
   const simple = new SimpleRouteFinder(grid)
-  /** Most drawings need no search. */
+  /** Created when it is first needed, because most drawings need no search. */
   let searched: AStarRouteFinder | undefined
   const find = (ends: LineEndBoxes, from: readonly BoxPort[], to: readonly BoxPort[]) => {
     grid.setCurrentLine(ends, from[0]!, to[0]!)
@@ -109,7 +120,7 @@ function searchRoutes(
     const way = simple.find(starts, targets, LAST_RESORT_ROUTE_COST)
     if (way) return way
     searched ??= new AStarRouteFinder(grid)
-    // Through a group or on another line is still better than through a box.
+    // A route through a group or on top of another line is still better than one through a box.
     return (
       searched.findRoute(starts, targets) ??
       simple.find(starts, targets, Number.POSITIVE_INFINITY) ??
@@ -128,7 +139,9 @@ function searchRoutes(
 const isMainPort = ({ cost = 0 }: BoxPort) => cost === 0
 const mainPorts = (ports: readonly BoxPort[]) => (ports.every(isMainPort) ? ports : ports.filter(isMainPort))
 
-/** From the first to the last of the doors on the side at which a way ends. */
+/**
+ * Returns the range along a side of the box in which the route may end: from the first to the last port on that side.
+ */
 function portRangeAt(
   points: readonly number[],
   at: number,

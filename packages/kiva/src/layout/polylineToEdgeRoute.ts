@@ -1,8 +1,12 @@
-// Level and upright ways as routes for `buildEdgePath`, whose corners stay small however long the legs are.
+// Converts horizontal and vertical lines to routes for `buildEdgePath`. Their rounded corners stay small, however long
+// the lines are.
 
 const CORNER_LENGTH = 20
 
-/** `points` has x and y in turn, the route also how the line flows into each point. */
+/**
+ * Converts `[x, y, x, y, …]` to `[x, y, axis, x, y, axis, …]`. The axis is 0 if the line reaches the point vertically,
+ * and 1 if horizontally.
+ */
 export function polylineToEdgeRoute(points: readonly number[]): number[] {
   const route: number[] = []
   let previousX = points[2]!
@@ -20,7 +24,7 @@ export function polylineToEdgeRoute(points: readonly number[]): number[] {
     const before = at > 2 ? CORNER_LENGTH : 0
     const after = at < points.length - 2 ? CORNER_LENGTH : 0
     const addBetween = (share: number) => add(x + (toX - x) * share, y + (toY - y) * share)
-    // Points beside the corners keep the curves there short.
+    // Additional points next to the corners keep the curves there short.
     if (length > before + after + 1) {
       if (before > 0) addBetween(before / length)
       if (after > 0) addBetween(1 - after / length)

@@ -1,5 +1,5 @@
-// The stretches on which lines may run between boxes, level and upright, and what each of them costs: it keeps lines off
-// boxes, groups and each other.
+// A grid of horizontal and vertical stretches on which lines may run between boxes. The costs of these stretches keep
+// lines away from boxes, groups and each other.
 import type { BoxIndex } from './boxIndex.ts'
 import {
   BOX_TO_BEND_DISTANCE,
@@ -15,60 +15,70 @@ import {
 import { SortedCoordinates } from './sortedCoordinates.ts'
 
 const ARROW_ROOM = 11
-/** So much longer a way may be before a line ends where its arrow has no room. */
+/**
+ * Extra cost of a port where an arrow has too little room. Routes make a detour of up to this length to avoid such a
+ * port.
+ */
 const SHORT_ARROW_COST = 200
-/** Of a line in a corridor, and of corridors beyond all boxes and in front of doors. */
+/** Width of a line, of the area outside of all boxes, and of the area in front of a port. */
 const LINE_WIDTH = 6
 const OUTER_CORRIDOR_WIDTH = 150
 const PORT_CORRIDOR_WIDTH = 20
 const MAX_OUTER_TRACKS = 10
 const MAX_TRACKS = 14
 const MIN_GAP = 5
-/** Places where lines may cross. Each takes some twenty bytes. */
+/** Maximum number of points where lines of the grid cross. Each point takes about twenty bytes. */
 const MAX_VERTICES = 1_000_000
 
 export const BEND_COST = 32
 const CROSSING_COST = 40
 const TOUCHING_BEND_COST = 150
 const JOINED_COST = 5
-/** So far a line goes before it runs on another one, or through a group. */
+/**
+ * Cost of running on top of another line, or through a group that contains neither end of the line. To avoid that, a
+ * line makes a detour of up to this length.
+ */
 export const LAST_RESORT_ROUTE_COST = 1200
 
-/** Nearer to a box, each step costs more. */
+/** Within this distance from a box, steps cost more. */
 const CLOSE_DISTANCE = 10
 const CLOSE_COST_FACTOR = 1.2
 const IS_BLOCKED = 1
 const IS_CLOSE = 2
-/** The title of a group, which may have to step aside. */
+/** The stretch runs through the title of a group. The title may have to move out of the way. */
 const IS_TITLE = 4
 const IS_TAKEN = 8
-/** A line may run across one of its ends. */
+/** Another line may cross one of the ends of the stretch. */
 const IS_CROSSED = 16
-/** Of a group. */
+/** The stretch crosses the border of a group. */
 const IS_BORDER = 32
 const TITLE_COST = 60
 
-/** What an area marks, and how far around it. */
+/** Marks for the parts of the grid near a box or title. Everything up to the distance `room` gets the mark `value`. */
 const BOX_MARKS = [
   { room: CLOSE_DISTANCE, value: IS_CLOSE },
   { room: 2, value: IS_BLOCKED },
 ]
 const TITLE_MARKS = [{ room: 2, value: IS_TITLE }]
 
-/** A full door is so much worse than an empty one. */
+/**
+ * Lines that share a port pay as if they shared a stretch of this length. With a larger value, they make longer detours
+ * to an unused port.
+ */
 const PORT_SHARING_LENGTH = 60
 
 const FREE = 0
 const SHARED = -1
 
-/** Of what begins, and of what ends there. */
+/** Flags for a coordinate at which a box or group starts, and for one at which a box or group ends. */
 const STARTS = 1
 const ENDS = 2
 
-/** Where boxes and groups begin and end, in order. */
+/** Returns the coordinates at which boxes and groups start or end, in ascending order. */
 function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly PlacedBox[]) {
   const places: [starts: number[], ends: number[]] = [[], []]
-  // Boxes beside each other begin at the same height, and those of icons and their names in turn.
+  // Skip a value that equals one of the last two. Boxes in a row start at the same height, and icons with names below
+  // them alternate between two heights.
   const add = (side: 0 | 1, at: number) => {
     const known = places[side]
     if (known[known.length - 1] !== at && known[known.length - 2] !== at) known.push(at)
@@ -85,7 +95,7 @@ function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly Pl
   const [starts, ends] = places.map(each => new Float64Array(each).sort()) as [Float64Array, Float64Array]
   const sides: number[] = []
   const kinds: number[] = []
-  // The last side of all is an end.
+  // The last side is always an end.
   for (let [start, end] = [0, 0]; end < ends.length; ) {
     const side = Math.min(starts[start] ?? Number.POSITIVE_INFINITY, ends[end]!)
     let kind = 0
@@ -97,7 +107,10 @@ function findSides(axis: 0 | 1, boxes: readonly PlacedBox[], groups: readonly Pl
   return { sides, kinds }
 }
 
-/** The x or the y at which lines may run: amid the gaps between sides, beyond them all, and at doors. */
+/**
+ * Returns the x or y coordinates at which lines may run: in the middle of gaps between boxes, outside of all boxes, and
+ * at ports. Also returns the width of the corridor around each of them.
+ */
 function findGridLines(
   axis: 0 | 1,
   boxes: readonly PlacedBox[],
@@ -117,7 +130,7 @@ function findGridLines(
   const lines: number[] = []
   const widths: number[] = []
   let next = 0
-  /** Of the next line at a door, if it runs through a gap. */
+  /** Width of the gap around the next port, or 0 if the port isn't in a gap. */
   let widthAtPort = 0
   const addPortsBefore = (end: number) => {
     for (; next < atPorts.length && atPorts[next]! < end; next++) {
@@ -127,7 +140,7 @@ function findGridLines(
       widthAtPort = 0
     }
   }
-  /** From the first to the last. */
+  /** Adds a grid line, unless there is one at a port very close to it. Must be called in ascending order. */
   const add = (at: number, width: number) => {
     addPortsBefore(at - 2.99)
     if (atPorts[next]! < at + 3) widthAtPort = Math.max(widthAtPort, width)
@@ -139,9 +152,9 @@ function findGridLines(
   const outerTracks = sides.length > 0 ? Math.min(MAX_OUTER_TRACKS, maxTracks, maxOuterTracks) : 0
   for (let track = outerTracks - 1; track >= 0; track--)
     add(sides[0]! - BOX_TO_BEND_DISTANCE - track * LINE_SPACING, OUTER_CORRIDOR_WIDTH)
-  // Between what ends and what starts, since each gap between two boxes holds such a place.
+  // Whether this position is in a gap: a box or group ends before it, and another one starts after it.
   const isGap = (at: number) => (kinds[at - 1]! & ENDS) !== 0 && (kinds[at]! & STARTS) !== 0
-  // Where there is no room, lines run on either side of it.
+  // If a gap is too narrow for a line, lines run on either side of it.
   const narrow: number[] = []
   for (let at = 1; at < sides.length; at++)
     if (sides[at]! - sides[at - 1]! < MIN_GAP && isGap(at)) narrow.push(at)
@@ -166,7 +179,10 @@ function findGridLines(
   return { lines: new Float64Array(lines), widths }
 }
 
-/** As `lowerBound`, for a `value` that lies near, before a line or behind it. */
+/**
+ * Like `lowerBound`, but faster if `from` is close to the result. This function searches backward, the next one
+ * forward.
+ */
 function searchBackward(lines: Float64Array, from: number, value: number): number {
   let at = from
   while (at > 0 && lines[at - 1]! >= value) at--
@@ -179,20 +195,20 @@ function searchForward(lines: Float64Array, from: number, value: number): number
   return at
 }
 
-/** The first place where a line may turn behind its arrow. */
+/** The first point in front of a port where a line can turn, with enough room for its arrow. */
 export interface PortExitPoint {
   port: BoxPort
   column: number
   row: number
   vertex: number
-  /** 0 where it runs on level, 1 upright. */
+  /** 0 if the line arrives there horizontally, 1 if vertically. */
   axis: 0 | 1
-  /** Up to there, and how much longer another way may be before this one is taken. */
+  /** Cost of the way from the port to this point, including the cost of the port itself. */
   baseCost: number
   stretches: readonly number[]
 }
 
-/** Where one line leaves or enters its box. */
+/** A port where one line can leave or enter its box, and what that costs. */
 export interface PortCandidate {
   exit: PortExitPoint
   cost: number
@@ -204,36 +220,42 @@ export class RouteGrid {
   private readonly sortedXs: SortedCoordinates
   private readonly sortedYs: SortedCoordinates
   readonly columns: number
-  /** Lines may run on each other: they are spread later. */
+  /** Lines may run on top of each other, because they are spread later. */
   readonly shouldSpread: boolean
   private readonly boxes: BoxIndex<PlacedBox>
   private readonly groups: readonly PlacedBox[]
-  /** Of each row, and of each column. */
+  /** Width of the corridor around each row, and around each column. */
   private readonly corridorWidths: readonly [readonly number[], readonly number[]]
-  /** Of the stretch from a vertex to the next one, level and upright. Where it is 0, only the length counts. */
+  /**
+   * The marks, such as `IS_BLOCKED`, of the stretch to the right of each vertex, and of the stretch below it. Without
+   * marks, the cost of a stretch is its length.
+   */
   readonly marks: readonly [Uint8Array, Uint8Array]
-  /** The line on each stretch, counted from 1, or how many there are where they are spread later. */
+  /**
+   * The number of the line that runs on each stretch, counted from 1. 0 means none, and -1 several lines. If lines are
+   * spread later, this is the count of lines instead.
+   */
   private readonly occupancy: readonly [Int32Array, Int32Array]
   private readonly ends: LineEndBoxes[] = []
   private readonly exits = new Map<readonly BoxPort[], (PortExitPoint | null)[]>()
-  /** The line that is looked for, and a door at each of its ends. */
+  /** The line that a route is searched for, and a port at each of its ends. */
   private currentLine: LineEndBoxes = { from: -1, to: -1 }
   private currentPorts: readonly BoxPort[] = []
-  /** Of each group, whether it holds one of these, as far as anybody has asked. */
+  /** For each group, whether it contains one of `currentPorts`. Undefined until it is needed. */
   private readonly containsCurrentPort: (boolean | undefined)[] = []
-  /** The innermost group around each vertex, counted from 1. */
+  /** The innermost group around each vertex, counted from 1; 0 for none. */
   private readonly groupAt: Int32Array
 
-  /** `ports` are all that will be asked for. Groups hold those that come after them. */
+  /** `ports` must include all ports that are used later. Outer groups come before the groups inside them. */
   constructor(
     boxes: BoxIndex<PlacedBox>,
     groups: readonly PlacedBox[],
     ports: readonly Pick<BoxPort, 'x' | 'y' | 'dx'>[],
     titles: readonly Rect[],
     shouldSpread: boolean,
-    /** Corridors that are narrower will be widened. */
+    /** Narrower gaps count as this wide, because they will be widened later. */
     minCorridorWidth: number,
-    /** Of lines that will be led. */
+    /** Number of lines that need a route. */
     lineCount = Number.POSITIVE_INFINITY,
   ) {
     this.shouldSpread = shouldSpread
@@ -245,7 +267,7 @@ export class RouteGrid {
     let [xs, ys] = [columnLines!.lines, rowLines!.lines]
     const widened = (rooms: number[]) => rooms.map(room => Math.max(room, minCorridorWidth))
     this.corridorWidths = [widened(rowLines!.widths), widened(columnLines!.widths)]
-    // Then no line finds a way.
+    // If the grid is still too large, leave it empty. No line finds a route then.
     if (xs.length * ys.length > MAX_VERTICES) [xs, ys] = [new Float64Array(), new Float64Array()]
     this.xs = xs
     this.ys = ys
@@ -255,7 +277,7 @@ export class RouteGrid {
     this.boxes = boxes
     this.groups = groups
     const count = xs.length * ys.length
-    // To make five takes longer than to fill them.
+    // All five arrays share one buffer, because creating five buffers takes longer than filling them.
     const cells = new ArrayBuffer(14 * count)
     this.occupancy = [new Int32Array(cells, 0, count), new Int32Array(cells, 4 * count, count)]
     this.groupAt = new Int32Array(cells, 8 * count, count)
@@ -277,7 +299,7 @@ export class RouteGrid {
     })
   }
 
-  /** All stretches that run through an area, or along it within some room. */
+  /** Marks all stretches that run through an area, or along it within a certain distance. */
   private markSegmentsNearArea([left, top, right, bottom]: Rect, marks: typeof BOX_MARKS): void {
     const { xs, ys, columns } = this
     const [horizontal, vertical] = this.marks
@@ -297,7 +319,10 @@ export class RouteGrid {
     }
   }
 
-  /** Keeps later lines off this one, and says whether it runs on another. Steep slants are left out. */
+  /**
+   * Adds a line, so that later lines keep away from it. Returns whether it runs on top of another line. Diagonal parts
+   * are ignored.
+   */
   addLine(points: readonly number[], ends: LineEndBoxes): boolean {
     this.ends.push(ends)
     const id = this.ends.length
@@ -343,14 +368,17 @@ export class RouteGrid {
     return isShared
   }
 
-  /** Steps and doors cost what they cost this line from now on. */
+  /** Sets the line for which the costs of steps and ports are calculated from now on. */
   setCurrentLine(ends: LineEndBoxes, from: BoxPort, to: BoxPort): void {
     this.currentLine = ends
     this.currentPorts = [from, to]
     this.containsCurrentPort.length = 0
   }
 
-  /** Whether a group holds an end of the line. Outside of all groups, any line may run. */
+  /**
+   * Whether the current line starts or ends in this group. Group 0 is the area outside of all groups, where any line
+   * may run.
+   */
   private groupContainsLineEnd(group: number): boolean {
     if (group === 0) return true
     const known = this.containsCurrentPort[group]
@@ -361,7 +389,7 @@ export class RouteGrid {
     return isOwn
   }
 
-  /** The cheapest door of each side. */
+  /** Returns the cheapest port on each side of a box. */
   findCheapestPorts(ports: readonly BoxPort[]): PortCandidate[] {
     const candidates: PortCandidate[] = []
     let exits = this.exits.get(ports)
@@ -432,7 +460,7 @@ export class RouteGrid {
     }
   }
 
-  /** Whether another box than its own stands between a door and the first place to turn. */
+  /** Whether a different box is between a port and the first point where a line can turn. */
   private isPortBlocked({ x, y }: BoxPort, toX: number, toY: number): boolean {
     const left = Math.min(x, toX)
     const right = Math.max(x, toX)
@@ -446,7 +474,7 @@ export class RouteGrid {
     return false
   }
 
-  /** The next vertex towards the box. */
+  /** Returns the vertex next to the port's exit, in the direction of the box. */
   vertexTowardsBox({ vertex, port: { dx, dy } }: PortExitPoint): number {
     return vertex - dx - dy * this.columns
   }
@@ -463,8 +491,8 @@ export class RouteGrid {
   }
 
   /**
-   * From a vertex to the next one, in a row or column. Infinite through a box, `LAST_RESORT_ROUTE_COST` and more where it would say
-   * something untrue.
+   * Returns the cost of a step to the next vertex of a row or column. It is infinite through a box, and at least
+   * `LAST_RESORT_ROUTE_COST` where the line would be misleading.
    */
   stepCost(vertex: number, next: number, axis: number, line: number, length: number): number {
     const stretch = Math.min(vertex, next)
@@ -487,7 +515,7 @@ export class RouteGrid {
     return cost
   }
 
-  /** Where a line meets another one, a bend would make them look joined. */
+  /** A bend costs more at a point where the line meets another one, because the two would look connected. */
   bendCost(vertex: number): number {
     if (this.shouldSpread) return BEND_COST
     return this.occupancy[0][vertex] !== FREE || this.occupancy[1][vertex] !== FREE

@@ -1,32 +1,35 @@
-// What lines between boxes are made of, for diagrams that place their boxes first and join them afterwards: where they
-// may leave a box, and when two of them can be mistaken for one.
+// Shared by diagrams that place their boxes first and connect them afterwards: where lines may leave a box, and when
+// two lines look like one.
 
 export type Rect = readonly [left: number, top: number, right: number, bottom: number]
 
-/** A box or a group that lines keep off. */
+/** A box or group that lines have to avoid. */
 export interface PlacedBox {
   area: Rect
 }
 
-/** A place where a line may leave a box, and the direction in which it does. */
+/** A point where a line may leave a box, and the direction in which it does. */
 export interface BoxPort {
   x: number
   y: number
   dx: number
   dy: number
-  /** How much longer another way may be before this door is taken. */
+  /** Extra cost of using this port. Routes to other ports are preferred unless they are longer by more than this. */
   cost?: number
-  /** How far along the side a line may move away from it. */
+  /** How far a line may move away from the port along the side of the box. */
   slack?: number
 }
 
-/** Of a door from the next one on its side. */
+/** Distance between two ports on the same side. */
 const PORT_GAP = 14
 const PORT_MARGIN = 8
 
 const PORT_SHIFTS = [0, PORT_GAP, -PORT_GAP]
 
-/** In the middle of each side of a box, and beside it unless lines are spread there afterwards. */
+/**
+ * Returns a port in the middle of each side of a box. Adds ports next to them, unless lines are spread over the sides
+ * later.
+ */
 export function createBoxPorts([left, top, right, bottom]: Rect, willSpread = false): BoxPort[] {
   const x = (left + right) / 2
   const y = (top + bottom) / 2
@@ -53,7 +56,7 @@ function withAdjacentPorts(port: BoxPort & { slack: number }): BoxPort[] {
   return ports
 }
 
-/** Lines at one box share its doors, so that these are looked at once. */
+/** Calls `portsOf` only once for each box, because all lines at a box share its ports. */
 export function memoizePerBox<Box, Ports>(portsOf: (box: Box) => Ports): (box: Box) => Ports {
   const known = new Map<Box, Ports>()
   return box => {
@@ -68,7 +71,7 @@ export function memoizePerBox<Box, Ports>(portsOf: (box: Box) => Ports): (box: B
 
 const WALL_THICKNESS = 100
 
-/** What keeps lines within an area. */
+/** Returns four areas around the given one that keep lines inside it. */
 export function createWallsAround([left, top, right, bottom]: Rect): Rect[] {
   const [outerLeft, outerTop, outerRight, outerBottom] = [
     left - WALL_THICKNESS,
@@ -84,39 +87,45 @@ export function createWallsAround([left, top, right, bottom]: Rect): Rect[] {
   ]
 }
 
-/** What a line joins, by any numbers. Lines with the same start, or the same end, may part or join on their way. */
+/**
+ * The boxes that a line connects, identified by any numbers. Lines with the same start, or with the same end, may share
+ * a part of their way.
+ */
 export interface LineEndBoxes {
   from: number
   to: number
 }
 
-/** Between lines, and from a box to the first bend behind an arrow. */
+/** Distance between two lines, and distance between a box and the first bend behind an arrow. */
 export const LINE_SPACING = 8
 export const BOX_TO_BEND_DISTANCE = 14
-/** Lines nearer than this look like one. */
+/** Lines closer than this look like one. */
 export const MIN_LINE_DISTANCE = 6
-/** A line that leans no more than this is as good as level or upright. */
+/** A line with at most this slope counts as horizontal or vertical. */
 export const MAX_AXIS_ALIGNED_SLOPE = 0.1
 
-/** Whether two lines may part or join on their way. From what leads back to its start, none can be told. */
+/**
+ * Whether two lines may share a part of their way, because they have the same start or the same end, but not both.
+ * Loops may not, because the other line couldn't be told apart from them.
+ */
 export const canShareRoute = (a: LineEndBoxes, b: LineEndBoxes) =>
   (a.from === b.from) !== (a.to === b.to) && a.from !== a.to && b.from !== b.to
 
 interface Stretch {
   ends: LineEndBoxes
   route: readonly number[]
-  /** Where it begins in the route. */
+  /** Index in `route` at which the coordinates of the stretch begin. */
   at: number
 }
 
 const HORIZONTAL = 0
 const VERTICAL = 1
-/** A line that is nothing but one stretch, whichever way it leans. */
+/** A line that consists of a single stretch, in any direction. */
 const SINGLE_STRETCH = 2
 
-/** Lines by where they run, so that another one is only held against those near it. */
+/** Stores lines by their position, so that a new line is only compared with lines near it. */
 export class LineOverlapIndex {
-  /** Of each kind, under a coordinate in steps of `MIN_LINE_DISTANCE`. */
+  /** The stretches of each kind, grouped by their coordinate in steps of `MIN_LINE_DISTANCE`. */
   private readonly stretches = [HORIZONTAL, VERTICAL, SINGLE_STRETCH].map(() => new Map<number, Stretch[]>())
 
   add(route: readonly number[], ends: LineEndBoxes): void {
@@ -130,7 +139,7 @@ export class LineOverlapIndex {
       }
   }
 
-  /** Whether one of them shares a stretch with this line that makes them look like one. */
+  /** Whether this line overlaps a stored one, so that both look like one line. */
   hasOverlapWith(route: readonly number[], ends: LineEndBoxes): boolean {
     const isMistaken = (other: Stretch, at: number, kind: number) =>
       overlaps(route, at, other, kind) && !canShareRoute(other.ends, ends)
@@ -171,7 +180,10 @@ function overlaps(a: readonly number[], i: number, { route: b, at: j }: Stretch,
   )
 }
 
-/** How many lines pass one place at the most, where boxes stand in a row. Lines between neighbours need no room. */
+/**
+ * Returns how many lines run side by side at the busiest point of a row of boxes. Lines between neighbours don't count,
+ * because they need no extra room.
+ */
 export function maxLinesPassingOnePoint(lines: readonly LineEndBoxes[], boxCount: number): number {
   const changes = new Int32Array(boxCount + 1)
   for (const { from, to } of lines) {

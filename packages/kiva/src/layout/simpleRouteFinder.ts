@@ -1,5 +1,5 @@
-// Finds lines a way with few bends: along one row and two columns, or the other way around. Nearly all lines have one, in
-// diagrams of any size, and it takes no search.
+// Finds routes with few bends: along one row and two columns, or along one column and two rows. Nearly all lines have
+// such a route, and it is found quickly.
 import {
   BEND_COST,
   LAST_RESORT_ROUTE_COST,
@@ -9,21 +9,27 @@ import {
 } from './routeGrid.ts'
 import { removeCollinearPoints } from './routes.ts'
 
-/** To count what is left as more than it is ends the look at doors sooner: hardly a way crosses no other line. */
+/**
+ * Multiplies the minimum cost of a route, so that fewer pairs of ports are tried. Real routes usually cost more than
+ * the minimum.
+ */
 const BOUND_FACTOR = 1.6
-/** A way that is hardly better isn't looked for. */
+/** Routes that are better by less than this are ignored. */
 const MIN_SAVING = 8
-/** A box has a door on each. */
+/** Number of sides of a box. Only the cheapest port on each side is tried. */
 const SIDES_PER_BOX = 4
 const HORIZONTAL_FIRST = [0, 1] as const
 const VERTICAL_FIRST = [1, 0] as const
 
-/** What it costs to go straight on from a door along its row or column, as far as anybody has asked. */
+/**
+ * The costs of running straight on from a port, along its row or column. They are calculated only as far as they are
+ * needed.
+ */
 interface StraightRun {
   axis: 0 | 1
-  /** Where its costs begin. */
+  /** Index in `costs` at which the costs of this run begin. */
   first: number
-  /** The vertex at place 0. */
+  /** The first vertex of the row or column. */
   base: number
   low: number
   high: number
@@ -33,21 +39,27 @@ interface StraightRun {
 
 export class SimpleRouteFinder {
   private readonly grid: RouteGrid
-  /** Of the doors at the start and then of those at the end, each on level and upright, as far as they were asked for. */
+  /**
+   * The runs of all start ports, then those of all end ports. Each port has a horizontal and a vertical run, which are
+   * created when needed.
+   */
   private readonly runs: (StraightRun | undefined)[] = []
-  /** Used anew for each line. */
+  /** Reused for each line. */
   private readonly costs: Float64Array
   private usedCosts = 0
-  /** Of each column and row, where the last way along it ended, since the next one mostly ends there, too. */
+  /**
+   * For each column and row, where the last route along it was blocked. The next route is usually blocked at the same
+   * point.
+   */
   private readonly blockedAt: readonly [Int32Array, Int32Array]
-  /** Of each door at the start with each one at the end, what a way costs at least. */
+  /** The minimum cost of a route from each start port to each end port. */
   private readonly minPairCosts = new Float64Array(SIDES_PER_BOX * SIDES_PER_BOX)
   private maxExtraCost = LAST_RESORT_ROUTE_COST
   private bestCost = Number.POSITIVE_INFINITY
 
   constructor(grid: RouteGrid) {
     this.grid = grid
-    // Each door may be left, or entered, on level and upright.
+    // Room for a horizontal and a vertical run from each port, at both ends of the line.
     this.costs = new Float64Array(2 * SIDES_PER_BOX * (grid.xs.length + grid.ys.length))
     this.blockedAt = [new Int32Array(grid.xs.length), new Int32Array(grid.ys.length)]
   }
@@ -68,7 +80,7 @@ export class SimpleRouteFinder {
     return run
   }
 
-  /** Infinite where something is in the way. */
+  /** Returns the cost of going straight to a position, which is infinite if something is in the way. */
   private straightRunCost(run: StraightRun, position: number): number {
     if (position > run.high) {
       if (!run.isHighOpen) return Number.POSITIVE_INFINITY
@@ -84,7 +96,10 @@ export class SimpleRouteFinder {
       : this.costs[run.first + position]!
   }
 
-  /** Returns how far it came. */
+  /**
+   * Calculates the costs of a run up to `to`. Returns the last position that it reached, which is earlier if the run is
+   * blocked or too expensive.
+   */
   private extendStraightRun(
     { axis, first, base }: StraightRun,
     from: number,
@@ -112,7 +127,7 @@ export class SimpleRouteFinder {
     return to
   }
 
-  /** No step may cost `maxExtraCost` more than its length. */
+  /** Finds a cheap route with few bends. Steps that cost at least `maxExtraCost` more than their length aren't allowed. */
   find(
     starts: readonly PortCandidate[],
     targets: readonly PortCandidate[],
@@ -139,7 +154,7 @@ export class SimpleRouteFinder {
         minPairCosts[count++] = leaving + entering + Math.abs(w) + Math.abs(h) + bends * BEND_COST
       }
     }
-    // Where it costs that much anyway, the nearest doors do.
+    // If very expensive steps are allowed, it is enough to try the five pairs of ports with the lowest minimum costs.
     let left = maxExtraCost > LAST_RESORT_ROUTE_COST ? Math.min(5, count) : count
     let from = starts[0]!.exit
     let to = targets[0]!.exit
@@ -158,7 +173,7 @@ export class SimpleRouteFinder {
       const { exit: b, cost: entering } = targets[target]!
       const portCosts = leaving + entering + MIN_SAVING
       for (const axis of a.axis === 0 ? HORIZONTAL_FIRST : VERTICAL_FIRST) {
-        // The other way around takes two more bends.
+        // Starting in the other direction needs two more bends.
         if (BOUND_FACTOR * (axis === a.axis ? atLeast : atLeast + 2 * BEND_COST) >= this.bestCost) break
         const away = this.straightRunFromPort(a, start, axis)
         const back = this.straightRunFromPort(b, SIDES_PER_BOX + target, axis)
@@ -166,7 +181,7 @@ export class SimpleRouteFinder {
         const first = axis === 0 ? a.column : a.row
         const last = axis === 0 ? b.column : b.row
         const across = Math.abs(axis === 0 ? ys[a.row]! - ys[b.row]! : xs[a.column]! - xs[b.column]!)
-        /** Whether the next line may do, too. */
+        /** Tries a route along one row or column. Returns whether the next one could still be better. */
         const tryLine = (line: number) => {
           const ends = portCosts + this.straightRunCost(away, line) + this.straightRunCost(back, line)
           if (ends + across >= this.bestCost) return false
@@ -181,7 +196,7 @@ export class SimpleRouteFinder {
         }
         const low = Math.min(first, last)
         const high = Math.max(first, last)
-        // Between the ends first: as far as both come towards each other.
+        // First try the rows or columns between both ends, as far as the two runs can get towards each other.
         this.straightRunCost(away, last)
         this.straightRunCost(back, first)
         const end = Math.min(high, away.high, back.high)
@@ -196,7 +211,7 @@ export class SimpleRouteFinder {
     return removeCollinearPoints([from.port.x, from.port.y, x1, y1, ...between, x2, y2, to.port.x, to.port.y])
   }
 
-  /** Of the stretch between two that run along `axis`, and of all bends. */
+  /** Returns the cost of the stretch that connects the runs from both ports, including all bends. */
   private connectionCost(
     from: PortExitPoint,
     to: PortExitPoint,
@@ -220,7 +235,7 @@ export class SimpleRouteFinder {
     let vertex = axis === 0 ? start * grid.columns + line : line * grid.columns + start
     const last = vertex + (end - start) * jump
     let cost = direction === 0 ? 0 : Math.abs(along[end]! - along[start]!)
-    // Ways don't turn back on themselves.
+    // Routes don't turn back on themselves.
     if (direction === 0) {
       if (!isLeaving && !isEntering) return Number.POSITIVE_INFINITY
       if (from.axis !== axis) cost += grid.bendCost(from.vertex)

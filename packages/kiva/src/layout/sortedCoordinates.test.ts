@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { randomFrom } from '../testing/random.ts'
 import { SortedCoordinates } from './sortedCoordinates.ts'
 
-it('finds the same places as a look at each', () => {
+it('finds the same positions as a comparison with each value', () => {
   const random = randomFrom(1)
   for (const count of [0, 1, 2, 60]) {
     const places = Array.from({ length: count }, () => random() ** 4 * 1000).sort((a, b) => a - b)

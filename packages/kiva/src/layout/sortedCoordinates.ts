@@ -1,10 +1,13 @@
-// Places along an axis, from the first to the last. They are asked for so often that to halve them each time takes long.
+// Sorted coordinates with a fast search. They are searched so often that a binary search would take too long.
 import { lowerBound } from './boxIndex.ts'
 
 export class SortedCoordinates {
   readonly values: Float64Array
   private readonly min: number
-  /** How many parts of equal length there are to a pixel, and how many places lie before each. */
+  /**
+   * To speed up the search, the range of the coordinates is divided into equal parts. These are the number of parts per
+   * pixel, and the number of coordinates before each part.
+   */
   private readonly partsPerPixel: number
   private readonly countBefore: Int32Array
 
@@ -26,7 +29,7 @@ export class SortedCoordinates {
     )
   }
 
-  /** Where the first place stands that isn't before `value`. */
+  /** Returns the index of the first coordinate that isn't below `value`. */
   lowerBound(value: number): number {
     const part = this.bucketIndexOf(value)
     return lowerBound(this.values, value, this.countBefore[part], this.countBefore[part + 1])

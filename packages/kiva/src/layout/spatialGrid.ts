@@ -1,4 +1,5 @@
-// Finds what lies near a place without asking all there is, where that stands in no rows: by the cells of a coarse grid.
+// Finds items near an area with a coarse grid, without checking all items. For boxes that stand in rows, `BoxIndex` is
+// better.
 
 const CELLS_PER_SIDE = 64
 
@@ -7,16 +8,19 @@ export class SpatialGrid {
   private readonly top: number
   private readonly cellWidth: number
   private readonly cellHeight: number
-  /** Of each cell, its last entry, counted from 1; each entry knows the one before it. */
+  /**
+   * The entries of each cell form a linked list. `lastEntry` is the last one, and `previousEntry` leads from each entry
+   * to the one before. 0 means none.
+   */
   private readonly lastEntry = new Int32Array(CELLS_PER_SIDE * CELLS_PER_SIDE)
   private readonly previousEntry: number[] = [0]
   private readonly itemOfEntry: number[] = [0]
-  /** Of each item, the search that found it last. */
+  /** For each item, the number of the last search that found it, so that no search returns an item twice. */
   private readonly lastSearchOf: number[] = []
   private searchCount = 0
   private readonly found: number[] = []
 
-  /** What lies outside of the area is kept at its border. */
+  /** Items outside of this area are stored in the cells at its border. */
   constructor([left, top, right, bottom]: readonly [number, number, number, number]) {
     this.left = left
     this.top = top
@@ -32,7 +36,7 @@ export class SpatialGrid {
     return Math.max(0, Math.min(CELLS_PER_SIDE - 1, Math.floor((y - this.top) / this.cellHeight)))
   }
 
-  /** Items are numbers from 0 on. */
+  /** Adds an item. Items are identified by numbers, starting at 0. */
   add(item: number, left: number, top: number, right: number, bottom: number): void {
     const { lastEntry, previousEntry, itemOfEntry } = this
     this.lastSearchOf[item] = 0
@@ -46,7 +50,7 @@ export class SpatialGrid {
       }
   }
 
-  /** All items in the cells that an area touches, in any order. The next search takes the same list. */
+  /** Returns all items in the cells that the area touches, in any order. The next search reuses the returned array. */
   itemsNear(left: number, top: number, right: number, bottom: number): readonly number[] {
     const { lastEntry, previousEntry, itemOfEntry, lastSearchOf, found } = this
     found.length = 0

@@ -3,7 +3,7 @@ import { createBoxIndex } from './boxIndex.ts'
 import type { PlacedBox } from './routes.ts'
 import { spreadLines } from './spreadLines.ts'
 
-/** With 40 between them. */
+/** Two boxes that are 40 pixels apart. */
 const walls: readonly PlacedBox[] = [{ area: [0, 0, 80, 400] }, { area: [120, 0, 200, 400] }]
 const anywhere = [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY] as const
 
@@ -15,14 +15,14 @@ function spread(ways: readonly (readonly number[])[], fixed: readonly (readonly 
 }
 
 it.each([
-  // From above, to the left and to the right below.
+  // Both lines come from above. Below the boxes, one turns left and the other turns right.
   [[100, -40, 100, 440, 60, 440], [100, -40, 100, 440, 140, 440], -1],
   [[100, -40, 100, 440, 140, 440], [100, -40, 100, 440, 60, 440], 1],
-  // Both turn to the same side, one further down than the other.
+  // Both lines turn to the same side, one of them further down.
   [[100, -40, 100, 440, 60, 440], [100, -40, 100, 480, 60, 480], -1],
-  // Against each other.
+  // The lines run in opposite directions.
   [[60, 440, 100, 440, 100, -40], [100, -40, 100, 440, 140, 440], -1],
-])('%j and %j go side by side without a crossing', (first, second, order) => {
+])('%j and %j run side by side without crossing', (first, second, order) => {
   const [a, b] = spread([first, second]).map(({ points }) =>
     points.find((x, at) => at % 2 === 0 && x > 80 && x < 120 && points[at + 2] === x),
   )
@@ -30,7 +30,7 @@ it.each([
   expect(Math.abs(a! - b!)).toBe(8)
 })
 
-it('lines keep off those that stay, and off the boxes on both sides', () => {
+it('lines keep their distance from fixed lines, and from the boxes on both sides', () => {
   const ways = [1, 2, 3].map(at => [100, -40 * at, 100, 440])
   const places = spread(ways, [[100, -40, 100, 440]]).map(({ points }) => points[0]!)
   const all = [...places, 100].sort((a, b) => a - b)
@@ -39,7 +39,7 @@ it('lines keep off those that stay, and off the boxes on both sides', () => {
   expect(all.at(-1)).toBeLessThan(116)
 })
 
-it('where the best order leaves no room, a line crosses another one to get some', () => {
+it('a line crosses another one if the best order leaves no room for it', () => {
   const [beside] = spreadLines(
     [
       { route: [100, -40, 100, 440, 140, 440], from: 0, to: 1, endRanges: [anywhere, anywhere] },

@@ -1,5 +1,5 @@
-// Lines that found their ways through the same corridors run on one another there. This moves them apart, over the width
-// of each corridor and in the order in which they leave it, so that they cross no more often than they must.
+// Moves lines apart that run on top of each other in the same gap between boxes. Their order avoids unnecessary
+// crossings.
 import type { BoxIndex } from './boxIndex.ts'
 import {
   BOX_TO_BEND_DISTANCE,
@@ -14,43 +14,47 @@ import {
 type Range = readonly [least: number, most: number]
 
 export interface LineToSpread extends LineEndBoxes {
-  /** Level and upright stretches in turn. */
+  /** The route: x and y of each point in turn, connected by horizontal and vertical stretches. */
   route: readonly number[]
-  /** Where its first and its last stretch may meet the sides of their boxes. */
+  /** The ranges along the sides of the boxes in which the line may start and end. */
   endRanges: readonly [start: Range, end: Range]
 }
 
-/** From a box or a border to a line that passes it. */
+/** Minimum distance between a line and a box or border that it passes. */
 const MIN_BOX_DISTANCE = 5
-/** A line may touch a box, and still runs past it on that side. */
+/** A line that overlaps a box by this much still counts as running past it. */
 const TOUCH_TOLERANCE = 1
-/** No corridor is used any further from the way that was found. */
+/** Lines never move further than this from their original route, however wide the corridor is. */
 const MAX_SHIFT = 80
-/** What lines keep from each other, and where there is no room for that. */
+/** Distance between lines, and the smaller distances that are tried if there isn't enough room. */
 const LINE_DISTANCES = [LINE_SPACING, 6, 5, 4, 3, 2.6]
-/** Where they would run closer, those that may join do. */
+/** If lines would be closer than this, those that may join run on top of each other instead. */
 const JOIN_DISTANCE = 5
-/** Where they run closer, they look like one. */
+/** Lines closer than this look like one. */
 const MERGED_DISTANCE = 3
 
-/** The coordinate that moves. */
+/**
+ * The coordinate in which a stretch can be moved: 0 for the x of vertical stretches, 1 for the y of horizontal ones.
+ */
 type Axis = 0 | 1
 
 interface Stretch {
-  /** -1 for one that stays where it is. */
+  /** Index of the line, or -1 for a line that keeps its route. */
   line: number
-  /** Its first point in the way of its line, counted in coordinates. */
+  /** Index of the stretch's first coordinate in the route. */
   at: number
-  /** Where it was found, and how far it may go. */
+  /** The original position of the stretch, and the range in which it may move. */
   original: number
   min: number
   max: number
-  /** Along its own direction. */
+  /** Start and end of the stretch along its own direction. */
   low: number
   high: number
 }
 
-/** `fixed` lines stay where they are. Shared are those that still run too close to others. */
+/**
+ * Spreads `lines`, and keeps `fixed` lines where they are. `isShared` marks lines that are still too close to others.
+ */
 export function spreadLines(
   lines: readonly LineToSpread[],
   fixed: readonly (readonly number[])[],
@@ -108,7 +112,10 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
   }
 }
 
-/** Between the boxes and borders on both sides, and at its ends no further than its box allows. */
+/**
+ * Limits the stretch to the space between the boxes and borders on both sides. The ends of a line must also stay on the
+ * sides of their boxes.
+ */
 function limitRange(
   stretch: Stretch,
   axis: Axis,
@@ -156,7 +163,10 @@ function limitRange(
 const areasNear = ({ low, high, min, max }: Stretch, axis: Axis, areas: BoxIndex<PlacedBox>) =>
   axis === 0 ? areas.boxesTouching(min, low, max, high) : areas.boxesTouching(low, min, high, max)
 
-/** Whether it runs past this area, or the next stretch would if this one moved. At its ends a line touches its boxes. */
+/**
+ * Whether the stretch runs past this area, or ends just before it. For the first and last stretch of a line (`isEnd`),
+ * the box at its end doesn't count.
+ */
 const runsPast = ({ low, high }: Stretch, axis: Axis, area: Rect, isEnd: boolean) => {
   const room = isEnd ? -1 : 1
   return area[1 - axis]! < high + room && area[3 - axis]! > low - room
@@ -167,18 +177,21 @@ function keepOff(stretch: Stretch, side: number): void {
   else stretch.max = Math.min(stretch.max, side)
 }
 
-/** Whether two could come to run side by side. */
+/** Whether two stretches could end up side by side. */
 const canMeet = (a: Stretch, b: Stretch) =>
   a.low < b.high + MIN_BOX_DISTANCE &&
   b.low < a.high + MIN_BOX_DISTANCE &&
   a.min < b.max + LINE_SPACING &&
   b.min < a.max + LINE_SPACING
 
-/** From one side to the other. */
+/**
+ * Sorts the stretches by position. Stretches at the same position are sorted so that their lines cross as little as
+ * possible.
+ */
 function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToSpread[]): Stretch[] {
   stretches.sort((a, b) => a.original - b.original || a.line - b.line)
   const ordered: Stretch[] = []
-  /** The first of those that were found at the same place. */
+  /** Index of the first stretch with the same original position. */
   let first = 0
   for (const stretch of stretches) {
     if (ordered[first]?.original !== stretch.original) first = ordered.length
@@ -190,11 +203,14 @@ function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToS
   return ordered
 }
 
-/** Of each, those that come before it in the same corridor: from its start to the next one's. */
+/**
+ * Finds the earlier stretches in the same gap. Those of stretch i are in `before`, from `starts[i]` up to `starts[i +
+ * 1]`.
+ */
 function neighboursBefore(ordered: readonly Stretch[]): { before: readonly number[]; starts: Int32Array } {
   const before: number[] = []
   const starts = new Int32Array(ordered.length + 1)
-  /** Up to each one, how far any may go. */
+  /** For each stretch, the furthest position that any stretch up to it can reach. */
   const reach = new Float64Array(ordered.length)
   for (let index = 0; index < ordered.length; index++) {
     const stretch = ordered[index]!
@@ -210,17 +226,20 @@ function neighboursBefore(ordered: readonly Stretch[]): { before: readonly numbe
   return { before, starts }
 }
 
-/** As far from each other as all have room, and amid what is left. */
+/**
+ * Keeps the stretches as far apart as the room allows, and places each of them in the middle of the range that remains
+ * for it.
+ */
 function choosePositions(
   ordered: readonly Stretch[],
   lines: readonly LineToSpread[],
 ): { places: Float64Array; distances: Float64Array } {
   const { before, starts } = neighboursBefore(ordered)
   const count = ordered.length
-  /** From their neighbours, and between each of these and them. */
+  /** The distance that each stretch keeps from its neighbours, and the gap between each pair of neighbours. */
   const distances = new Float64Array(count).fill(LINE_SPACING)
   const gaps = new Float64Array(before.length)
-  /** Where each can be, with room for those on both sides. */
+  /** The first and the last possible position of each stretch, with room for its neighbours on both sides. */
   const firsts = new Float64Array(count)
   const lasts = new Float64Array(count)
   const gapBetween = (a: number, b: number) => {
@@ -269,14 +288,14 @@ function choosePositions(
   return { places, distances }
 }
 
-/** Where their order leaves them no room, lines cross others once more and run where there is some. */
+/** Moves lines that have too little room to a free place nearby, even if they then cross another line. */
 function separateMerged(
   ordered: readonly Stretch[],
   places: Float64Array,
   distances: Float64Array,
   lines: readonly LineToSpread[],
 ): void {
-  /** Of those beside a stretch, in order. */
+  /** Positions of the stretches next to the current one, in ascending order. */
   const taken: number[] = []
   for (let index = 0; index < ordered.length; index++) {
     const stretch = ordered[index]!
@@ -313,7 +332,7 @@ function separateMerged(
   }
 }
 
-/** Whether `a` has to come first: then the two don't cross at the ends of what they share, or only once. */
+/** Whether `a` must come before `b`, so that the two lines cross once at most, and not at all if possible. */
 function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpread[]): boolean {
   if (a.line < 0 || b.line < 0 || !canMeet(a, b)) return false
   const first = a.line < b.line ? a : b
@@ -324,12 +343,15 @@ function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpre
   const hand =
     comparePartingRoutes(way, first.at, other, second.at, axis, isAhead) ||
     -comparePartingRoutes(way, first.at, other, second.at, axis, !isAhead)
-  // Seen against the axis, left is right.
+  // Seen in the opposite direction, left and right are swapped.
   const isLeft = hand === 0 || hand < 0 === (isAhead === (axis === 1))
   return isLeft === (first === a)
 }
 
-/** Where two ways part that share a stretch: -1 if the first one leaves to the left of the other, 0 if they don't. */
+/**
+ * Compares two routes at the point where they part after a common stretch: -1 if the first one turns off further left,
+ * 1 if further right, 0 if they don't part.
+ */
 function comparePartingRoutes(
   a: readonly number[],
   aAt: number,
@@ -359,7 +381,10 @@ function comparePartingRoutes(
   }
 }
 
-/** Where a way goes on from one of its points, seen along a direction: -1 to the left, 1 to the right, 0 at its end. */
+/**
+ * Returns the direction in which a route continues after one of its points, relative to (dx, dy): -1 for left, 1 for
+ * right, 0 if the route ends there.
+ */
 function turnDirection(route: readonly number[], at: number, step: number, dx: number, dy: number): number {
   const next = at + step
   if (next < 0 || next >= route.length) return 0

@@ -1,4 +1,4 @@
-// Says what is wrong with a diagram: over the last good drawing, or in place of one.
+// Shows the error of a diagram: on top of the last valid drawing, or in place of a drawing.
 
 const STRIP_STYLE =
   'position:relative;height:1.3em;margin-top:-1.3em;line-height:1.3;font-size:0.8em;color:var(--kiva-error,#e45756);white-space:nowrap;overflow:hidden;text-overflow:ellipsis;'
@@ -13,7 +13,7 @@ export class DiagramErrorPanel {
     this.element = element
   }
 
-  /** Nothing to say takes the panel away. */
+  /** Removes the panel if `error` is undefined. */
   showOrRemoveError(error: unknown, hasDiagram: boolean): void {
     const { element } = this
     const diagram = element.firstElementChild as HTMLElement | SVGElement | null

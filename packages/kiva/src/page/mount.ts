@@ -1,4 +1,5 @@
-// Keeps a diagram drawn in an element of a web page: in its width, in its fonts, and with its errors in place.
+// Keeps a diagram rendered in an element of a web page. Adapts it to the element's width and fonts, and shows its
+// errors.
 import type { DiagramModel } from '../contract/definition.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import { parse } from '../reading/parse.ts'
@@ -9,11 +10,16 @@ import { observeSize, type SizeObserver } from './observeSize.ts'
 import { ZoomController, type ZoomHandle, type ZoomOptions } from './zoom.ts'
 
 export interface MountOptions extends RenderOptions {
-  /** Turns the SVG text into what is put into the element. Default: the text as it is. */
+  /**
+   * Converts the SVG text to the content that is inserted into the element. Default: inserts the SVG text unchanged.
+   */
   sanitize?: (svg: string) => string | Node
   onRender?: (result: RenderResult) => void
   onError?: (error: unknown) => void
-  /** "auto", the default: for a diagram that is shown smaller than it is. True: always. */
+  /**
+   * "auto" (default) offers zoom only if the diagram is displayed smaller than its natural size. True always offers
+   * zoom.
+   */
   zoom?: boolean | 'auto' | ZoomOptions
 }
 
@@ -23,9 +29,9 @@ export interface MountHandle {
   readonly error: unknown
   readonly zoom: ZoomHandle | undefined
   update(source: string, options?: MountOptions): void
-  /** Looks again at width and fonts. */
+  /** Renders the diagram again if the element's width or fonts have changed. */
   refresh(): void
-  /** The diagram stays where it is, and is left alone. */
+  /** Stops updating the diagram, but leaves it in the element. */
   destroy(): void
 }
 
@@ -34,15 +40,15 @@ interface Fonts {
   mono?: string
 }
 
-/** What a failed drawing must not leave changed. */
+/** State of the last rendering. It is restored if the next rendering fails. */
 interface DrawingState {
   fonts: Fonts
-  /** Drawn without regard to its width. */
+  /** Result of rendering without a width limit. */
   unconstrained: RenderResult | undefined
-  /** Whether it looks different when it has less room; unknown until it was tried. */
+  /** Whether a width limit changes the drawing. Undefined until this has been tested. */
   dependsOnWidth: boolean | undefined
   availableWidth: number
-  /** It has to be drawn anew when next looked at. */
+  /** Whether the next `refresh` has to render the diagram again. */
   needsRedraw: boolean
 }
 
@@ -50,7 +56,7 @@ const mountedDiagrams = new WeakMap<HTMLElement, MountedDiagram>()
 const randomTag = Math.random().toString(36).slice(2, 7)
 let mountCount = 0
 
-/** An element shows one diagram: what was mounted in it before is given up. */
+/** Renders a diagram into an element and keeps it up to date. Replaces any diagram that was mounted there before. */
 export function mount(element: HTMLElement, source: string, options: MountOptions = {}): MountHandle {
   mountedDiagrams.get(element)?.destroy()
   const mounted = new MountedDiagram(element, source, options)
@@ -133,7 +139,7 @@ class MountedDiagram implements MountHandle {
     try {
       this.draw(true)
     } catch (error) {
-      // The new drawing is there: what failed is the caller's own.
+      // The new drawing is already in the element, so the diagram is fine: a callback such as `onRender` has failed.
       if (this.result !== previousResult) {
         this.applyZoom()
         throw error
@@ -190,10 +196,11 @@ class MountedDiagram implements MountHandle {
     this.waitForFonts()
   }
 
-  /** A page tells of many sizes in one frame. */
+  /** Refreshes at most once per frame, because the size can change several times in one frame. */
   private scheduleRefresh(): void {
     const window = this.element.ownerDocument.defaultView
-    // A window that the element has left may be closed by now, and then its frames never come.
+    // The element may have moved to another window in the meantime. Its previous window may be closed, and never run
+    // the scheduled frame.
     if (this.pendingFrame?.window === window) return
     this.pendingFrame?.window.cancelAnimationFrame(this.pendingFrame.id)
     if (!window?.requestAnimationFrame) {
@@ -225,7 +232,7 @@ class MountedDiagram implements MountHandle {
     return Math.max(0, this.element.clientWidth - paddings)
   }
 
-  /** What stands in the element, but for a message in letters of its own. */
+  /** The first child element, unless that is an error message, which has its own font. */
   private get shownElement(): Element | null {
     const first = this.element.firstElementChild
     return first?.classList.contains('kiva-error') ? null : first
@@ -271,7 +278,10 @@ class MountedDiagram implements MountHandle {
     this.options.onRender?.(result)
   }
 
-  /** Only the SVG itself tells which fonts the page gives to it. */
+  /**
+   * Renders again if the page's CSS gives the SVG other fonts than the element. This is known only after the SVG was
+   * inserted.
+   */
   private redrawInSvgFonts(firstResult: RenderResult): RenderResult {
     const fonts = this.readFonts()
     const { family, mono } = this.drawingState.fonts
@@ -328,7 +338,10 @@ class MountedDiagram implements MountHandle {
     this.zoom = setting === false ? undefined : new ZoomController(this.element, options, false)
   }
 
-  /** Widths that were measured before a font came are wrong. A mount that nobody holds any more isn't held by this. */
+  /**
+   * Renders again when all fonts have loaded, because text widths measured before that are wrong. The weak reference
+   * allows an unused mount to be garbage-collected in the meantime.
+   */
   private waitForFonts(): void {
     if (this.isWaitingForFonts || this.isDestroyed) return
     const documents = new Set([this.element.ownerDocument, globalThis.document])

@@ -1,14 +1,14 @@
-// Hears of an element's size, also after the element has moved to another window.
+// Observes the size of an element, even after the element has moved to another window.
 
 export interface SizeObserver {
-  /** Looks whether the window is still the same one. */
+  /** Switches to the element's current window if the element has moved. */
   checkWindow(): void
   stop(): void
 }
 
 type PageWindow = Window & { ResizeObserver?: typeof ResizeObserver }
 
-/** Windows without the means to watch sizes are left alone. */
+/** Never calls back in windows without `ResizeObserver`. */
 export function observeSize(element: HTMLElement, onChange: () => void): SizeObserver {
   let observedWindow: PageWindow | null = null
   let observer: ResizeObserver | undefined

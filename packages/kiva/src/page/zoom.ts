@@ -1,26 +1,26 @@
-// Lets the reader of a web page enlarge a diagram and move around in it. It never draws again: it shows a part of the
-// SVG through its `viewBox`.
+// Lets users of a web page zoom and pan a diagram. The diagram isn't rendered again: only the `viewBox` of its SVG
+// changes.
 import { observeSize, type SizeObserver } from './observeSize.ts'
 import { createZoomBar, type ZoomBar, type ZoomBarActions, type ZoomLabels } from './zoomBar.ts'
 
 export interface ZoomOptions {
-  /** Also for a diagram that is shown in its own size. Default false. */
+  /** Offers zoom even if the diagram is displayed at its natural size. Default: false. */
   always?: boolean
-  /** Default 3, and never less than what the diagram is shown at. */
+  /** Maximum scale. Default: 3. If the diagram is already displayed at a larger scale, that scale is the maximum. */
   maxScale?: number
-  /** False leaves out the buttons. */
+  /** If false, there are no zoom buttons. */
   controls?: boolean
   labels?: ZoomLabels
 }
 
 export interface ZoomHandle {
   readonly scale: number
-  /** The scale at which the whole diagram is seen. */
+  /** The scale at which the complete diagram is visible. */
   readonly fit: number
   zoomBy(factor: number): void
   zoomTo(scale: number): void
   reset(): void
-  /** After the element's content has changed. */
+  /** Must be called after the content of the element has changed. */
   refresh(): void
   resized(): void
   destroy(): void
@@ -35,7 +35,7 @@ interface Point {
   y: number
 }
 
-/** A pinch on a trackpad, as one family of browsers tells it. */
+/** A pinch on a trackpad, as reported by WebKit browsers. */
 interface PinchEvent extends Event {
   scale: number
   clientX: number
@@ -48,7 +48,7 @@ const KEY_MOVE_PX = 48
 const ZOOM_STEP = 1.25
 const FIT_TOLERANCE = 1.001
 
-/** For an element that already shows a diagram. */
+/** Adds zoom to an element that already contains a diagram. */
 export function enableZoom(element: HTMLElement, options: ZoomOptions = {}): ZoomHandle {
   return new ZoomController(element, options, true)
 }
@@ -64,7 +64,7 @@ export class ZoomController implements ZoomHandle {
   private growsWhenZoomed = false
   private negativePadding = ''
   private savedStyle = new Map<(typeof SAVED_STYLES)[number], string>()
-  /** 0 while the whole diagram is seen. */
+  /** The current scale, or 0 while the complete diagram is visible. */
   private zoomedScale = 0
   private viewOrigin: Point = { x: 0, y: 0 }
   private lastSizeSum = 0
@@ -179,7 +179,7 @@ export class ZoomController implements ZoomHandle {
     svg.style.userSelect = ''
     this.measureDiagramAndElement()
     const { isZoomable } = this
-    // The page keeps its own scrolling up and down.
+    // Vertical swipes still scroll the page.
     svg.style.touchAction = isZoomable ? 'pan-y' : ''
     if (isZoomable) svg.setAttribute('tabindex', '0')
     else svg.removeAttribute('tabindex')
@@ -264,7 +264,8 @@ export class ZoomController implements ZoomHandle {
     this.dragDistance = 0
     if (this.pointers.size === 2) this.pinchStartDistance = this.measurePinch().distance
     if (this.pointers.size === 2 || this.zoomedScale) this.svg!.style.cursor = 'grabbing'
-    // A single one may be about to click, and what holds it would get the click in a link's place.
+    // Capture pointers only for a pinch. A single pointer may click a link, and capturing it would send the click to
+    // the element instead.
     if (this.pointers.size === 2) for (const id of this.pointers.keys()) this.element.setPointerCapture?.(id)
   }
 
@@ -279,7 +280,7 @@ export class ZoomController implements ZoomHandle {
   private onPointerMove(event: PointerEvent): void {
     const before = this.pointers.get(event.pointerId)
     if (!before) return
-    // Let go of outside, before anything held it.
+    // The button was released outside the element, before the pointer was captured.
     if (event.buttons === 0) {
       this.onPointerUp(event)
       return
@@ -316,7 +317,7 @@ export class ZoomController implements ZoomHandle {
     if (this.pointers.size === 0 && this.zoomedScale) this.svg!.style.cursor = 'grab'
   }
 
-  /** The end of a drag must not follow a link. Keys click too, with a count of 0. */
+  /** Prevents the end of a drag from activating a link. Clicks from the keyboard, whose `detail` is 0, are allowed. */
   private suppressClickAfterDrag(event: MouseEvent): void {
     if (!this.wasDragged || event.detail === 0) return
     this.wasDragged = false
@@ -331,7 +332,8 @@ export class ZoomController implements ZoomHandle {
     else this.zoomTo(Math.max(1, this.fit * 2), { x: event.clientX, y: event.clientY })
   }
 
-  // ---- Wheel and trackpad. Only while there is something to zoom: these listeners hold up the page's scrolling.
+  // ---- Wheel and trackpad. These listeners can delay the page's scrolling, so they exist only while the diagram is
+  // zoomable.
 
   private setGesturesEnabled(isEnabled: boolean): void {
     if (isEnabled === (this.gestureListeners !== null)) return
@@ -396,7 +398,7 @@ export class ZoomController implements ZoomHandle {
     try {
       isVisible = svg.matches(':focus-visible')
     } catch {
-      // An older browser: better a ring too many.
+      // Older browsers don't support `:focus-visible`. They always show the outline.
     }
     svg.style.outline = isVisible ? '' : 'none'
   }

@@ -1,4 +1,4 @@
-// The three buttons beside a diagram that can be enlarged.
+// The zoom buttons next to a diagram.
 
 export interface ZoomLabels {
   zoomIn?: string
@@ -17,7 +17,7 @@ interface ZoomBarState {
 export interface ZoomBar {
   contains(target: EventTarget | null): boolean
   update(state: ZoomBarState): void
-  /** Narrows the diagram when one of its texts lies under the buttons. True when it changed something. */
+  /** Narrows the diagram if the buttons cover any of its text. Returns true if the diagram has to be measured again. */
   reserveSpace(svg: SVGSVGElement, element: HTMLElement): boolean
   releaseSpace(): void
   remove(): void
@@ -83,7 +83,7 @@ export function createZoomBar(element: HTMLElement, labels: ZoomLabels, actions:
   const releaseSpace = () => {
     if (!reserved) return
     const { svg, originalStyle, reservedStyle } = reserved
-    // Whoever has set them since keeps them.
+    // Restore the original styles only if they haven't been changed by anyone else since.
     if (svg.style.maxWidth === reservedStyle.maxWidth && svg.style.marginRight === reservedStyle.marginRight)
       Object.assign(svg.style, originalStyle)
     reserved = null

@@ -1,4 +1,5 @@
-// The lexer with modes, for languages with "accTitle" and "accDescr" among their statements.
+// Base class of lexers for languages with `accTitle` and `accDescr` statements. These contain the title and the
+// description for screen readers.
 import { ModeLexer } from './modeLexer.ts'
 import { type AccessibleTextTokenKind, skipSpace } from './scanning.ts'
 
@@ -19,7 +20,10 @@ export abstract class AccessibleTextLexer<Kind extends string, Mode extends stri
     accDescrBlock: 'acc_descr_multiline_value',
   } as const
 
-  /** Up to where the text itself begins. The words are looked for in `searchedText`. */
+  /**
+   * Takes the start of an `accTitle` or `accDescr` statement, up to its text. Lexers that ignore case pass a lower-case
+   * copy of the source as `searchedText`.
+   */
   protected takeAccessibleText(
     searchedText = this.text,
     titleKeyword = 'accTitle',

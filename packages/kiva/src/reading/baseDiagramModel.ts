@@ -1,6 +1,6 @@
 import type { DiagramTexts } from './diagramTexts.ts'
 
-/** What the models of many types share: what a diagram says about itself, also to those who can't see it. */
+/** Base class of diagram models with a title and with texts for screen readers. */
 export abstract class BaseDiagramModel implements DiagramTexts {
   title?: string
   accTitle?: string

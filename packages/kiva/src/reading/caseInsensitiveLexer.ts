@@ -1,4 +1,4 @@
-// The lexer with modes, for languages whose keywords may be written in any case.
+// Base class of lexers for languages in which the case of keywords doesn't matter.
 import { AccessibleTextLexer } from './accessibleTextLexer.ts'
 import { isWordChar, lowerCaseForKeywords } from './characters.ts'
 
@@ -6,10 +6,13 @@ export abstract class CaseInsensitiveLexer<
   Kind extends string,
   Mode extends string,
 > extends AccessibleTextLexer<Kind, Mode> {
-  /** What keywords are looked for in. */
+  /**
+   * Lower-case copy of the source, which is searched for keywords. All characters have the same positions in both
+   * texts.
+   */
   protected readonly lowerCaseText = lowerCaseForKeywords(this.text)
 
-  /** The word, and then none of its letters. */
+  /** Requires the complete word: "end" isn't found in "endpoint". */
   protected startsWithKeyword(word: string): boolean {
     return (
       this.lowerCaseText.startsWith(word, this.position) &&

@@ -7,13 +7,13 @@ import {
   lowerCaseForKeywords,
 } from './characters.ts'
 
-it('knows the white space of every script, as the engine does', () => {
+it('isSpaceChar accepts the same characters as white space in regular expressions', () => {
   for (let code = 0; code <= 0xffff; code++) {
     if (isSpaceChar(code) !== /\s/.test(String.fromCharCode(code))) throw new Error(`U+${code.toString(16)}`)
   }
 })
 
-it('takes nothing for a character past the end of a text', () => {
+it('all checks return false for the position after the end of a text', () => {
   expect([isSpaceChar, isWordChar, isHexDigitChar].map(test => test(''.charCodeAt(0)))).toEqual([
     false,
     false,
@@ -22,7 +22,7 @@ it('takes nothing for a character past the end of a text', () => {
   expect(isWhiteSpaceChar(''[0])).toBe(false)
 })
 
-it('looks for keywords in any case without moving a character or making one of a foreign letter', () => {
+it('lowerCaseForKeywords keeps the position of each character and never creates an ASCII letter from another one', () => {
   expect(lowerCaseForKeywords('ABC xyz')).toBe('abc xyz')
   for (let code = 128; code <= 0xffff; code++) {
     const lower = lowerCaseForKeywords(String.fromCharCode(code))

@@ -1,7 +1,7 @@
-// Tests over UTF-16 code units that hand-written lexers share. NaN, which `charCodeAt` gives past the end of a
-// text, passes none of them.
+// Checks of single characters for hand-written lexers. After the end of a text, `charCodeAt` returns NaN, for which
+// these checks return false.
 
-/** White space of any script, line breaks and the byte order mark included. */
+/** White space of any script, including line breaks and the byte order mark. */
 export function isSpaceChar(charCode: number): boolean {
   if (charCode < 128) return charCode === 32 || (charCode >= 9 && charCode <= 13)
   return (
@@ -52,10 +52,13 @@ export function isWhiteSpaceChar(char: string | undefined): boolean {
   return char !== undefined && isSpaceChar(char.charCodeAt(0))
 }
 
-/** Capital letters that aren't of ASCII, but whose small ones are or begin with one. */
+/** Capital letters outside ASCII whose lower-case form is, or starts with, an ASCII letter. */
 const CAPITALS_WITH_ASCII_LOWER_CASE = /[\u0130\u212a]/
 
-/** To look for keywords in any case. Every character keeps its place, and none becomes a letter of a keyword. */
+/**
+ * Converts a text to lower case to search for keywords. All characters keep their positions, and the Kelvin sign
+ * doesn't become a "k".
+ */
 export function lowerCaseForKeywords(text: string): string {
   if (CAPITALS_WITH_ASCII_LOWER_CASE.test(text))
     return text.replace(/[A-Z]+/g, letters => letters.toLowerCase())

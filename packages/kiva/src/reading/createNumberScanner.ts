@@ -1,17 +1,17 @@
-// Numbers in the token tables of charts: digits with a fraction, or whole ones without zeros before them.
+// Scans numbers for the token tables of charts: decimals such as "0.5", and integers without leading zeros.
 import { isDigitChar } from './characters.ts'
 import type { TokenMatcher } from './tokenize.ts'
 
 interface NumberFormat {
-  /** May begin with "-". */
+  /** Accepts "-" before the number. */
   signed?: boolean
-  /** A "0" counts as a number even where a point follows that begins no fraction. */
+  /** Accepts "0" before a point even if no decimals follow the point. */
   zeroBeforePoint?: boolean
 }
 
 /**
- * A number never ends right before a point: it gives up its last digit instead, or is none. Remembers how far the
- * last digits reached, because those of "0000" are tried one by one.
+ * A number never ends directly before a point: "12." starts with the number "1". The scanner remembers where the
+ * current digits end, instead of searching for their end at every token.
  */
 export function createNumberScanner({
   signed = false,

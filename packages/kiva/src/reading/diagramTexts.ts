@@ -1,4 +1,4 @@
-// What a diagram of any type may say about itself between its statements: title, accTitle and accDescr.
+// Reads the statements that exist in all diagram types: `title`, `accTitle` and `accDescr`.
 import type { ScreenReaderTexts } from '../contract/definition.ts'
 import type { AccessibleTextTokenKind } from './scanning.ts'
 import {
@@ -17,7 +17,7 @@ export interface DiagramTexts extends ScreenReaderTexts {
   title?: string
 }
 
-/** The end of a token table: what stands between the others and says nothing. */
+/** White space, comments and other tokens that parsers ignore. They are the last entries of a token table. */
 export const HIDDEN_TOKENS = [WHITESPACE, YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
 
 export function skipLineBreaks(parser: TokenParser, lineBreakKind = parser.kindOf('NEWLINE')): void {
@@ -25,9 +25,9 @@ export function skipLineBreaks(parser: TokenParser, lineBreakKind = parser.kindO
 }
 
 /**
- * Reads to the end of the text, a statement a line. `readStatement` takes a statement of the diagram's own and says
- * whether there was one, or "open" when another may follow on its line; `expected` words what may begin a line.
- * Later texts replace earlier ones.
+ * Reads all statements, one per line, and returns the title and the texts for screen readers. `readStatement` reads a
+ * statement of the diagram type. It returns false if there is none, and "open" if another one may follow on the same
+ * line.
  */
 export function readStatements(
   parser: TokenParser,
@@ -57,7 +57,10 @@ export function readStatements(
   return cleanDiagramTexts(texts, frontMatterTitle)
 }
 
-/** The same for a grammar with a lexer of its own: takes a title or an accessible text, if one is next. */
+/**
+ * Reads a title or a text for screen readers if one comes next, and returns whether it did. For grammars with a
+ * hand-written lexer.
+ */
 export function readDiagramText<Kind extends string>(
   cursor: TokenCursor<Kind | AccessibleTextTokenKind | 'title'>,
   texts: DiagramTexts,
@@ -75,7 +78,7 @@ export function readDiagramText<Kind extends string>(
   return true
 }
 
-/** Empty texts are left out, and the lines of a description lose their indentation. */
+/** Removes empty texts and the indentation of descriptions. `frontMatterTitle` is used if there is no other title. */
 export function cleanDiagramTexts(
   { title, accTitle, accDescr }: DiagramTexts,
   frontMatterTitle?: string,

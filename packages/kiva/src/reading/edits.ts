@@ -1,12 +1,18 @@
-// What was taken out of a text or replaced in it, so that a place in the rest can be found in the original.
+// Records what is removed or replaced in a text, so that positions in the result can be mapped back to the original.
 
-/** Of the text before a step, `start` up to `end` became `kept` characters. */
+/**
+ * The text from `start` to `end` was replaced by `kept` characters. [4, 7, 0] means that three characters were removed.
+ * Both offsets refer to the text before the step.
+ */
 export type TextEdit = readonly [start: number, end: number, kept: number]
 
-/** One list for each step, in the order in which they ran; each in ascending order. */
+/** The edits of each preprocessing step, in the order of the steps. The edits of one step are sorted by position. */
 export type EditsByStep = TextEdit[][]
 
-/** The place before a step of an offset after it. Inside a replacement it never leaves what was replaced. */
+/**
+ * Maps an offset in the text after a preprocessing step to the text before it. If the character there was replaced,
+ * returns a position in the original of the replacement.
+ */
 export function mapOffsetThroughEdits(edits: readonly TextEdit[], offset: number): number {
   let shift = 0
   for (const [start, end, kept] of edits) {
@@ -18,7 +24,7 @@ export function mapOffsetThroughEdits(edits: readonly TextEdit[], offset: number
   return offset + shift
 }
 
-/** Replaces every match as one step. `pattern` is global. */
+/** Replaces all matches and records them as one step. `pattern` must be global. */
 export function replaceAndRecord(
   text: string,
   pattern: RegExp,
@@ -34,7 +40,7 @@ export function replaceAndRecord(
   })
 }
 
-/** Removes these spans as one step. */
+/** Removes the spans and records them as one step. */
 export function removeAndRecord(
   text: string,
   spans: readonly (readonly [start: number, end: number])[],

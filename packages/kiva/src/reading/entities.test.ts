@@ -9,9 +9,9 @@ it.each([
   ['&#0; &#xD800; &#1114112; &nosuch; &LT', '&#0; &#xD800; &#1114112; &nosuch; &LT'],
   ['&amp;lt;', '&lt;'],
   ['&Aopf;', '𝔸'],
-])('%s is %s', (text, decoded) => expect(decodeEntities(text)).toBe(decoded))
+])('decodes %s to %s', (text, decoded) => expect(decodeEntities(text)).toBe(decoded))
 
-it('references stand as markers while a grammar reads them', () => {
+it('replaces entity references by markers, which can be decoded or restored', () => {
   const text = 'a #quot;b#quot; #9829; #1a; #no end'
   const marked = replaceEntitiesWithMarkers(text)
   expect(marked).not.toMatch(/#\w+;/)
@@ -25,7 +25,7 @@ it.each([
   ['color: #fff; size: #0;', 'color: #fff; size: #0;'],
   ['a &lt; b &amp;&amp; &amp;lt; &ne;', 'a < b && &lt; ≠'],
   ['a &nosuch; b', 'a &nosuch; b'],
-])('%s is %s, also with marks', (text, decoded) => {
+])('decodes %s to %s, even after replacing references by markers', (text, decoded) => {
   const marked = replaceEntitiesWithMarkers(text)
   expect([decodeEntities(marked), restoreEntityMarkers(marked)]).toEqual([decoded, text])
 })
@@ -37,17 +37,17 @@ it.each([
   'journey\n%: 5: Me',
   'usecase-beta\nactor A("%")',
   'flowchart TD\nA -->|%| B',
-])('no grammar ends a statement at the semicolon of a reference: %s', diagram => {
+])("the semicolon of an entity reference doesn't end a statement: %s", diagram => {
   const { svg } = render(diagram.replace('%', 'it&#39;s &lt; 3 &amp; y &rarr; z'))
   expect(svg).toContain("it's &lt; 3 &amp; y → z")
 })
 
-it('a mark that is no marker is a character', () => {
+it("handles marker characters that aren't part of a valid marker", () => {
   expect(decodeEntities('ﬂ°quot¶ß ¶ß ﬂ°x¶y ﬂ°lt¶ß')).toBe('" ¶ß ﬂ°x¶y <')
   expect(decodeEntities('ﬂ°quot ¶ß')).toBe('#quot ;')
 })
 
-it('knows letters of every script, and only those of its list', () => {
+it('accepts letters of all scripts in the list, and nothing else', () => {
   const letters = [...'ªéж中ǁ가\u1885'].map(letter => isUnicodeLetter(letter.charCodeAt(0)))
   expect(letters).toEqual(letters.map(() => true))
   const others = [97, 169, 0xd7, 0x37f, 0x528, 0x3001, 0xffdd, 65501, Number.NaN].map(isUnicodeLetter)

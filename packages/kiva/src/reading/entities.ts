@@ -1,16 +1,16 @@
-// References to characters in diagram text: "#quot;" and "#35;" as diagrams write them, "&quot;" and "&#35;" as
-// HTML does. They stand as markers while a grammar reads the text, so that none takes "#", "&" or ";" for its own.
+// Decodes entity references in diagrams, such as "#quot;" and "&quot;". While a grammar reads the text, markers replace
+// them, because "#", "&" and ";" often have other meanings there.
 import { type EditsByStep, replaceAndRecord } from './edits.ts'
 import { lookupNamedEntity } from './namedEntities.ts'
 
 export const ENTITY_MARKER_OPEN = '\ufb02\u00b0'
 const ENTITY_MARKER_CLOSE = '\u00b6\u00df'
 
-/** Behind the opening: a decimal number, or a name that stood behind "&". */
+/** Flags that can follow the start of a marker. `DECIMAL_FLAG` means a decimal number, `HTML_FLAG` a name that followed "&". */
 const DECIMAL_FLAG = '\u00b0'
 const HTML_FLAG = '\u00b0\u00b0'
 
-/** `includeHtml` tells whether names behind "&" are references, too. */
+/** Replaces entity references by markers. If `includeHtml` is false, references with "&" stay unchanged. */
 export function replaceEntitiesWithMarkers(text: string, edits?: EditsByStep, includeHtml = true): string {
   return replaceAndRecord(text, includeHtml ? /[#&](\w+);/g : /#(\w+);/g, edits, (written, name) => {
     const isHtml = written.startsWith('&')
@@ -24,7 +24,7 @@ export function replaceEntitiesWithMarkers(text: string, edits?: EditsByStep, in
   })
 }
 
-/** For people: references as the user wrote them. */
+/** Replaces markers by the references that the user wrote, for texts that the user will read. */
 export function restoreEntityMarkers(text: string): string {
   if (!text.includes(ENTITY_MARKER_CLOSE)) return text
   return text.replace(/\ufb02\u00b0(\u00b0{0,2})(\w+)\u00b6\u00df/g, (_, kind, name) => {
@@ -32,7 +32,10 @@ export function restoreEntityMarkers(text: string): string {
   })
 }
 
-/** For drawings: the characters that references of both kinds stand for. What it doesn't know stays as written. */
+/**
+ * Replaces references of both kinds, and their markers, by the characters they represent. Unknown references stay
+ * unchanged.
+ */
 export function decodeEntities(text: string): string {
   return text.includes(ENTITY_MARKER_CLOSE) ? decodeMarkers(text) : decodeHtmlReferences(text)
 }
@@ -42,7 +45,7 @@ function decodeHtmlReferences(text: string): string {
   return text.replace(/&(#\d+|#[xX][\da-fA-F]+|\w+);/g, (written, name) => resolveReference(name) ?? written)
 }
 
-/** Of a name, or of a number behind "#". */
+/** `name` is a name such as "quot", or "#" and a number such as "#35" or "#x23". */
 function resolveReference(name: string): string | undefined {
   if (!name.startsWith('#')) return lookupNamedEntity(name)
   const code = Number(`0${name.slice(1)}`)
@@ -62,7 +65,7 @@ function decodeMarkers(text: string): string {
       const isNamed = text.startsWith(HTML_FLAG, open + 2)
       const isDecimal = !isNamed && text[open + 2] === DECIMAL_FLAG
       const name = text.slice(open + (isNamed ? 4 : isDecimal ? 3 : 2), close)
-      // "&#39;" as HTML has it: only what begins with "#" was taken for a reference.
+      // In HTML references such as "&#39;", the marker replaced only "#39;", so the "&" is still before it.
       const isHtml = before.endsWith('&') && !isNamed && (isDecimal || /^x[\da-f]+$/i.test(name))
       const character = resolveReference(isDecimal || isHtml ? `#${name}` : name)
       decoded +=

@@ -1,11 +1,11 @@
-// Finds the YAML block at the top of a text: "---", its lines, "---".
+// Finds the YAML block at the start of a text, between two lines with "---".
 import { isSpaceChar } from './characters.ts'
 
 interface FrontMatter {
-  /** What stands before each of its markers. */
+  /** White space before both "---" markers. */
   indent: string
   body: string
-  /** All that belongs to it, the blank lines after it included. */
+  /** Length of the complete block, including the blank lines after it. */
   length: number
 }
 
@@ -19,7 +19,7 @@ export function findFrontMatter(text: string): FrontMatter | undefined {
   if (spaceAfterOpener.firstBreak < 0) return undefined
 
   const marker = `\n${indent}---`
-  // The last marker decides how many of the first blank lines belong to the body.
+  // The body starts after the blank lines that follow the first marker, but never after the last marker.
   let last = text.lastIndexOf(marker)
   while (last > spaceAfterOpener.firstBreak && endOfMarkerLine(text, last, marker) < 0)
     last = text.lastIndexOf(marker, last - 1)
@@ -32,7 +32,10 @@ export function findFrontMatter(text: string): FrontMatter | undefined {
   return { indent, body: text.slice(bodyStart, close), length: endOfMarkerLine(text, close, marker) }
 }
 
-/** -1 when something else follows on the marker's line, or nothing at all. */
+/**
+ * Returns the end of the marker's line and of the blank lines after it. Returns -1 if the line contains other text, or
+ * if no line follows.
+ */
 function endOfMarkerLine(text: string, at: number, marker: string): number {
   const { lastBreak } = findLineBreaksInSpace(text, at + marker.length)
   return lastBreak < 0 ? -1 : lastBreak + 1

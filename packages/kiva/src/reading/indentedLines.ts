@@ -1,15 +1,19 @@
-// What languages share that give each line its depth by indentation: their blank tokens, the header and empty lines.
+// Shared by the lexers and parsers of languages in which indentation defines the hierarchy: blank tokens, the header
+// and empty lines.
 import { isSpaceChar } from './characters.ts'
 import type { TokenCursor } from './tokenCursor.ts'
 
-/** Empty lines or a comment; one line break; the indentation of a line. */
+/**
+ * "SPACELINE" stands for empty lines or a comment, "NL" for a single line break, and "SPACELIST" for the indentation of
+ * a line.
+ */
 export type BlankTokenKind = 'SPACELINE' | 'NL' | 'SPACELIST'
 type IndentedLineKind = BlankTokenKind | 'EOF'
 
-/** How messages list what may end a line. */
+/** The tokens that can end a line, as listed in error messages. */
 export const EXPECTED_LINE_END_TOKENS = "'SPACELINE', 'NL', 'EOF'"
 
-/** The blank token at this position, nothing where something is written. */
+/** Returns the blank token at this position, or undefined if there is other text. */
 export function blankTokenAt(
   text: string,
   position: number,
@@ -37,7 +41,10 @@ export function findLineEnd(text: string, position: number): number {
   return LINE_BREAK.exec(text)?.index ?? text.length
 }
 
-/** Reads the header's word and the end of its line. True when another line follows right away. */
+/**
+ * Reads the header and the end of its line. Returns whether the next line follows directly, without empty lines or
+ * comments.
+ */
 export function readHeaderLine<Kind extends string>(
   tokens: TokenCursor<Kind | IndentedLineKind>,
   header: Kind,
@@ -50,7 +57,7 @@ export function readHeaderLine<Kind extends string>(
   return tokens.accept('NL')
 }
 
-/** True when anything was skipped. Empty lines, comments and blanks at a line's end mean nothing anywhere. */
+/** Skips empty lines, comments and trailing blanks, which never have a meaning. Returns whether it skipped anything. */
 export function skipEmptyLines<Kind extends string>(tokens: TokenCursor<Kind | IndentedLineKind>): boolean {
   const from = tokens.index
   while (tokens.accept('SPACELINE') || tokens.accept('NL') || tokens.accept('EOF'));

@@ -1,9 +1,9 @@
-// Which characters are letters in the identifiers of diagrams. The list is that of Unicode 6.3, whatever version
-// the engine knows: the same text has to mean the same everywhere.
+// Decides which characters are letters in diagram identifiers. The list is that of Unicode 6.3 and doesn't depend on
+// the JavaScript engine, so that a diagram has the same meaning everywhere.
 
 /**
- * Two numbers in base 36 for each range: how far its first code lies from the last one of the range before, and
- * its last code from its first. Unpacked for the first letter outside ASCII.
+ * Ranges of letters, as pairs of numbers in base 36: the distance from the previous range, and the distance from the
+ * first to the last letter. "4q 0" is the single character 170.
  */
 const UNICODE_LETTER_RANGES = `
 4q 0 b 0 5 0 6 m 2 u 2 cp 5 b f 4 8 0 2 0 3m 4 2 1 3 3 9 0 2 2 2 0 2 j 2 2a 2 3u 9 4d a 11 3 0 8 12 21 q 6
@@ -25,7 +25,7 @@ d 4 6 0 2 9 2 c 2 4 2 0 2 1 2 1 2 2z y a2 j 1r 3 1h 15 b 39 4 2 3q 11 p 7 p c 2g
 
 let letterRanges: Uint16Array | undefined
 
-/** For a UTF-16 code unit outside ASCII; "a" to "z" are the lexers' own business. */
+/** Only for UTF-16 code units outside ASCII. Lexers check "a" to "z" themselves. */
 export function isUnicodeLetter(code: number): boolean {
   if (!(code >= 170 && code <= 65500)) return false
   letterRanges ??= unpackRanges()

@@ -1,4 +1,4 @@
-// How the text of a label is read.
+// The syntax in which the text of a label is written.
 
 export type LabelType = 'markdown' | 'string' | 'text'
 

@@ -1,17 +1,20 @@
-// Cuts texts into tokens where every line is a statement that its first word tells, and "#" begins a comment.
+// Tokenizes languages in which each line is a statement that starts with a keyword, and "#" starts a comment.
 import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './scanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 import { endOfMatch } from './tokenize.ts'
 
 export type StatementTokenKind = AccessibleTextTokenKind | 'NEWLINE' | 'EOF' | '$end' | 'title'
 
-/** A sticky expression, and the kind of what it matches. Without one that is passed over. */
+/** A sticky expression and the kind of token that it matches. If there is no kind, the matched text is skipped. */
 export type StatementTokenPattern<Kind extends string> = readonly [pattern: RegExp, kind?: Kind]
 
-/** A title without a text says nothing. */
+/** Skips a title without text. */
 const EMPTY_TITLE: StatementTokenPattern<never> = [/title[^\S\n]*(?=\n|$)/iy]
 
-/** The first pattern that matches counts; accessible texts stand between `keywordPatterns` and `otherPatterns`, which must match all. */
+/**
+ * Splits a text into tokens. Tries `keywordPatterns` first, then the texts for screen readers, then `otherPatterns`,
+ * one of which must match any remaining text.
+ */
 export function lexStatements<Kind extends string>(
   text: string,
   keywordPatterns: readonly StatementTokenPattern<Kind>[],
@@ -23,7 +26,7 @@ export function lexStatements<Kind extends string>(
     tokens.starts.push(start)
     tokens.texts.push(text.slice(start, end))
   }
-  /** Behind the first match, -1 without one. */
+  /** Returns the end of the first match, or -1 if no pattern matches. */
   const addFirstMatch = (
     patterns: readonly StatementTokenPattern<Kind | StatementTokenKind>[],
     at: number,

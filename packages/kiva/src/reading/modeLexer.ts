@@ -1,5 +1,5 @@
-// Cuts a text into tokens where the meaning of a character depends on where it stands, with a stack of modes. It never
-// fails: where no rule fits it ends the list with "INVALID", and the parser says so when it gets there.
+// Base class for lexers in which the meaning of a character depends on the current mode. If no rule matches, the lexer
+// adds an "INVALID" token instead of throwing, and the parser reports the error.
 import { isWordChar } from './characters.ts'
 import { skipSpace } from './scanning.ts'
 import type { TokenList } from './tokenCursor.ts'
@@ -12,9 +12,12 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
   private readonly initialMode: Mode
   protected readonly tokens: TokenList<Kind | 'INVALID' | '$end'> = { kinds: [], texts: [], starts: [] }
 
-  /** Each reads what stands at `position` and moves on, or says that nothing there fits. */
+  /**
+   * The rule for each mode. It reads the text at the current position and moves the position forward, or returns false
+   * if nothing matches.
+   */
   protected abstract readonly rules: Record<Mode, () => boolean>
-  /** What a text that ends too early is short of. */
+  /** The kind of the token that is added if the text ends in this mode, for example because a quote is missing. */
   protected abstract readonly endTokens: Partial<Record<Mode, Kind>>
 
   constructor(text: string, mode: Mode) {
@@ -39,7 +42,9 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return this.text[this.position]!
   }
 
-  /** `end` is that of the token in the text, which its own text doesn't always tell. */
+  /**
+   * `_end` is the end of the token in the source, because `text` can be shorter than the token. Only subclasses use it.
+   */
   protected addToken(kind: Kind | 'INVALID' | '$end', start: number, text: string, _end?: number): void {
     this.tokens.kinds.push(kind)
     this.tokens.starts.push(start)
@@ -69,24 +74,27 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return this.text.startsWith(text, this.position)
   }
 
-  /** The same, and the word ends there. */
+  /** Requires the complete word: "end" isn't found in "endpoint". */
   protected startsWithWord(word: string): boolean {
     return this.startsWith(word) && !isWordChar(this.text.charCodeAt(this.position + word.length))
   }
 
-  /** The end of a sticky match, -1 for none. */
+  /** Returns the end of the match, or -1 if there is none. `pattern` must be sticky. */
   protected endOfMatch(pattern: RegExp, position = this.position): number {
     pattern.lastIndex = position
     return pattern.test(this.text) ? pattern.lastIndex : -1
   }
 
-  /** `end` is global. Without one, all that is left. */
+  /** Takes the text up to the next match of `end`, or all remaining text if there is none. `end` must be global. */
   protected takeTokenUntil(kind: Kind, end: RegExp, from = this.position): true {
     end.lastIndex = from
     return this.takeToken(kind, end.exec(this.text)?.index ?? this.text.length)
   }
 
-  /** White space. With a line feed in it, it becomes one line break, and the blanks behind that stay. */
+  /**
+   * Skips white space. If it contains line breaks, they become a single token, and the indentation after them is left
+   * for the next token.
+   */
   protected takeLineBreakOrSkipSpace(lineBreak: Kind, nextMode?: 'leave'): boolean {
     const end = skipSpace(this.text, this.position)
     if (end === this.position) return false
@@ -96,7 +104,7 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
       : this.skipCharacters(end - this.position)
   }
 
-  /** The line break behind it stays: it may end a statement before the comment. */
+  /** Skips a comment up to the end of the line, but not the line break, which may end a statement. */
   protected skipToLineEnd(): true {
     const end = this.text.indexOf('\n', this.position)
     return this.skipCharacters((end < 0 ? this.text.length : end) - this.position)

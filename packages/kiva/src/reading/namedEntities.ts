@@ -1,6 +1,8 @@
-// The named character references of HTML that stand for one character.
+// The named character references of HTML that represent a single character.
 
-/** Pairs of name and code point. Unpacked when the first name is looked up: most diagrams have none. */
+/**
+ * Pairs of name and code point. They are unpacked when the first name is looked up, because most diagrams contain none.
+ */
 const NAMED_ENTITIES = `
 amp:38,lt:60,gt:62,quot:34,apos:39,nbsp:160,shy:173,iexcl:161,Tab:9,NewLine:10,excl:33,QUOT:34,num:35
 dollar:36,percnt:37,AMP:38,lpar:40,rpar:41,ast:42,midast:42,plus:43,comma:44,period:46,sol:47,colon:58

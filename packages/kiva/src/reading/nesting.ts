@@ -1,16 +1,22 @@
-// Turns an exhausted stack into an error that names the diagram, and completes the errors of a type.
+// Converts stack overflows to a `KivaError`, and adds the diagram type to the errors of parsers and renderers.
 import { KivaError } from '../contract/error.ts'
 import type { DetectedDiagram } from '../registry/detection.ts'
 import { restoreEntityMarkers } from './entities.ts'
 
-/** Engines word it differently, and other faults are of the same kind: a length below zero is no deep diagram. */
+/**
+ * Whether the error is a stack overflow. Other errors have the same class, so the message is checked, which each
+ * JavaScript engine words differently.
+ */
 function isStackExhausted(error: unknown): boolean {
   if (!(error instanceof Error) || (error.name !== 'RangeError' && error.name !== 'InternalError'))
     return false
   return /call stack|too much recursion/i.test(error.message)
 }
 
-/** Around everything that callers start. */
+/**
+ * Wraps the entry points of the library, such as `parse` and `render`, so that callers never get a plain stack
+ * overflow.
+ */
 export function guardNesting<T>(parseOrRender: () => T): T {
   try {
     return parseOrRender()
@@ -20,7 +26,7 @@ export function guardNesting<T>(parseOrRender: () => T): T {
   }
 }
 
-/** Around the parser and the drawing of a type. */
+/** Wraps the parser and the renderer of a diagram type. */
 export function guardDiagramNesting<T>({ type, vedidarOzid }: DetectedDiagram, parseOrRender: () => T): T {
   try {
     return parseOrRender()

@@ -6,7 +6,7 @@ import { decodeEntities } from './entities.ts'
 import { detectType, parse, supports } from './parse.ts'
 import { lexicalError, locateSourcePosition } from './positions.ts'
 
-/** Stands in for the pie chart: it keeps what it was given and stumbles over "!". */
+/** Arguments of the last parse. The fake diagram type below replaces the pie chart, and its parser fails at "!". */
 let received: {
   text: string
   config: unknown
@@ -40,7 +40,7 @@ function parseError(text: string, options = {}): KivaError {
 beforeAll(() => register(pie))
 beforeEach(() => register(pie))
 
-it('hands a type its text, its configuration and its title', () => {
+it('passes the text, the configuration and the title to the parser of the diagram type', () => {
   parse(lines('---', 'title: Cake', 'config: {pie: {a: 1}}', '---', '%% note', 'pie', 'x'), {
     config: { pie: { a: 2, b: 2 }, other: 3 },
     maxEdges: 7,
@@ -54,33 +54,33 @@ it('hands a type its text, its configuration and its title', () => {
   })
 })
 
-it('a type may ask for the comments', () => {
+it('keeps the comments for diagram types that need them', () => {
   register({ ...pie, keepComments: true })
   parse(' %% note\npie')
   expect(received.text).toBe(' %% note\npie\n')
 })
 
-it('a model says what it is, and nobody can change that', () => {
+it("the model contains the name of its diagram type, which can't be changed", () => {
   const model = parse('pie')
   expect(Object.keys(model)).toContain('vedidarOzid')
   expect(() => Object.assign(model, { vedidarOzid: 'er' })).toThrow(TypeError)
 })
 
-it('characters that a diagram names by reference reach its grammar as neither "#" nor ";"', () => {
+it('entity references reach the grammar without "#" and ";"', () => {
   parse('pie\nstyle a fill:#f9f;\nlinkStyle 0 stroke: #ff0000;\n#quot;b#quot;')
   expect(received.text).not.toMatch(/#\w+;/)
   expect(decodeEntities(received.text)).toBe('pie\nstyle a fill:#f9f\nlinkStyle 0 stroke: #ff0000\n"b"\n')
 })
 
-describe('errors name the place in the text as the user wrote it', () => {
+describe('positions in errors refer to the text as the user wrote it', () => {
   it.each([
     [
       'below front matter, directives and comments',
       lines('---', 'title: a', '---', '', '%%{wrap}%% ', 'pie', '%% note', '  b!'),
     ],
-    ['with line ends of other systems', 'pie\r\n\r\n%% note\r  b!'],
+    ['with CR and CRLF line breaks', 'pie\r\n\r\n%% note\r  b!'],
     [
-      'behind references and styles',
+      'after entity references and styles',
       lines('pie #quot;#35;', 'style a fill:#f9f;', 'classDef b fill: #fff;', '  b!'),
     ],
     ['on the first line', 'pie  b!'],
@@ -91,20 +91,20 @@ describe('errors name the place in the text as the user wrote it', () => {
     expect(snippet).toBe(`${written[line - 1]}\n${'-'.repeat(column - 1)}^`)
   })
 
-  it('with references as they were written', () => {
+  it('and entity references are shown as written', () => {
     const error = parseError('pie #quot; !')
     expect(error.message).toBe('Lexical error on line 1. Unrecognized text.\npie #quot; !\n-----------^')
     expect(error).toMatchObject({ type: 'pie', vedidarOzid: 'pie', code: 'syntax' })
   })
 
-  it('at the end behind the last word', () => {
+  it('and missing text at the end is reported after the last word', () => {
     expect(locateSourcePosition('ab\ncd\n', 6)).toEqual({ line: 2, column: 3, snippet: 'cd\n--^' })
     expect(locateSourcePosition('ab\ncd', 2)).toEqual({ line: 1, column: 3, snippet: 'ab\n--^' })
     expect(locateSourcePosition('', 0)).toEqual({ line: 1, column: 1, snippet: '\n^' })
   })
 })
 
-it('refuses what is too long, unknown, unfinished or too deep', () => {
+it('rejects texts that are too long or nested too deeply, and unknown and unsupported diagram types', () => {
   const text = `pie${' '.repeat(49_997)}`
   expect(parse(text)).toBeDefined()
   expect(parseError(`${text} `)).toMatchObject({
@@ -129,12 +129,12 @@ it('refuses what is too long, unknown, unfinished or too deep', () => {
   })
 })
 
-it('faults of its own are not called the text’s', () => {
+it('does not report its own bugs as errors in the text', () => {
   register({ ...pie, parse: () => new Array(-1) })
   expect(() => parse('pie')).toThrow('Invalid array length')
 })
 
-it('tells types without reading the diagram', () => {
+it('detects the diagram type without parsing the diagram', () => {
   expect(detectType('%% note\npie !')).toBe('pie')
   expect(detectType('cake')).toBeNull()
   expect(() => detectType('---\na: [\n---\npie')).toThrow(KivaError)

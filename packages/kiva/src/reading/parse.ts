@@ -1,4 +1,4 @@
-// From diagram text to its type's model.
+// Parses diagram text into the model of its diagram type.
 import type { DiagramDefinition, DiagramModel, ParseRecord } from '../contract/definition.ts'
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig, ParseOptions } from '../contract/options.ts'
@@ -15,7 +15,7 @@ import {
   stripStyleSemicolon,
 } from './preprocess.ts'
 
-/** What callers get belongs to them: `render` takes it back without reading the text again. */
+/** Callers can pass the returned model to `render`, which then doesn't parse the text again. */
 export function parse(text: string, options: ParseOptions = {}): DiagramModel {
   return guardNesting(() => {
     const record = parseDiagram(text, options)
@@ -25,7 +25,7 @@ export function parse(text: string, options: ParseOptions = {}): DiagramModel {
   })
 }
 
-/** The type that a text names, or null. Fails on front matter that can't be read. */
+/** Returns the diagram type that the text names, or null. Throws if the front matter is invalid. */
 export function detectType(text: string): string | null {
   return guardNesting(() => detectDiagram(preprocessSource(text).text)?.type ?? null)
 }
@@ -39,7 +39,7 @@ export function supports(text: string): boolean {
   }
 }
 
-/** The whole way from text to model, for `parse` and `render`. */
+/** All steps from text to model, shared by `parse` and `render`. */
 export function parseDiagram(source: string, options: ParseOptions): ParseRecord {
   const { limit = 50_000, maxEdges = 5_000 } = options
   if (source.length > limit) {
@@ -64,13 +64,19 @@ export function parseDiagram(source: string, options: ParseOptions): ParseRecord
   return { type, vedidarOzid, diagram, model, config }
 }
 
-/** Whole sections replace each other: a text that sets one thing of a section has the rest by default. */
+/**
+ * Replaces complete sections instead of merging them. If a text sets one value of a section, the others aren't taken
+ * from `base`.
+ */
 function mergeSections(base: DiagramConfig, overrides: DiagramConfig): DiagramConfig {
   return Object.assign(Object.create(null), base, overrides) as DiagramConfig
 }
 
 const STYLE_KEYWORDS = ['style', 'classDef', 'linkStyle']
-/** With a blank before the colour, as CSS is written: "#fff;" would be read as a reference there, too. */
+/**
+ * Matches styles that end in a colour after a space, such as "style a fill: #fff;". Their last semicolon is removed,
+ * because "#fff;" would be read as an entity reference.
+ */
 const STYLE_WITH_SPACED_COLOR =
   /((?:^|;)[ \t]*(?:style|classDef|linkStyle) [^\n;]*:[ \t]+#[\dA-Fa-f]{3,8});$/gm
 
@@ -86,7 +92,10 @@ function protectReferences(text: string, { keepAmpersands }: DiagramDefinition, 
   return replaceEntitiesWithMarkers(withoutSemicolons, edits, !keepAmpersands)
 }
 
-/** Only errors need places, so the way back through all edits is worked out for the first of them. */
+/**
+ * Returns a function that maps an offset in the parsed text to the original text. The edits in between are recorded
+ * only when the first error needs them.
+ */
 function createPositionFinder(
   source: string,
   diagram: DiagramDefinition,

@@ -1,9 +1,9 @@
-// What the parser of a type is reading, so that its errors can name places in the text as the user wrote it.
+// The text that is being parsed, so that errors in it can refer to positions in the text as the user wrote it.
 
 export interface ParseContext {
-  /** The very text that the type's parser got. */
+  /** The text that was passed to the parser of the diagram type. */
   parsed: string
-  /** The user's text and the place in it of an offset in `parsed`. Worked out when the first error asks. */
+  /** Maps an offset in `parsed` to the user's text. The mapping is calculated only when the first error needs it. */
   find(offset: number): [source: string, offset: number]
 }
 
@@ -13,7 +13,7 @@ export function currentParseContext(): ParseContext | undefined {
   return currentContext
 }
 
-/** A parser may parse another diagram: the context around it is back when the step ends, also when it fails. */
+/** Restores the previous context when `callback` returns or throws, because a parser can parse another diagram. */
 export function withParseContext<T>(context: ParseContext, callback: () => T): T {
   const outer = currentContext
   currentContext = context

@@ -1,18 +1,18 @@
-// Names the line and the column of a fault and shows the line.
+// Finds the line and column of an error, and quotes the line in the error message.
 import { KivaError } from '../contract/error.ts'
 import { currentParseContext } from './parseContext.ts'
 
 export interface SourcePosition {
-  /** Counted from 1. */
+  /** Line and column start at 1. */
   line: number
   column: number
-  /** The line, and under it a caret at the column. */
+  /** The source line, followed by a line with a caret below the column. */
   snippet: string
 }
 
 /**
- * `text` is what the caller scanned. When that is the text of the current parse, the position is one in the
- * user's text. The end of the input stands right after the last character that shows.
+ * Returns the line and column of an offset in `text`. If this text is being parsed, the position refers to the text as
+ * the user wrote it.
  */
 export function locateSourcePosition(text: string, offset: number): SourcePosition {
   const context = currentParseContext()
@@ -36,14 +36,14 @@ function describePosition(source: string, offset: number): SourcePosition {
   return { line, column, snippet: `${shown}\n${'-'.repeat(column - 1)}^` }
 }
 
-/** For a character that no token begins with. The caller throws it. */
+/** Creates an error for a character that can't start a token. The caller has to throw it. */
 export function lexicalError(type: string, text: string, offset: number): KivaError {
   const position = locateSourcePosition(text, offset)
   const message = `Lexical error on line ${position.line}. Unrecognized text.\n${position.snippet}`
   return new KivaError(message, 'syntax', { type, ...position })
 }
 
-/** `problem` says what was expected and what was found instead. */
+/** Creates an error for an unexpected token. `problem` says what was expected and what was found instead. */
 export function grammarError(type: string, text: string, offset: number, problem: string): KivaError {
   const position = locateSourcePosition(text, offset)
   const message = `Parse error on line ${position.line}:\n${position.snippet}\n${problem}`

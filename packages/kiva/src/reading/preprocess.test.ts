@@ -4,7 +4,7 @@ import { preprocessSource, stripCommentLines, stripStyleSemicolon } from './prep
 
 const lines = (...written: string[]) => written.join('\n')
 
-it('leaves out blanks at the ends of lines, but for a text that says nothing', () => {
+it('removes blanks at the ends of lines, except after a colon', () => {
   const edits: EditsByStep = []
   const source = 'flowchart TD \n  class A hot\t \n  A --> B: \n'
   const { text } = preprocessSource(source, edits)
@@ -13,12 +13,12 @@ it('leaves out blanks at the ends of lines, but for a text that says nothing', (
   expect(place).toBe(source.indexOf('B:'))
 })
 
-it('a comment may say nothing', () => {
+it('accepts empty comments', () => {
   expect(preprocessSource('pie\n  %% \n%%\n"a": 1 %%').text).toBe('pie\n"a": 1 %%')
 })
 
 describe('front matter', () => {
-  it('brings title and configuration and is gone with the blank lines after it', () => {
+  it('provides the title and the configuration, and is removed together with the blank lines after it', () => {
     const source = lines(
       '---',
       'title: Flow',
@@ -37,7 +37,7 @@ describe('front matter', () => {
     })
   })
 
-  it('may be indented, if it is so as a whole', () => {
+  it('can be indented if all of its lines are', () => {
     expect(preprocessSource(lines('  ---', '  title: 7', '  ---', '  pie'))).toMatchObject({
       title: '7',
       text: 'pie',
@@ -47,29 +47,29 @@ describe('front matter', () => {
 
   it.each([
     ['no line break between its markers', lines('---', '---', 'pie')],
-    ['more on its first line', lines('--- x', 'title: a', '---', 'pie')],
-    ['no end', lines('---', 'title: a', 'pie')],
-    ['an end that is the end of the text', lines('---', 'title: a', '---')],
-  ])('is none with %s', (_, source) => {
+    ['other text on its first line', lines('--- x', 'title: a', '---', 'pie')],
+    ['no closing marker', lines('---', 'title: a', 'pie')],
+    ['a closing marker at the end of the text', lines('---', 'title: a', '---')],
+  ])('is not recognized with %s', (_, source) => {
     expect(preprocessSource(source)).toMatchObject({ text: source, title: undefined, lineOffset: 0 })
   })
 
-  it('may be empty', () => {
+  it('can be empty', () => {
     expect(preprocessSource(lines('---', '', '---', 'pie'))).toMatchObject({ text: 'pie', lineOffset: 3 })
   })
 
-  it('ends at its first marker, also when the diagram has more', () => {
+  it('ends at its first closing marker, even if the diagram contains more of them', () => {
     const source = lines('---', 'title: a', '---', 'pie', '---', 'x', '---', 'y')
     expect(preprocessSource(source).text).toBe(lines('pie', '---', 'x', '---', 'y'))
   })
 
-  it('says what is wrong with it', () => {
+  it('throws an error that explains what is wrong with the YAML', () => {
     expect(() => preprocessSource(lines('---', 'a:', '\tb: 1', '---', 'pie'))).toThrow(
       'Front matter is not valid YAML. YAML: tabs are not allowed for indentation',
     )
   })
 
-  it('cannot reach what every record has', () => {
+  it('cannot change the prototype of objects', () => {
     const { config } = preprocessSource(
       lines('---', 'config: {__proto__: {a: 1}, constructor: 2, b: 3}', '---', 'pie'),
     )
@@ -79,7 +79,7 @@ describe('front matter', () => {
 })
 
 describe('directives', () => {
-  it('change single settings, the last one last', () => {
+  it('change single settings, and the last directive wins', () => {
     const source = lines(
       '---',
       'config: {flowchart: {curve: linear, padding: 1}}',
@@ -96,10 +96,10 @@ describe('directives', () => {
   })
 
   it.each([
-    ['one that cannot be read', '%%{init: {bad}}%%\npie', 'pie'],
-    ['one of another name', '%%{other: {"a": 1}}%%\npie', 'pie'],
-    ['one that never ends, with all that follows', 'pie\n%%{init: {"a": 1}\nx', 'pie\n'],
-  ])('%s only goes', (_, source, text) => {
+    ['an invalid directive', '%%{init: {bad}}%%\npie', 'pie'],
+    ['a directive with an unknown name', '%%{other: {"a": 1}}%%\npie', 'pie'],
+    ['an unclosed directive, with all text after it,', 'pie\n%%{init: {"a": 1}\nx', 'pie\n'],
+  ])('%s is removed without any effect', (_, source, text) => {
     expect(preprocessSource(source)).toMatchObject({ text, config: {} })
   })
 })
@@ -107,7 +107,7 @@ describe('directives', () => {
 it.each([
   ['comments and the blank lines before them', 'a\n\n  %% note\n%% more\nb', 'a\nb'],
   ['white space before the diagram', ' \n\t\na', 'a'],
-  ['not a comment behind something', 'a %% note\nb', 'a %% note\nb'],
+  ['no comments after other text', 'a %% note\nb', 'a %% note\nb'],
   ['a comment at the end', 'a\n%% note', 'a\n'],
 ])('removes %s', (_, text, left) => expect(stripCommentLines(text)).toBe(left))
 
@@ -117,17 +117,17 @@ it.each([
   ['style A fill:red;', 'style A fill:red;'],
   ['style A fill: #fff;', 'style A fill: #fff;'],
   ['style A fill:#fff;\nstyle B fill:#fff;', 'style A fill:#fff\nstyle B fill:#fff'],
-])('%j keeps its colour from being read as a character', (text, left) => {
+])('removes the last semicolon only after a hex colour without a space before it: %j', (text, left) => {
   expect(stripStyleSemicolon(text, 'style')).toBe(left)
 })
 
-it('attributes in labels give way to the quotes around the label', () => {
+it('changes double quotes in HTML attributes to single quotes, except in railroad diagrams', () => {
   expect(preprocessSource('A["<a href="x">b</a>"]').text).toBe('A["<a href=\'x\'>b</a>"]')
   const grammar = 'railroad-ebnf-beta\na = "<a href=" b ">" ;'
   expect(preprocessSource(grammar).text).toBe(grammar)
 })
 
-it('finds the place before an edit', () => {
+it('maps offsets to the text before an edit', () => {
   const places = (edit: [number, number, number], ...offsets: number[]) =>
     offsets.map(offset => mapOffsetThroughEdits([edit], offset))
   expect(places([2, 5, 0], 0, 1, 2, 3)).toEqual([0, 1, 5, 6])

@@ -1,5 +1,5 @@
-// Takes out of a text what no diagram's grammar handles: front matter, directives and comment lines. All of it
-// goes through the text once: a text of 50,000 blanks may not take longer than a diagram of that length.
+// Separates a diagram from its front matter, directives and comment lines. Each step reads the text only once, so that
+// 50,000 blanks take no longer than any other text of that length.
 import { KivaError } from '../contract/error.ts'
 import type { DiagramConfig } from '../contract/options.ts'
 import { isSpaceChar, isWordChar } from './characters.ts'
@@ -9,17 +9,17 @@ import { findFrontMatter } from './findFrontMatter.ts'
 import { parseYaml } from './yaml.ts'
 
 export interface PreprocessedSource {
-  /** The diagram alone. */
+  /** The diagram without front matter, directives and comments. */
   text: string
-  /** With its comment lines, and the white space before it. */
+  /** Like `text`, but with comment lines and the white space before the diagram. */
   withComments: string
   title: string | undefined
   config: DiagramConfig
-  /** How many lines the front matter took. */
+  /** The number of lines that the front matter occupied. */
   lineOffset: number
 }
 
-/** `edits` gets the steps from the text with plain line feeds to `withComments`. */
+/** Collects in `edits` how the source was turned into `withComments`, except for the normalization of line breaks. */
 export function preprocessSource(diagramText: string, edits?: EditsByStep): PreprocessedSource {
   const config = createRecordWithoutPrototype()
   let text = replaceDoubleQuotesInTags(normalizeLineBreaks(diagramText))
@@ -39,7 +39,10 @@ export function normalizeLineBreaks(text: string): string {
   return text.includes('\r') ? text.replace(/\r\n?/g, '\n') : text
 }
 
-/** Nobody sees them, and many grammars would refuse them. Behind a colon they are a text that says nothing. */
+/**
+ * Finds blanks at line ends, which many grammars would reject. Blanks after a colon are kept, because they stand for an
+ * empty text.
+ */
 function findTrailingBlanks(text: string): [number, number][] {
   const isBlank = (at: number) => text[at] === ' ' || text[at] === '\t'
   const spans: [number, number][] = []
@@ -54,10 +57,16 @@ function findTrailingBlanks(text: string): [number, number][] {
   return spans
 }
 
-/** Their quotes are those of the grammar, also between the brackets of a tag. */
+/**
+ * Matches the header of railroad diagrams. Their double quotes must not be replaced, because they are part of the
+ * diagram's own syntax, even between "<" and ">".
+ */
 const RAILROAD_HEADER = /^[ \t]*railroad-(?:\w+-)?beta/im
 
-/** `<a href="…">` in a label would end the label's own quotes. */
+/**
+ * Replaces double quotes in HTML tags by single ones. Those in `<a href="…">` would otherwise end the label that
+ * contains the tag.
+ */
 function replaceDoubleQuotesInTags(text: string): string {
   const end = text.lastIndexOf('>') + 1
   if (end < 2 || !text.includes('<') || RAILROAD_HEADER.test(text)) return text
@@ -65,7 +74,7 @@ function replaceDoubleQuotesInTags(text: string): string {
   return quoted + text.slice(end)
 }
 
-/** Fills `config` and returns the title. */
+/** Adds the configuration to `config` and returns the title. */
 function readFrontMatter(body: string, indent: string, config: Record<string, unknown>): string | undefined {
   const lines = body.split('\n')
   const outdented = lines.map(line => (line.startsWith(indent) ? line.slice(indent.length) : line))
@@ -93,12 +102,12 @@ function countLineFeeds(text: string, end: number): number {
 
 interface Directive {
   name: string
-  /** What stands after the name unless that is a single word. */
+  /** The text after the name, unless it is a single word. */
   content: string | undefined
   end: number
 }
 
-/** Merges the directives of a text into `config`, later ones over earlier ones, and removes them. */
+/** Removes all directives from the text and merges them into `config`. Later directives override earlier ones. */
 export function applyDirectives(text: string, config: Record<string, unknown>, edits?: EditsByStep): string {
   if (!text.includes('%%{')) return text
   const spans: [number, number][] = []
@@ -114,7 +123,7 @@ export function applyDirectives(text: string, config: Record<string, unknown>, e
   return removeAndRecord(text, spans, edits)
 }
 
-/** One that is never closed takes the rest of the text with it. */
+/** A directive that is never closed extends to the end of the text. */
 function readDirective(text: string, from: number): Directive | undefined {
   const nameStart = skipSpace(text, from)
   const nameEnd = skipWord(text, nameStart)
@@ -160,7 +169,7 @@ function skipWord(text: string, from: number): number {
   return at
 }
 
-/** Removes lines that hold only a comment, blank lines right before them, and the white space before the diagram. */
+/** Removes comment lines, blank lines directly before them, and white space before the diagram. */
 export function stripCommentLines(text: string, edits?: EditsByStep): string {
   const withoutComments = text.includes('%%') ? removeAndRecord(text, findCommentLines(text), edits) : text
   const start = skipSpace(withoutComments, 0)
@@ -181,7 +190,7 @@ function findCommentLines(text: string): [number, number][] {
   return spans
 }
 
-/** The first line that begins within the white space before `at`, -1 when none does. */
+/** Returns the start of the first line that begins in the white space before `at`, or -1 if there is none. */
 function findFirstBlankLine(text: string, at: number, from: number): number {
   let first = -1
   let start = at
@@ -193,8 +202,8 @@ function findFirstBlankLine(text: string, at: number, from: number): number {
 }
 
 /**
- * In a line such as "style A fill:#f9f;" the last semicolon goes, or "#f9f;" would be read as a reference to a
- * character.
+ * Removes the last semicolon of lines such as "style A fill:#f9f;", because "#f9f;" would be read as an entity
+ * reference.
  */
 export function stripStyleSemicolon(text: string, styleKeyword: string, edits?: EditsByStep): string {
   const spans: [number, number][] = []
@@ -207,7 +216,7 @@ export function stripStyleSemicolon(text: string, styleKeyword: string, edits?: 
   return removeAndRecord(text, spans, edits)
 }
 
-/** The last semicolon of the line that has a colour value before it, -1 for none. */
+/** Finds the last semicolon after a hex colour in the line. -1 if there is none. */
 function readStyleLine(text: string, from: number): { semicolon: number; lineEnd: number } {
   let isValue = false
   let hasColor = false

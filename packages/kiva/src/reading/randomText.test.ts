@@ -1,4 +1,4 @@
-// Whatever agents write ends in a model or in an error that names its place.
+// For any text that an agent may write, `parse` returns a model or throws an error with the correct position.
 import { expect, test } from 'vitest'
 import { KivaError, parse, register, registered } from '../index.ts'
 import { DIAGRAM_DETECTORS } from '../registry/detection.ts'
@@ -104,7 +104,7 @@ const TEXT_PIECES = [
 
 for (const [type] of DIAGRAM_DETECTORS) if (!registered(type)) register(permissiveGrammar(type))
 
-test.each(seeds(20))('random texts end in a model or a KivaError (seed %i)', seed => {
+test.each(seeds(20))('parses random texts or throws a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pick = <T>(choices: readonly T[]): T => choices[Math.floor(random() * choices.length)]!
   const pieces = (maxPieces: number) =>
@@ -116,7 +116,7 @@ test.each(seeds(20))('random texts end in a model or a KivaError (seed %i)', see
       expect(parse(text)).toBeTypeOf('object')
     } catch (error) {
       if (!(error instanceof KivaError)) throw new Error(`${JSON.stringify(text)} failed`, { cause: error })
-      // Use cases name the place in their message alone.
+      // Errors in use case diagrams have no snippet, only the position.
       if (error.line && error.type !== 'usecase') expectPosition(text, error)
     }
   }

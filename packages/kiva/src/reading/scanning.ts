@@ -1,13 +1,13 @@
-// Scanning that grammars with a lexer of their own share.
+// Functions for hand-written lexers that scan a text from a given position.
 import { isSpaceChar } from './characters.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 const DIRECTIONS = ['TB', 'BT', 'RL', 'LR']
 
 /**
- * Finds "direction LR" and the like. It may stand anywhere in a line after `at`, and takes all of that line. Of several
- * on one line, that counts whose word comes first in `directions`. Lexers ask at every token. Pass `lowerCaseForKeywords` of the
- * text and words in small letters where case doesn't matter.
+ * Returns a function that finds a statement such as "direction LR" between a position and the end of its line. If there
+ * are several, the one that comes first in `directions` wins. If case doesn't matter, both arguments must be in lower
+ * case (see `lowerCaseForKeywords`).
  */
 export function createDirectionFinder(
   text: string,
@@ -23,7 +23,7 @@ export function createDirectionFinder(
     lineBreak.lastIndex = position
     const lineEnd = lineBreak.exec(text)?.index ?? text.length
     noneUntil = lineEnd
-    /** Behind each word that follows a "direction" on the line. */
+    /** The end of each direction on the line. */
     const ends = new Map<string, number>()
     for (let from = next; from >= 0 && from < lineEnd; from = text.indexOf('direction', from + 1)) {
       const word = skipSpace(text, from + 'direction'.length)
@@ -39,7 +39,10 @@ export function createDirectionFinder(
 export type AccessibleTextTokenKind =
   'acc_title' | 'acc_title_value' | 'acc_descr' | 'acc_descr_value' | 'acc_descr_multiline_value'
 
-/** The next character that means something. A line feed counts only where it is met right away. */
+/**
+ * Returns the position of the next significant character. A line feed is significant only at the start or directly
+ * after a comment.
+ */
 export function skipSpaceAndComments(text: string, position: number): number {
   let at = position
   while (at < text.length) {
@@ -53,7 +56,7 @@ export function skipSpaceAndComments(text: string, position: number): number {
   return text.length
 }
 
-/** Reads an `accTitle` or `accDescr` statement and returns its end; the position itself when there is none. */
+/** Reads an `accTitle` or `accDescr` statement and returns its end, or `position` if there is none. */
 export function parseAccDescr<Kind extends string>(
   text: string,
   position: number,

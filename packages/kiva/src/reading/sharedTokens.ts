@@ -1,14 +1,15 @@
-// Tokens that every grammar of `tokenize` knows: accessible texts, title, strings, line breaks, comments.
+// Tokens that are the same in all grammars that use `tokenize`: accessible texts, titles, strings, line breaks and
+// comments.
 import { isSpaceChar } from './characters.ts'
 import { endOfMatch, type TokenDef, type TokenMatcher } from './tokenize.ts'
 
-/** Up to a comment at the end of the line. */
+/** The rest of the line, without a comment at its end. */
 const REST_OF_LINE = '(?:[^\\n\\r]*?(?=%%)|[^\\n\\r]*)'
 
 const ACC_DESCR_LINE = new RegExp(`[\\t ]*accDescr[\\t ]*:${REST_OF_LINE}`, 'y')
 const ACC_DESCR_OPENER = /[\t ]*accDescr\s*\{/y
 
-/** Once no brace closes any more, none is looked for: a text may open thousands. */
+/** Stops looking for "}" when none is left. Otherwise, a text with thousands of "{" would take too long. */
 function createAccDescrScanner(): TokenMatcher {
   let hasClose = true
   return (text, position) => {
@@ -22,7 +23,7 @@ function createAccDescrScanner(): TokenMatcher {
   }
 }
 
-/** Remembers how far a string that isn't closed was followed: a quote within it can't close either. */
+/** Remembers where an unclosed string ends, because strings that start within it are not closed either. */
 function createStringScanner(): TokenMatcher {
   const unclosedUntil = new Map<string, number>()
   return (text, position) => {
@@ -40,7 +41,10 @@ function createStringScanner(): TokenMatcher {
   }
 }
 
-/** The phone's engine follows `[^]*?` to the end of the text at every try, so blocks are searched by their ends. */
+/**
+ * Searches for the closing "}%%" without a regular expression. On phones, `[^]*?` would scan to the end of the text at
+ * every attempt.
+ */
 function createDirectiveScanner(): TokenMatcher {
   const opener = /[\t ]*%%\{/y
   let hasClose = true
@@ -66,7 +70,9 @@ function createYamlScanner(): TokenMatcher {
   }
 }
 
-/** The end of the first `close` that nothing follows on its line, -1 when there is none. */
+/**
+ * Returns the end of the first `close` that is followed by white space or the end of the text, or -1 if there is none.
+ */
 function endOfBlock(text: string, close: string, from: number): number {
   for (let at = text.indexOf(close, from); at >= 0; at = text.indexOf(close, at + 1)) {
     const end = endOfMarker(text, at + close.length)
@@ -75,7 +81,9 @@ function endOfBlock(text: string, close: string, from: number): number {
   return -1
 }
 
-/** Behind the line break, if one follows right away. */
+/**
+ * Returns the end of the marker, including a line break directly after it. Returns -1 if other text follows directly.
+ */
 function endOfMarker(text: string, at: number): number {
   if (text[at] === '\n') return at + 1
   if (text[at] === '\r' && text[at + 1] === '\n') return at + 2
@@ -103,7 +111,10 @@ export const TITLE: TokenDef = {
   word: 'title',
 }
 
-/** For grammars with names that may begin with "title": the bare word is a title only where `excludedPattern` doesn't follow. */
+/**
+ * For grammars in which names can start with "title". If no space or tab follows the word, it counts as a title only if
+ * `excludedPattern` doesn't match right after it.
+ */
 export function guardedTitleToken(excludedPattern: RegExp): TokenDef {
   return {
     ...TITLE,
@@ -141,7 +152,7 @@ export const SINGLE_LINE_COMMENT: TokenDef = {
   hidden: true,
 }
 
-/** A word that doesn't go on: "info" is none in "infox". */
+/** Requires the complete word: "info" isn't found in "infox". */
 export function keywordToken(word: string): TokenDef {
   const literal = word.replace(/[\\^$.*+?()[\]{}|/-]/g, '\\$&')
   return { name: word, pattern: new RegExp(`${literal}(?=%%|\\s|$)`), first: word[0]! }
@@ -157,14 +168,14 @@ const STRING_ESCAPES = new Map([
   ['0', '\0'],
 ])
 
-/** The content of a STRING token. */
+/** Removes the quotes of a STRING token and resolves its escape sequences. */
 export function unquoteString(token: string): string {
   const inner = token.slice(1, -1)
   if (!inner.includes('\\')) return inner
   return inner.replace(/\\([\s\S])/g, (_, char: string) => STRING_ESCAPES.get(char) ?? char)
 }
 
-/** The values of TITLE, ACC_TITLE and ACC_DESCR tokens. */
+/** Returns the text of a TITLE token. The next two functions do the same for ACC_TITLE and ACC_DESCR tokens. */
 export function titleText(titleToken: string): string {
   return collapseBlanks(titleToken.trim().slice('title'.length).trim())
 }

@@ -1,6 +1,9 @@
-// Keeps one copy of a text that a model or a graph puts together again for each of its elements.
+// Shares equal texts that a model or a graph would otherwise store once for each element.
 
-/** A short text may give thousands of nodes the same long classes. */
+/**
+ * Returns a function that replaces a text by the first equal one. Even a short diagram can have thousands of nodes with
+ * the same long class list.
+ */
 export function createStringPool(): (text: string) => string {
   const known = new Map<string, string>()
   return text => {

@@ -15,7 +15,7 @@ function cursor(text: string, kinds: Kind[]): TokenCursor<Kind> {
   )
 }
 
-it('words both errors of a grammar', () => {
+it('reports unexpected tokens and unrecognized text', () => {
   const found = cursor('a b !', ['WORD', 'CHAR', 'INVALID'])
   expect(found.take()).toBe('a')
   expect(() => found.expect('WORD')).toThrow("Parse error on line 1:\na b !\n--^\nExpecting 'WORD', got 'b'")
@@ -24,7 +24,7 @@ it('words both errors of a grammar', () => {
   expect(() => found.expect('WORD')).toThrow('Lexical error on line 1. Unrecognized text.\na b !\n----^')
 })
 
-it('never leaves the last token', () => {
+it('stays at the last token', () => {
   const found = cursor('a ', ['WORD', '$end'])
   expect([found.peek(), found.peek(5), found.accept('CHAR'), found.accept('WORD')]).toEqual([
     '$end',
@@ -36,7 +36,7 @@ it('never leaves the last token', () => {
   expect(found.kind).toBe('$end')
 })
 
-it('skips blanks and comments, and stops at a line feed that it meets right away', () => {
+it('skips blanks and comments, but stops at a line feed at the start or after a comment', () => {
   expect(skipSpaceAndComments('  # note\nx', 0)).toBe(8)
   expect(skipSpaceAndComments('  \nx', 0)).toBe(3)
   expect(skipSpaceAndComments('%% note', 0)).toBe(7)
@@ -51,7 +51,7 @@ it.each<[string, number, string[]]>([
   ['accDescr { a', 12, ['acc_descr_multiline_value a', 'acc_descr_multiline_value ']],
   ['accTitleX', 0, []],
   ['accTitle {a}', 0, []],
-])('%j is read as an accessible text', (text, end, found) => {
+])('reads the accessible text in %j', (text, end, found) => {
   const tokens: TokenList<AccessibleTextTokenKind> = { kinds: [], texts: [], starts: [] }
   expect(parseAccDescr(text, 0, tokens)).toBe(end)
   expect(tokens.kinds.map((kind, i) => `${kind} ${tokens.texts[i]}`)).toEqual(found)

@@ -1,35 +1,35 @@
-// Walks over the tokens of a hand-written lexer, and words the errors of its grammar.
+// Steps through the tokens of a hand-written lexer, and throws the errors of its grammar.
 import { KivaError } from '../contract/error.ts'
 import { grammarError, lexicalError, locateSourcePosition } from './positions.ts'
 
 /**
- * Parallel lists. Kinds are named as error messages name them. The last one is "$end", or "INVALID" where the lexer
- * found no token.
+ * The tokens as parallel arrays. Kinds have the names that error messages use. The last token is "$end", or "INVALID"
+ * if the lexer found text that isn't a token.
  */
 export interface TokenList<Kind extends string> {
   kinds: Kind[]
   texts: string[]
   starts: number[]
-  /** Why the lexer stopped, where it can say more than that it found no token. */
+  /** Message for an "INVALID" token. Without it, the error only says that the text is unrecognized. */
   error?: string
 }
 
 interface CursorOptions<Kind extends string> {
-  /** What messages call a token that was found. Its kind when absent. */
+  /** Returns the name of an unexpected token for error messages. Default: its kind. */
   nameOf?: (kind: Kind, text: string) => string
-  /** The place in `source` of a token's start, for lexers that changed the text before they read it. */
+  /** Maps the start of a token to its position in `source`, for lexers that read a modified copy of the text. */
   toSourceOffset?: (start: number) => number
 }
 
 export class TokenCursor<Kind extends string> {
-  /** The current token. */
+  /** The index of the current token. */
   index = 0
   private readonly type: string
   private readonly source: string
   private readonly tokens: TokenList<Kind>
   private readonly options: CursorOptions<Kind>
 
-  /** `source` is the text that the type's parser got. */
+  /** `source` is the text that was passed to the parser of the diagram type. */
   constructor(type: string, source: string, tokens: TokenList<Kind>, options: CursorOptions<Kind> = {}) {
     this.type = type
     this.source = source
@@ -49,7 +49,7 @@ export class TokenCursor<Kind extends string> {
     return this.tokens.starts[this.index]!
   }
 
-  /** Whether the current token stands on a later line than the one before it. */
+  /** Whether there is a line feed between the previous token and the current one. */
   get isOnNewLine(): boolean {
     const { starts, texts } = this.tokens
     const before = this.index - 1
@@ -58,7 +58,7 @@ export class TokenCursor<Kind extends string> {
     )
   }
 
-  /** The kind of a token further on, the last one's past the end. */
+  /** Returns the kind of a later token, or of the last token if there are not that many. */
   peek(distance = 1): Kind {
     const { kinds } = this.tokens
     return kinds[Math.min(this.index + distance, kinds.length - 1)]!
@@ -76,7 +76,7 @@ export class TokenCursor<Kind extends string> {
     return true
   }
 
-  /** `expected` is what the message lists, this kind when absent. */
+  /** `expected` is the list of kinds for the error message. */
   expect(kind: Kind, expected = `'${kind}'`): string {
     if (this.kind !== kind) this.fail(expected)
     return this.take()

@@ -1,4 +1,4 @@
-// Walks over the tokens of `tokenize`.
+// Steps through the tokens that `tokenize` returns.
 import { grammarError } from './positions.ts'
 import type { TokenDef, TokenStream } from './tokenize.ts'
 
@@ -16,12 +16,15 @@ export class TokenParser {
     this.kinds = tokens.kinds
   }
 
-  /** -1 at the end. */
+  /** -1 at the end of the input. */
   get kind(): number {
     return this.kinds[this.i]!
   }
 
-  /** Of the token with this name, for what grammars share; a grammar knows its own by their place in its table. */
+  /**
+   * Returns the kind of the token with this name, which is its position in the grammar's token table. Only code that
+   * several grammars share needs this method.
+   */
   kindOf(name: string): number {
     return this.types.findIndex(type => type.name === name)
   }
@@ -30,7 +33,7 @@ export class TokenParser {
     return this.tokens.src.slice(this.tokens.starts[token], this.tokens.ends[token])
   }
 
-  /** Stays at the end, so that whoever looks for it finds it. */
+  /** Doesn't move past the end of the input, so that later checks for the end still succeed. */
   take(): string {
     const text = this.text()
     if (this.kind !== -1) this.i++
@@ -55,7 +58,7 @@ export class TokenParser {
     throw grammarError(this.diagram, this.tokens.src, offset, `Expecting ${expected} but found ${found}.`)
   }
 
-  /** Where something is missing at the end, people look behind the last word, not below empty lines. */
+  /** Returns where to report missing text: after the last word, not below the empty lines that follow it. */
   private endOfLastVisibleToken(): number {
     for (let token = this.i - 1; token >= 0; token--) {
       if (this.text(token).trim() !== '') return this.tokens.ends[token]!

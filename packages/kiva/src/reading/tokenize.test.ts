@@ -55,9 +55,9 @@ it.each<[string, string[]]>([
   ['%%{a}%%b }%%\r\nx', ['ID x']],
   ['---\na: 1\n---\nx', ['ID x']],
   ['---\n---\nx', ['ID x']],
-])('%j', (text, found) => expect(tokens(text)).toEqual(found))
+])('tokenizes %j', (text, found) => expect(tokens(text)).toEqual(found))
 
-it('of longer tokens the first that reaches further wins, not the longest', () => {
+it('a token is replaced by the first longer alternative that matches more text, not by the longest', () => {
   const longer: TokenDef[] = [
     { name: 'seven', pattern: /a{7}/ },
     { name: 'nine', pattern: /a{9}/ },
@@ -66,7 +66,7 @@ it('of longer tokens the first that reaches further wins, not the longest', () =
   expect(tokenize('aaaaaaaaa', all, 'lamp').ends).toEqual([7, 9, 9])
 })
 
-it('values of statements lose their words, their comments and their indentation', () => {
+it('removes keywords and unnecessary white space from the values of statements', () => {
   expect(titleText('  title My  day ')).toBe('My day')
   expect(accTitleText('accTitle: My\t title ')).toBe('My title')
   expect(accDescrText('accDescr : one: {two} ')).toBe('one: {two}')
@@ -74,7 +74,7 @@ it('values of statements lose their words, their comments and their indentation'
   expect(unquoteString('"a\\n\\q\\""')).toBe('a\nq"')
 })
 
-it('names the place of what it cannot read, and of what is missing at the end', () => {
+it('reports the position of unrecognized text, and of missing text at the end', () => {
   const failure = (text: string): Partial<KivaError> => {
     try {
       const parser = new TokenParser(tokenize(text, table, 'lamp'), table, 'lamp')

@@ -1,34 +1,42 @@
-// Cuts a text into tokens by a table. For grammars whose tokens don't depend on what came before them.
+// Splits a text into tokens with a table of token definitions. For grammars in which a token doesn't depend on the
+// tokens before it.
 import { isBlankChar } from './characters.ts'
 import { lexicalError } from './positions.ts'
 
-/** The end of the token at this position, -1 when it isn't there. `previous` is the kind of the last token. */
+/**
+ * Returns the end of the token at this position, or -1 if there is none. `previous` is the kind of the previous token.
+ */
 export type TokenMatcher = (text: string, position: number, previous: number) => number
 
 export interface TokenDef {
-  /** As error messages name it. */
+  /** The name in error messages. */
   name: string
-  /** A literal text, or an expression that is tried at the current position only. */
+  /** A literal text, or an expression that has to match at the current position. */
   pattern?: string | RegExp
-  /** All characters that an expression can begin with. Any when absent, which costs a try at every place. */
+  /** All characters with which a match can start. If missing, the token is tried at every position, which is slow. */
   first?: string
-  /** What stands first in it, or behind its blanks: without that, nothing is tried. */
+  /**
+   * The text with which every match starts, after optional blanks. The token is tried only where this text is found.
+   */
   word?: string
-  /** Matched and left out, as blanks and comments are. */
+  /** The token is matched, but not returned. For blanks and comments. */
   hidden?: true
-  /** Of these the first that reaches further takes the place. */
+  /** Other tokens that can replace this one. The first that matches more text wins. */
   longer?: readonly TokenDef[]
-  /** Where this matches and the pattern doesn't, the token is never closed, and isn't looked for again. */
+  /** If `opener` matches but `pattern` doesn't, the token is never closed. It isn't tried again in the same text. */
   opener?: RegExp
-  /** Matches in place of `pattern`. */
+  /** Used instead of `pattern`. */
   match?: TokenMatcher
-  /** Makes a matcher for one text, which may remember what it found there. */
+  /** Used instead of `pattern`. Creates a matcher for each text, which can remember what it found there. */
   scanner?: () => TokenMatcher
 }
 
-/** Parallel lists. The last entry stands for the end of the input: kind -1 at the text's length. */
+/**
+ * The tokens as parallel arrays. The last entry marks the end of the input: its kind is -1, and its start is the length
+ * of the text.
+ */
 export interface TokenStream {
-  /** Indices into the table. */
+  /** Indexes in the token table. */
   kinds: number[]
   starts: number[]
   ends: number[]
@@ -36,9 +44,9 @@ export interface TokenStream {
 }
 
 interface TokenTableIndex {
-  /** By character code: what can begin there, in the table's order. */
+  /** For each ASCII code, the kinds that can start with that character, in the order of the table. */
   kindsByAsciiCode: readonly (readonly number[])[]
-  /** What can begin with a character outside ASCII. */
+  /** The kinds that can start with a character outside ASCII. */
   nonAsciiKinds: readonly number[]
   longer: readonly (readonly number[])[]
   patterns: readonly (string | RegExp | undefined)[]
@@ -76,7 +84,7 @@ function toSticky(pattern: RegExp): RegExp {
   return new RegExp(pattern.source, `${pattern.flags.replace(/[gy]/g, '')}y`)
 }
 
-/** Fails at the first character that no token begins with. */
+/** Throws at the first character that can't start a token. */
 export function tokenize(text: string, table: readonly TokenDef[], type: string): TokenStream {
   const { kindsByAsciiCode, nonAsciiKinds, longer } = indexTokenTable(table)
   const endOf = createMatcher(text, table)
@@ -87,7 +95,7 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
   for (let at = 0; at < text.length; ) {
     let end = at
     let found = -1
-    // Phones take longer to walk over a short list with "of" than to look at what is in it.
+    // On phones, `for … of` takes longer for such a short list than checking its items.
     const candidates = kindsByAsciiCode[text.charCodeAt(at)] ?? nonAsciiKinds
     for (let index = 0; index < candidates.length; index++) {
       end = endOf(candidates[index]!, at, previous)
@@ -119,7 +127,7 @@ export function tokenize(text: string, table: readonly TokenDef[], type: string)
   return { kinds, starts, ends, src: text }
 }
 
-/** Matches kinds in one text, with what this text has taught about them. */
+/** Returns a function that matches one kind of token in this text. It remembers which tokens are never closed. */
 function createMatcher(
   text: string,
   table: readonly TokenDef[],
@@ -151,13 +159,13 @@ function isTextAfterBlanks(word: string, text: string, at: number): boolean {
   return isTextAt(word, text, start)
 }
 
-/** Most words that aren't there are told by their last letter. */
+/** Compares the last character first, because most other words differ there. */
 function isTextAt(word: string, text: string, at: number): boolean {
   const last = word.length - 1
   return text.charCodeAt(at + last) === word.charCodeAt(last) && text.startsWith(word, at)
 }
 
-/** `pattern` is sticky. -1 when it doesn't match right there. */
+/** Returns the end of the match at this position, or -1. `pattern` must be sticky. */
 export function endOfMatch(pattern: RegExp, text: string, position: number): number {
   pattern.lastIndex = position
   return pattern.test(text) ? pattern.lastIndex : -1

@@ -28,14 +28,14 @@ describe('single values', () => {
     ["'it''s': \"a\\x41\\u4e2d\\n\"", { "it's": 'aA中\n' }],
     ['{[1, {toString: 2}]: b}', { '1,[object Object]': 'b' }],
     ['', null],
-  ])('%s', (text, value) => expect(parseYaml(text)).toEqual(value))
+  ])('parses %s', (text, value) => expect(parseYaml(text)).toEqual(value))
 })
 
 describe('blocks', () => {
   it.each<[string, string, unknown]>([
     ['a list at the indentation of its key', lines('items:', '- a', '- b'), { items: ['a', 'b'] }],
     [
-      'a mapping that begins on its dash',
+      'a mapping that starts on the line of its dash',
       lines('- name: a', '  value: 1', '- b'),
       [{ name: 'a', value: 1 }, 'b'],
     ],
@@ -44,23 +44,27 @@ describe('blocks', () => {
       lines('a:', '  b:', '    c: 1', '  d: 2', 'e: 3'),
       { a: { b: { c: 1 }, d: 2 }, e: 3 },
     ],
-    ['a value that goes on below', lines('a: 1', ' b: 2', '', '  c'), { a: '1 b: 2\nc' }],
-    ['a literal text', lines('a: |', '  x', '', '  y', '', 'b: 1'), { a: 'x\n\ny\n', b: 1 }],
-    ['one that is stripped', lines('a: |-', '  x', '   y', ''), { a: 'x\n y' }],
-    ['one with a note', lines('a: | # in 3-4 steps', '  x'), { a: 'x\n' }],
-    ['one that is kept', lines('a: |+', '  x', '', '', 'b: 1'), { a: 'x\n\n\n', b: 1 }],
-    ['a folded text', lines('a: >', '  a', '  b', '', '  c', '    d'), { a: 'a b\nc\n  d\n' }],
+    ['a value that continues on the next lines', lines('a: 1', ' b: 2', '', '  c'), { a: '1 b: 2\nc' }],
+    ['a literal block', lines('a: |', '  x', '', '  y', '', 'b: 1'), { a: 'x\n\ny\n', b: 1 }],
+    ['a literal block without its final line break', lines('a: |-', '  x', '   y', ''), { a: 'x\n y' }],
+    ['a literal block with a comment', lines('a: | # in 3-4 steps', '  x'), { a: 'x\n' }],
+    [
+      'a literal block with all of its final line breaks',
+      lines('a: |+', '  x', '', '', 'b: 1'),
+      { a: 'x\n\n\n', b: 1 },
+    ],
+    ['a folded block', lines('a: >', '  a', '  b', '', '  c', '    d'), { a: 'a b\nc\n  d\n' }],
     [
       'braces over several lines',
       lines('a: {b: 1,', '  c: [2,', '  3]', '}', 'd: 4'),
       { a: { b: 1, c: [2, 3] }, d: 4 },
     ],
     ['a quoted text over several lines', lines('a: "x \\', '   y', '', ' z"', 'b: 1'), { a: 'x y\nz', b: 1 }],
-    ['comments and markers', lines('---', '# note', 'a: # note', '  b: 1'), { a: { b: 1 } }],
-    ['an end after a list', lines('- a', '...'), ['a']],
-  ])('%s', (_, text, value) => expect(parseYaml(text)).toEqual(value))
+    ['comments and document markers', lines('---', '# note', 'a: # note', '  b: 1'), { a: { b: 1 } }],
+    ['an end marker after a list', lines('- a', '...'), ['a']],
+  ])('parses %s', (_, text, value) => expect(parseYaml(text)).toEqual(value))
 
-  it('names from the text are only names', () => {
+  it('treats names such as "__proto__" as ordinary keys', () => {
     const value = parseYaml(lines('__proto__: 1', 'constructor: 2')) as Record<string, unknown>
     expect(Object.entries(value)).toEqual([
       ['__proto__', 1],
@@ -83,8 +87,8 @@ it.each([
   [lines('- a', 'b'), 'end of the stream or a document separator is expected'],
   [lines('a:', '  \tb: 1'), 'tabs are not allowed for indentation'],
   ['['.repeat(66), 'nesting is too deep'],
-])('%j is refused', (text, reason) => expect(() => parseYaml(text)).toThrow(`YAML: ${reason}`))
+])('rejects %j', (text, reason) => expect(() => parseYaml(text)).toThrow(`YAML: ${reason}`))
 
-it('reads 65 lists within each other', () => {
+it('parses lists that are nested 65 levels deep', () => {
   expect(JSON.stringify(parseYaml('['.repeat(65) + ']'.repeat(65)))).toBe('['.repeat(65) + ']'.repeat(65))
 })

@@ -1,12 +1,12 @@
-// Reads the part of YAML that diagrams use: front matter, and data attached to single elements. No anchors, tags,
-// complex keys or several documents.
+// Parses the subset of YAML that diagrams use for front matter and for the data of single elements. Anchors, tags,
+// complex keys and multiple documents are not supported.
 import { isSpaceChar } from './characters.ts'
 import { configValueToText, createRecordWithoutPrototype } from './config.ts'
 import { IncompleteYamlError, resolvePlainScalar, YamlFlowReader } from './yamlFlowReader.ts'
 
 const MAX_DEPTH = 64
 
-/** Null for an empty document. Fails with a plain error; callers say what it was that could not be read. */
+/** Returns null for an empty document. Throws a plain `Error`, to which callers add what they were parsing. */
 export function parseYaml(text: string): unknown {
   const trimmed = text.trim()
   if (trimmed[0] === '{' || trimmed[0] === '[') {
@@ -39,7 +39,7 @@ class YamlLines {
     this.index += count
   }
 
-  /** The lines after the current one, itself included. */
+  /** Returns the line that is `offset` lines after the current one. */
   peek(offset: number): string | undefined {
     return this.lines[this.index + offset]
   }
@@ -52,7 +52,7 @@ class YamlLines {
     this.lines[this.index] = line
   }
 
-  /** Passes over empty lines, comments and document markers. */
+  /** Skips empty lines, comments and document markers. */
   skipBlank(): void {
     for (;;) {
       const line = this.current?.trim()
@@ -61,7 +61,7 @@ class YamlLines {
     }
   }
 
-  /** How many spaces the current line begins with. */
+  /** The number of spaces at the start of the current line. */
   indent(): number {
     const line = this.current ?? ''
     let count = 0
@@ -99,7 +99,7 @@ function readSequence(lines: YamlLines, indent: number, depth: number): unknown[
   }
 }
 
-/** `rest` is what follows the dash. */
+/** `rest` is the text after the dash. */
 function readSequenceItem(lines: YamlLines, rest: string, indent: number, depth: number): unknown {
   const written = stripYamlComment(rest).trim()
   if (written === '') {
@@ -110,7 +110,8 @@ function readSequenceItem(lines: YamlLines, rest: string, indent: number, depth:
     lines.advance()
     return readInlineValue(lines, rest.trim(), indent)
   }
-  // The first key of a mapping stands on the dash's line; the others stand under it.
+  // The first key of the mapping is on the same line as the dash. Replace the dash by a space, so that all keys have
+  // the same indentation.
   const column = indent + 1 + countWhiteSpace(rest)
   lines.replaceCurrent(' '.repeat(column) + rest.trimStart())
   return readBlockNode(lines, column, depth + 1)
@@ -144,7 +145,7 @@ function readValueBelow(lines: YamlLines, indent: number, depth: number): unknow
   return found > indent ? readBlockNode(lines, indent + 1, depth + 1) : null
 }
 
-/** The key at the start of a line, and how much of the line it takes with its colon and the space after that. */
+/** Returns the key at the start of a line. `length` includes the colon and the white space after it. */
 function readMappingKey(line: string): { text: string; length: number } | undefined {
   const colon = line[0] === '"' || line[0] === "'" ? colonAfterQuotedKey(line) : colonAfterPlainKey(line)
   if (colon === undefined) return undefined
@@ -177,7 +178,10 @@ function colonAfterPlainKey(line: string): number | undefined {
   return colon < 0 || (comment >= 0 && comment < colon) ? undefined : colon
 }
 
-/** What stands on the line of its key or dash and may go on below, on lines indented by more than `indent`. */
+/**
+ * Reads a value that starts on the line of its key or dash. It can continue on lines that are indented by more than
+ * `indent`.
+ */
 function readInlineValue(lines: YamlLines, text: string, indent: number): unknown {
   const [, header] = /^([|>][-+\d]*)\s*(?:#.*)?$/.exec(text) ?? []
   if (header) return readBlockScalar(lines, header, indent)
@@ -202,7 +206,10 @@ function readPlainLines(lines: YamlLines, first: string, indent: number): string
   }
 }
 
-/** Takes as many lines as the value needs, twice as many with each attempt. */
+/**
+ * Reads a value in braces, brackets or quotes. If the value is incomplete, tries again with more of the lines that
+ * follow.
+ */
 function readFlowLines(lines: YamlLines, first: string): unknown {
   let count = 0
   for (;;) {
@@ -255,7 +262,7 @@ function readScalarLines(lines: YamlLines, explicitIndent: number | undefined, i
   return content
 }
 
-/** Lines that follow each other are one; indented ones stay as they are. */
+/** Joins adjacent lines with a space. Indented lines stay separate. */
 function foldLines(content: string[]): string {
   const isIndented = (line: string) => line[0] === ' ' || line[0] === '\t'
   const parts: string[] = []

@@ -1,10 +1,10 @@
-// The part of YAML that looks like JSON: braces, brackets, quotes and single values.
+// Parses the part of YAML that looks like JSON: braces, brackets, quoted texts and single values.
 import { isSpaceTabOrBreak } from './characters.ts'
 import { configValueToText, createRecordWithoutPrototype } from './config.ts'
 
 const MAX_DEPTH = 64
 
-/** The text ends within a value: more lines may complete it. */
+/** The text ends in the middle of a value, which may continue on the next lines. */
 export class IncompleteYamlError extends Error {}
 
 export class YamlFlowReader {
@@ -15,7 +15,7 @@ export class YamlFlowReader {
     this.text = text
   }
 
-  /** Passes over white space and comments. */
+  /** Skips white space and comments, and returns the new position. */
   skipSpace(): number {
     for (;;) {
       while (isSpaceTabOrBreak(this.text[this.position])) this.position++
@@ -24,7 +24,7 @@ export class YamlFlowReader {
     }
   }
 
-  /** A plain value ends at one of `stopChars`. */
+  /** A value without quotes ends at any of the characters in `stopChars`. */
   readValue(stopChars: string, depth: number): unknown {
     if (depth > MAX_DEPTH) throw new Error('YAML: nesting is too deep')
     this.skipSpace()
@@ -136,7 +136,7 @@ export class YamlFlowReader {
   }
 }
 
-/** A line break within a value is a space; empty lines stay line breaks. */
+/** A single line break within a value becomes a space. Empty lines become line breaks. */
 function foldFlowLines(text: string): string {
   if (!text.includes('\n')) return text
   const lines = text.split('\n')
@@ -195,7 +195,7 @@ function characterFromHex(digits: string): string {
   return String.fromCodePoint(code)
 }
 
-/** What a value without quotes means. */
+/** Converts a value without quotes to null, a boolean, a number or a text. */
 export function resolvePlainScalar(yamlScalar: string): unknown {
   switch (yamlScalar) {
     case '':

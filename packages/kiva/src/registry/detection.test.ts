@@ -13,11 +13,11 @@ it.each([
   ['agentflow-beta TD', 'agentflow', 'agentflow'],
   ['cynefin-beta:', 'cynefin', 'cynefin'],
   ['usecase-beta', 'usecase', 'usecase'],
-])('%s is a diagram', (text, type, vedidarOzid) => {
+])('%s starts a diagram of type %s', (text, type, vedidarOzid) => {
   expect(detectDiagram(text)).toEqual({ type, vedidarOzid })
 })
 
 it.each(['', 'Radar-beta', 'agentflow-beta2', 'ishikawas', 'cynefin-betax', 'usecase-beta:', 'a pie'])(
-  '%j is none',
+  '%j starts no diagram',
   text => expect(detectDiagram(text)).toBeUndefined(),
 )

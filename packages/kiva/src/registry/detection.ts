@@ -1,12 +1,12 @@
-// Tells a diagram's type from the first words of its text.
+// Detects the type of a diagram from the start of its text.
 
 export interface DetectedDiagram {
   type: string
-  /** The name under which callers know the syntax. */
+  /** Identifies the syntax of the diagram to callers. One type may have several syntaxes. */
   vedidarOzid: string
 }
 
-/** The first row that matches wins: "flowchart-elk" has to stand before "flowchart". */
+/** The first match counts, so "flowchart-elk" has to come before "flowchart". */
 export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: string, start: RegExp])[] = [
   ['flowchart', 'flowchart-elk', /^\s*flowchart-elk/],
   ['mindmap', 'mindmap', /^\s*mindmap/],
@@ -47,7 +47,7 @@ export const DIAGRAM_DETECTORS: readonly (readonly [type: string, vedidarOzid: s
   ['usecase', 'usecase', /^\s*usecase-beta(?=\s|$)/],
 ]
 
-/** `text` is free of front matter, directives and comment lines. */
+/** `text` must not contain front matter, directives or comment lines. */
 export function detectDiagram(text: string): DetectedDiagram | undefined {
   for (const [type, vedidarOzid, pattern] of DIAGRAM_DETECTORS) {
     if (pattern.test(text)) return { type, vedidarOzid }

@@ -9,7 +9,7 @@ const lamp: DiagramDefinition = {
   render: () => ({ svg: '', width: 0, height: 0, links: [] }),
 }
 
-it('a definition replaces the one of its type', () => {
+it('a new definition replaces the previous one of the same type', () => {
   expect(registered('lamp')).toBe(false)
   register(lamp)
   const brighter = { ...lamp }
@@ -18,14 +18,14 @@ it('a definition replaces the one of its type', () => {
   expect(registered('constructor')).toBe(false)
 })
 
-it('knows a model from its copy', () => {
+it('finds the record of a model, but not for a copy of the model', () => {
   const record = { type: 'lamp', vedidarOzid: 'lamp', diagram: lamp, model: {}, config: {} }
   storeParseRecord(record)
   expect(findParseRecord(record.model)).toBe(record)
   expect(findParseRecord({ ...record.model })).toBeUndefined()
 })
 
-it('offers only types that have a parser and a drawing', () => {
+it('all built-in diagram types can be parsed and rendered', () => {
   for (const type of diagramTypes)
     expect([typeof type.parse, typeof type.render]).toEqual(['function', 'function'])
 })

@@ -1,9 +1,9 @@
-// Which diagram types there are, and which models came from `parse`.
+// Stores the registered diagram types, and the parse record of each model that `parse` returned.
 import type { DiagramDefinition, ParseRecord } from '../contract/definition.ts'
 
 const definitions = new Map<string, DiagramDefinition>()
 
-/** A definition whose type is already there replaces it. */
+/** Replaces existing definitions of the same types. */
 export function register(...added: DiagramDefinition[]): void {
   for (const definition of added) definitions.set(definition.type, definition)
 }
@@ -16,14 +16,14 @@ export function findDiagramDefinition(type: string): DiagramDefinition | undefin
   return definitions.get(type)
 }
 
-/** Weak, so that a model takes its record along when its owner drops it. */
+/** A `WeakMap`, so that the record of a model is freed together with the model. */
 const parseRecords = new WeakMap<object, ParseRecord>()
 
 export function storeParseRecord(record: ParseRecord): void {
   parseRecords.set(record.model, record)
 }
 
-/** Nothing for any object that `parse` didn't return, a copy of a model included. */
+/** Returns undefined for any object that wasn't returned by `parse`, even for a copy of a model. */
 export function findParseRecord(model: object): ParseRecord | undefined {
   return parseRecords.get(model)
 }

@@ -1,4 +1,4 @@
-// The colours that a diagram's configuration gives to its series.
+// Reads the colours of data series from the configuration of a diagram.
 import type { DiagramConfig } from '../contract/options.ts'
 import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors.ts'
 import { escapeXml } from '../drawing/escape.ts'
@@ -6,7 +6,10 @@ import type { SeriesPalette } from '../drawing/renderContext.ts'
 import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { contrastInk } from '../svg/style.ts'
 
-/** The theme variables of each type: their names up to the number, and the first one. */
+/**
+ * The theme variables with the series colours of each diagram type. For example, ['pie', 1] stands for `pie1`, `pie2`
+ * and so on.
+ */
 const PALETTE_SOURCES = new Map<string, readonly [prefix: string, first: number]>([
   ['pie', ['pie', 1]],
   ['gitGraph', ['git', 0]],

@@ -1,11 +1,11 @@
-// Fits a chart into the caller's room by drawing it again, smaller each time.
+// Fits a chart into the available width by drawing it again, smaller each time.
 import type { Drawing, RenderOptions } from '../contract/options.ts'
 
 const MAX_ROUNDS = 3
 
 /**
- * `size` is what the chart's width follows, and it never goes below `minSize`. Where the first drawing is too wide, a
- * compact one comes first. The last drawing is returned, even when it is still too wide.
+ * Draws a chart with this `size`. If it is too wide, tries a compact version, and then smaller sizes down to `minSize`.
+ * Returns the last drawing, even if it is still too wide.
  */
 export function fitByShrinking(
   { maxWidth = 0 }: RenderOptions,

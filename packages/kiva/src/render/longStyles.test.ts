@@ -16,7 +16,7 @@ it.each([
   ['nodes', `flowchart\n${listed(id => id)}\nclassDef default stroke-dasharray:${long}`],
   ['blocks', `block-beta\n${listed(id => id)}\nclass ${ids} ${long}`],
   ['use cases', `usecase-beta\n${listed(id => `${id}("a")`)}\nclass ${ids} ${long}`],
-])('%s that share a long class or style are refused before most of them are measured', (_, text) => {
+])('rejects %s with a long shared class or style before most of them are measured', (_, text) => {
   let measured = 0
   const measurer = {
     width: (...label: Parameters<typeof fallbackMeasurer.width>) => {

@@ -1,16 +1,19 @@
-// Fits a drawing into the caller's room by drawing it again.
+// Fits a drawing into the available width by drawing it again, more compactly or from top to bottom.
 import type { Drawing, RenderOptions } from '../contract/options.ts'
 
 export interface NarrowLayoutOptions {
-  /** From top to bottom, whatever the text asks for. */
+  /** Draws from top to bottom, even if the diagram's text asks for another direction. */
   topDown: boolean
-  /** Closer together. */
+  /** Draws everything closer together. */
   compact: boolean
 }
 
 const DEFAULT_BREAKPOINT = 640
 
-/** Ties keep the earlier drawing: it is nearer to what the text asks for. `canTurn` when the diagram runs sideways. */
+/**
+ * Draws the diagram as written if it fits into `maxWidth`. Otherwise, also tries other forms, and returns the narrowest
+ * drawing. `canTurn` is true for diagrams that run sideways.
+ */
 export function narrowestDrawing(
   { maxWidth = 0, autoDirection, directionBreakpoint = 0 }: RenderOptions,
   canTurn: boolean,

@@ -11,7 +11,7 @@ const errorOf = (text: string, options = {}) => {
   return undefined
 }
 
-describe('a card of the library', () => {
+describe('an info diagram', () => {
   it('is drawn from text or from its model', () => {
     const { svg, width, height, type, links } = render('info')
     expect([type, height, links]).toEqual(['info', 40, []])
@@ -22,7 +22,7 @@ describe('a card of the library', () => {
     expect(render(parse('info')).svg).toBe(svg)
   })
 
-  it('has a title of its own, or that of the front matter', () => {
+  it('shows its own title, or the one from the front matter', () => {
     const front = '---\ntitle: Front\n---\ninfo'
     expect(render(front).svg).toContain('>Front</tspan>')
     expect(render(`${front}\ntitle Library\naccTitle: Build info`).svg).toMatch(
@@ -30,7 +30,7 @@ describe('a card of the library', () => {
     )
   })
 
-  it('names what is wrong', () => {
+  it('reports errors with their position', () => {
     expect(errorOf('info x')).toMatchObject({ code: 'syntax', type: 'info', line: 1, column: 6 })
     expect(errorOf('info', { outputLimit: 100 })).toMatchObject({
       code: 'limit',
@@ -39,7 +39,7 @@ describe('a card of the library', () => {
     expect(() => render({})).toThrow(TypeError)
   })
 
-  it('fits its surroundings unless it is told not to', () => {
+  it('adapts to the width of the page, unless it is configured not to', () => {
     const fixed = '---\nconfig:\n  info:\n    useMaxWidth: false\n---\ninfo'
     expect(render('info').svg).toContain('style="max-width:100%;')
     expect(render(fixed).svg).not.toContain('max-width')
@@ -47,7 +47,7 @@ describe('a card of the library', () => {
   })
 })
 
-describe('colours of series', () => {
+describe('series colours', () => {
   const styleOf = (type: string, themeVariables: object) =>
     createSeriesPalette(type, { themeVariables }).style
   it.each([
@@ -61,5 +61,7 @@ describe('colours of series', () => {
         '',
       ),
     ],
-  ])('%s takes %j', (type, theme, style) => expect(styleOf(type, theme)).toBe(style))
+  ])('come from valid theme variables of the diagram type: %s, %j', (type, theme, style) =>
+    expect(styleOf(type, theme)).toBe(style),
+  )
 })

@@ -1,4 +1,4 @@
-// From diagram text, or a model that `parse` returned, to the finished drawing.
+// Renders a drawing from diagram text, or from a model that `parse` returned.
 import type { ParseRecord } from '../contract/definition.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import {
@@ -17,7 +17,7 @@ import { createSeriesPalette } from './createSeriesPalette.ts'
 
 const DEFAULT_OUTPUT_LIMIT = 4_000_000
 
-/** The configuration of a model is the one that held when it was parsed. */
+/** A model is drawn with the configuration that applied when it was parsed. */
 export function render(diagram: string | object, options: RenderOptions = {}): RenderResult {
   return guardNesting(() => {
     const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : findParseRecord(diagram)

@@ -1,4 +1,5 @@
-// The groups that stand behind edges, labels and titles, and how these stay readable on a fill of the user's.
+// Finds the fill of the group behind edges, labels and titles, and adapts their colors so that they stay readable on
+// it.
 import type { LayoutNode } from '../layout/cluster/records.ts'
 import { type FilledRegion, nestedGroupColor } from '../svg/regions.ts'
 import {
@@ -11,11 +12,14 @@ import {
 } from '../svg/style.ts'
 
 export interface GroupBackgrounds {
-  /** The groups that the user filled. */
+  /** Groups with a visible fill that the user chose. */
   filled: FilledRegion[]
-  /** All groups but those that one sees through. */
+  /** All groups except those that the user made transparent. */
   all: FilledRegion[]
-  /** Whether the others have the fill that `createGroupWriter` gives them. */
+  /**
+   * Whether groups without a fill from the user get the default fill. If not, the `shade` of a group says which color
+   * is visible there.
+   */
   usesDefaultFill: boolean
 }
 
@@ -40,7 +44,10 @@ export function boxToRect({ x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'
   return [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
 }
 
-/** What a text at a point stands on. Nothing for the page, and where that can't be told. */
+/**
+ * Returns the fill behind a text at this point, and a readable color for the text. Returns undefined on the page
+ * itself, and if the visible color can't be determined.
+ */
 export function backgroundAt(
   x: number,
   y: number,
@@ -63,7 +70,10 @@ export function backgroundAt(
   return fill === undefined ? undefined : { fill, ink: undefined }
 }
 
-/** The item's style, with a border and an ink that can be seen on the group behind it, where `showsBackground` says that it shows. */
+/**
+ * Adapts an item's border and text color to the filled group behind it. `showsBackground` says whether that group is
+ * visible through the item.
+ */
 export function styleOnBackground(
   { x, y }: Pick<LayoutNode, 'x' | 'y'>,
   style: SplitStyle,
@@ -79,8 +89,8 @@ export function styleOnBackground(
 }
 
 /**
- * The style of a group, which has only a border where the user coloured the one around it and not this one: half of the
- * theme's fill over that colour would suit neither dark letters nor light ones.
+ * Returns the style of a group on top of the groups around it. If the user filled only an outer group, this one just
+ * gets a border, because text on a mix of both fills would be unreadable.
  */
 export function groupStyleOnBackground(
   center: Pick<LayoutNode, 'x' | 'y'>,

@@ -1,13 +1,16 @@
-// Finds the boxes that a line vanishes behind, and so seems to join.
+// Finds the boxes that hide a part of a line, so that the line seems to end at them.
 import { BoxIndex } from '../layout/boxIndex.ts'
 import { parsePathData, polylineCrossesBox } from '../svg/polyline.ts'
 import { boxToRect } from './backgrounds.ts'
 import type { GraphSceneNode } from './scene.ts'
 
-/** To touch a border isn't to vanish. */
+/** A line that only touches the border of a box isn't hidden. */
 const BORDER_TOLERANCE = 1
 
-/** Neither the ends of a line hide it, nor what lies around them or in them. */
+/**
+ * Returns a function that finds the boxes that hide a line. The boxes at the line's ends don't count, nor do the groups
+ * around them or the boxes inside them.
+ */
 export function createHidingBoxFinder<Box extends GraphSceneNode>(
   nodes: readonly Box[],
   isDrawn: (node: Box) => boolean,

@@ -1,4 +1,5 @@
-// Writes the links of a diagram: their lines and marks, what keeps them readable on filled groups, and their labels.
+// Writes the edges of a diagram: lines, markers and labels. On filled groups, lines also get a casing, which is a wider
+// line below them that keeps them readable.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import type { LayoutLink } from '../layout/cluster/records.ts'
@@ -26,25 +27,28 @@ import {
 
 export interface EdgeDrawingOptions {
   id: string
-  /** Nothing for a link that shows its label alone. */
+  /** Undefined for an edge that shows only its label. */
   path: EdgePath | undefined
   style?: SplitStyle | undefined
-  /** Classes besides "kiva-edge". */
+  /** CSS classes in addition to "kiva-edge". */
   classNames?: string
-  /** For a line that isn't in the ink of all others, where no group around it asks for one that can be read. */
+  /** Color of the line, if it isn't the usual one. On a filled group, a readable color replaces it. */
   ink?: string
-  /** Attributes of the line alone, such as its dashes. */
+  /** Attributes of the line itself, not of its markers, such as its dash pattern. */
   lineAttrs?: string
   isThick?: boolean
-  /** No way led past the boxes between its ends, so it is drawn above them, with a halo. */
+  /** Whether the line is drawn on top of boxes, with a halo, because no route around them was found. */
   crossesBoxes?: boolean
-  /** Its label says less than others, such as what kind of link it is. */
+  /**
+   * Whether the label gets a muted color because it is less important, for instance because it only names the type of
+   * the edge.
+   */
   hasMutedLabel?: boolean
-  /** What stands at its ends. `stroke` is for marks that are filled. */
+  /** Writes the markers at both ends, such as arrowheads. `stroke` is the outline color of filled markers. */
   writeMarkers(path: EdgePath, ink: string, stroke?: string): string
 }
 
-/** What `writeEdges` needs of a link, whoever laid it out. */
+/** The properties of a link that `writeEdges` needs. Diagrams with their own layout can provide them, too. */
 export interface LabelledLink {
   label: LabelBlock
   link: Pick<LayoutLink, 'labelX' | 'labelY'>
@@ -80,13 +84,16 @@ export function writeEdges<Link extends LabelledLink>(
 
 const MAX_NORMAL_WIDTH = 2
 
-/** By how much the marks of a wide line of the user's grow on each side, which would hide them else. */
+/**
+ * Returns how much larger the markers get on each side if the user made the line wide. The line would hide normal
+ * markers.
+ */
 function markerGrowth(lineStyle: string): number {
   const width = Number.parseFloat(/[";]stroke-width:([^;]*)/.exec(lineStyle)?.[1] ?? '')
   return width > MAX_NORMAL_WIDTH ? width / 2 : 0
 }
 
-/** Where marks have to stand that end so far from their tips. */
+/** Moves the markers away from the nodes, so that the tips of enlarged markers don't reach into them. */
 function moveEndsBack(path: EdgePath, distance: number): EdgePath {
   const { sx, sy, sdx, sdy, ex, ey, edx, edy } = path
   return {
@@ -98,7 +105,7 @@ function moveEndsBack(path: EdgePath, distance: number): EdgePath {
   }
 }
 
-/** The attributes of a kind of line, unless the user wants the same property otherwise. */
+/** Returns the attribute, or an empty string if the user's style sets the same property. */
 function dropIfOverridden(attrs: string, lineStyle: string): string {
   const property = attrs.slice(1, attrs.indexOf('='))
   return lineStyle && attrs && new RegExp(`[";]${property}:`).test(lineStyle) ? '' : attrs
@@ -136,7 +143,7 @@ function writeEdge(
       : ''
   const markerInk = ink || (color === undefined ? 'var(--_l)' : escapeXml(color))
   let markers = writeMarkers(ends, markerInk, growth > 0 ? markerInk : undefined)
-  // Half of a dashed cross would be an arrowhead.
+  // Markers are never dashed: half of a cross would look like an arrowhead.
   if (lineStyle) markers = `<g stroke-dasharray="none" stroke-linejoin="round">${markers}</g>`
   if (ink && region) markers = regionFillAttrs(markers, region)
   const stroke = ink || ownInk
@@ -146,7 +153,10 @@ function writeEdge(
   return { casing, line: `<g ${group}><path d="${d}"${usedLineAttrs}/>${markers}</g>` }
 }
 
-/** A link from a node to itself. At an open group it stands at the border that the layout gave the group. */
+/**
+ * Returns the path of a link from a node to itself, and sets the position of its label. At a group, the loop starts at
+ * the group's border.
+ */
 export function routeLoopAndPlaceLabel(
   scene: GraphScene,
   edge: GraphSceneLink,

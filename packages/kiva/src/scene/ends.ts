@@ -1,4 +1,4 @@
-// Where links meet their boxes: on the outline that is drawn, and apart from each other.
+// Positions the ends of links at their boxes: on the visible outline, and at a distance from each other.
 import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/geometry.ts'
 import type { LayoutDirection, LayoutLink, LayoutNode, NodeSide } from '../layout/cluster/records.ts'
 import { makeLayoutEdge } from '../layout/layered/records.ts'
@@ -7,21 +7,27 @@ import { isLeftOrRightSide } from '../shapes/shapeEntry.ts'
 import { insetPortOnShape } from '../shapes/shapes.ts'
 import type { GraphSceneNode } from './scene.ts'
 
-/** One end of a link between two nodes. */
+/** One end of a link between two different nodes. */
 export interface LinkEndAtNode {
   link: LayoutLink
-  /** Its point in the link's route. */
+  /** Index of the end's x coordinate in `link.route`. */
   at: number
   node: number
   side: NodeSide
-  /** Where along the side the route comes from: x at the top and bottom, y at the left and right. */
+  /**
+   * Where the line continues: the next point of its route, measured along the side (x for the top and bottom, y for the
+   * left and right).
+   */
   toward: number
 }
 
-/** Along its side. */
+/** x for an end at the top or bottom of a node, y for one at the left or right. */
 export const linkEndPositionAlongSide = ({ link, at, side }: LinkEndAtNode) => link.route[at + (side & 1)]!
 
-/** The ends that share a side of a node, each side in the order in which its links come from there. */
+/**
+ * Groups the ends of links by the side of the node that they touch. On each side, they are sorted by where their links
+ * come from.
+ */
 export function endsBySide(
   nodes: readonly Pick<GraphSceneNode, 'box'>[],
   links: readonly LayoutLink[],
@@ -46,7 +52,7 @@ export function endsBySide(
   return [...sides.values()]
 }
 
-/** Where a line is when it went sideways for the first time. */
+/** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
 export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: LinkEndAtNode): number {
   const along = side & 1
   const step = end === 0 ? 3 : -3
@@ -59,7 +65,10 @@ export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: L
 
 export const MIN_FREE_SIDE_LENGTH = 28
 
-/** Ends that share a side stand `most` apart, or closer where the side is short. What runs straight to its bend still does. */
+/**
+ * Moves the ends on each side of a node apart: by `maxGap`, or by less if the side is short. If a line runs straight to
+ * its first bend, the bend moves as well.
+ */
 export function spreadLinkEnds(
   nodes: readonly GraphSceneNode[],
   links: readonly LayoutLink[],
@@ -68,13 +77,13 @@ export function spreadLinkEnds(
   for (const ends of endsBySide(nodes, links)) {
     const { node, side } = ends[0]!
     const { w, h, box } = nodes[node]!
-    // Where a box has a span, the layout gave each its place.
+    // For boxes with a `span`, the layout has already spread the ends.
     if (ends.length < 2 || box.span > 0) continue
     const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
     const length = isLeftOrRightSide(side) ? height : width
     const gap = Math.min(maxGap, Math.max(0, (length - MIN_FREE_SIDE_LENGTH) / (ends.length - 1)))
     const middle = isLeftOrRightSide(side) ? box.y : box.x
-    // The layout lets them leave in one point, so that only their way tells which comes first.
+    // The layout lets all of these lines start at the same point, so sort them by where they turn.
     const turnPositions = new Map(ends.map(end => [end, linkPositionAfterFirstTurn(end)]))
     ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
     ends.forEach(({ link: { route }, at }, index) => {
@@ -88,7 +97,10 @@ export function spreadLinkEnds(
   }
 }
 
-/** Where a line turns and goes on level, the end of its curve moves along, or the line would run back to it. */
+/**
+ * Moves a bend along the side of the node. If the line then runs parallel to the side, the end of the bend's curve
+ * moves, too, so that the line doesn't run backward.
+ */
 function moveBend(route: number[], bend: number, step: 3 | -3, side: NodeSide, position: number): void {
   const across = side & 1 ? -1 : 1
   const [curve, next] = [bend + step, bend + 2 * step]
@@ -102,7 +114,10 @@ function moveBend(route: number[], bend: number, step: 3 | -3, side: NodeSide, p
   route[bend] = position
 }
 
-/** Whether lines run so close to each other that they read as one. `markerLength` is how far they run straight at their ends. */
+/**
+ * Whether two lines run so close to each other that they look like one. `markerLength` is how far lines run straight at
+ * their ends.
+ */
 export function hasMergedLinks(
   links: readonly LayoutLink[],
   direction: LayoutDirection,
@@ -123,22 +138,28 @@ export function hasMergedLinks(
   return hasMergedEdges(edges, [...edges.keys()], 0)
 }
 
-/** Boxes that it passes stand farther away, unless the diagram asks for less room. */
+/** How far a line may be moved with its end. Other boxes are normally farther away than this. */
 export const MAX_LINK_END_SHIFT = 24
-/** Between two ranks, where no box is near. */
+/**
+ * If the straight part before a line's first bend has several points, they move with the line's end only if the part is
+ * at most this long. No box is near such a short part.
+ */
 const MAX_LEAD_LENGTH = 40
-/** And as far as the nearest levels, on which lines turn. */
+/** If a line's first turn is at most this far from the node, it may move as far as the line's end does. */
 const MAX_TURN_DISTANCE = 100
 const MAX_NESTING = 10_000
 
 export interface MovedLinkEndAtNode {
   end: LinkEndAtNode
-  /** How many points behind it moved with it, and where they were. */
+  /** The number of points after the end that moved with it, and their original position along the side. */
   movedPointCount: number
   originalPosition: number
 }
 
-/** A line that runs straight to its first bend, or to the border of a group, moves with its end. */
+/**
+ * Moves an end along the side of its node. If the line runs straight to its first bend or to the border of a group,
+ * that part moves, too.
+ */
 export function moveEnd(
   end: LinkEndAtNode,
   position: number,
@@ -160,14 +181,15 @@ export function moveEnd(
   }
   const turnsAt = (point: number) =>
     Math.abs((route[point + step + across] ?? Number.NaN) - route[point + across]!) < 0.5
-  // Beyond the border it may turn at once, and the turn has to stand above or below the border's point.
+  // The line may turn immediately after the border. Then the turn has to move, too, to stay in line with the point on
+  // the border.
   if (isAtBorder && isOnRun(last + step) && turnsAt(last + step)) last += step
-  // A line that only leaves its rank before it bends may be longer.
+  // Usually, only the point next to the end may move. A short straight part before the first bend moves completely.
   const isFirstBend =
     route[last + step] !== undefined &&
     isOnRun(at) &&
     (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= MAX_LEAD_LENGTH)
-  // A turn only moves along its own level.
+  // Moving a turn only changes the length of the stretch after it, so it may move farther than other points.
   const canMoveFar =
     turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= MAX_TURN_DISTANCE
   if (!(isAtBorder || isFirstBend) || (!canMoveFar && Math.abs(neighbour - position) > maxShift)) last = at
@@ -197,7 +219,7 @@ function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): b
   return (Math.abs(below) < 0.5 && right <= 0.5) || (Math.abs(right) < 0.5 && below <= 0.5)
 }
 
-/** The route of a link, from outline to outline. */
+/** Returns the link's route with both ends moved from the layout's boxes to the visible outlines. */
 export function routeBetweenOutlines(
   { src, dst, route }: LayoutLink,
   nodes: readonly GraphSceneNode[],

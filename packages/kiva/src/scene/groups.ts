@@ -28,10 +28,13 @@ const TITLE_TOP = 8
 
 const MAX_TITLE_SPACE = 240
 
-/** A group that links cross is wider, so that its title finds room beside them. */
+/** Returns the extra width that a group needs if links cross its border, so that its title fits next to them. */
 export const extraWidthForGroupTitle = (titleWidth: number) => Math.min(titleWidth + 24, MAX_TITLE_SPACE)
 
-/** All groups around the ends of links that join two of them. `parents` holds the group around each node, -1 for none. */
+/**
+ * Returns all groups around the ends of links that connect different groups. `parents` contains the index of the group
+ * around each node, -1 for none.
+ */
 export function crossedGroups(
   parents: readonly number[],
   links: readonly (readonly [src: number, dst: number])[],
@@ -49,11 +52,14 @@ interface GroupAppearance {
   id: string
   title: LabelBlock
   style: SplitStyle
-  /** Classes besides "kiva-cluster". */
+  /** CSS classes in addition to "kiva-cluster", each with a space before it. */
   classNames: string
 }
 
-/** A group that holds nothing may be a plain box. `clusters` lie behind the edges. `titles` are those that an edge would cross, and lie before them. */
+/**
+ * Creates a function that places the title of a group, and writes both. An empty group may be a plain node for the
+ * layout. `cluster` has to be drawn below the edges, and `title`, which is set only if an edge crosses it, above them.
+ */
 export function createGroupWriter(
   scene: GraphScene,
   padding: number,
@@ -81,7 +87,10 @@ interface GroupSvg {
   title: string
 }
 
-/** For groups whose titles have found their places. Groups come before those in them. */
+/**
+ * Like `createGroupWriter`, but the caller has already placed the titles. Outer groups have to be written before the
+ * groups inside them.
+ */
 export function createPlacedGroupWriter(
   boxes: readonly Pick<LayoutNode, 'x' | 'y' | 'w' | 'h' | 'parent'>[],
   backgrounds: GroupBackgrounds,
@@ -91,7 +100,8 @@ export function createPlacedGroupWriter(
   appearance: GroupAppearance,
   titlePosition: { x: number; y: number; isCrossed: boolean },
 ) => GroupSvg {
-  // Where a fill of the user's can't be told, muted letters could be lost on it and in the groups that it shines through.
+  // Groups that the user filled, and the groups inside them, where that fill may be visible. Muted text could be
+  // unreadable there.
   const groupsWithUserFill = new Set<number>()
 
   return (index, { id, title, style: ownStyle, classNames }, { x, y, isCrossed }) => {
@@ -104,7 +114,8 @@ export function createPlacedGroupWriter(
     const background =
       backgroundForText(style.shape) ??
       (hasTransparentFill ? backgroundAt(box.x, top, backgrounds) : undefined)
-    // A title that lies on an edge has a halo, which is the app's colour unless the group's own can be told.
+    // A title on top of an edge gets a halo. If the group's color is unknown, the halo has a color of the theme, so the
+    // text needs a color that is readable on it.
     const defaultInk = groupsWithUserFill.has(index) ? 'var(--_fg)' : 'var(--_m)'
     const ink = isCrossed && !background ? ` fill="${defaultInk}"` : inkFillAttr(style, defaultInk)
     const attrs = ` class="kiva-cluster-label"${ink}${style.text}`

@@ -1,36 +1,42 @@
-// What the labels of links keep off: boxes, and the lines of others.
+// What the labels of links have to avoid: boxes, and the lines of other links.
 import type { Rect } from '../layout/routes.ts'
 import { segmentCrossesBox } from '../svg/polyline.ts'
 
-/** x and y in turn. */
+/** The x and y coordinates of all points in turn. */
 export type Polyline = readonly number[]
 export type AxisIndex = 0 | 1
 
-/** So many obstacles are known by square cells, no smaller than this, so that only those near a place are looked at. */
+/**
+ * From this many obstacles on, a grid of square cells is used, so that only obstacles near an area are checked. The
+ * second number is the minimum size of a cell.
+ */
 const MIN_OBSTACLES_FOR_GRID = 60
 const MIN_CELL_SIZE = 48
 
 export const areasOverlap = (a: Rect, b: Rect) => a[0] < b[2] && b[0] < a[2] && a[1] < b[3] && b[1] < a[3]
 
-/** A box, or a stretch of a line. */
+/** The bounds of a box, or of one segment of a line. */
 interface Obstacle {
   left: number
   top: number
   right: number
   bottom: number
   line: Polyline | undefined
-  /** Where it begins in its line if it leans, else -1. */
+  /** For a diagonal segment, the index of its first coordinate in `line`; otherwise -1. */
   diagonalIndex: number
-  /** The last question for which it was found: large ones lie in several cells. */
+  /**
+   * Number of the last query that found this obstacle. A large obstacle is in several cells, but a query must return it
+   * only once.
+   */
   lastQuery: number
 }
 
 export class LabelObstacles {
   readonly boxes: readonly Rect[]
-  /** Stretches that are neither level nor upright. */
+  /** Segments that are neither horizontal nor vertical. */
   readonly diagonals: { line: Polyline; at: number }[] = []
   private readonly obstacles: Obstacle[]
-  /** Made once somebody asks. */
+  /** Created when it is first needed. */
   private grid: ObstacleGrid | undefined
 
   constructor(boxes: readonly Rect[], lines: readonly Polyline[]) {
@@ -67,8 +73,8 @@ export class LabelObstacles {
   }
 
   /**
-   * Those that reach into an area, as far as their sides tell: boxes, and if lines matter all but its own. `stopWhenBlocked` asks
-   * no further once one fills its sides.
+   * Returns the obstacles whose bounds overlap the area. Lines count only if `ownLine` is given, which itself never
+   * counts. `stopWhenBlocked` ends the search as soon as the area can't be free.
    */
   private findIn(
     left: number,
@@ -91,7 +97,7 @@ export class LabelObstacles {
     return this.findIn(left, top, right, bottom).map(each => [each.left, each.top, each.right, each.bottom])
   }
 
-  /** Whether there is neither a box, nor a line but its own, if lines matter. To touch isn't enough. */
+  /** Whether the area is free of boxes and, if `ownLine` is given, of all other lines. Obstacles may touch the area. */
   isAreaFree([left, top, right, bottom]: Rect, ownLine?: Polyline): boolean {
     const found = this.findIn(left, top, right, bottom, ownLine, true)
     for (let index = found.length - 1; index >= 0; index--) {
@@ -117,8 +123,8 @@ export class LabelObstacles {
   }
 
   /**
-   * What is free in that way along an axis, in a band that reaches from `low` to `high` across it: where each gap begins
-   * and ends, in turn.
+   * Returns the free gaps between `from` and `to` on an axis, as `[start, end, start, end, …]`. On the other axis, they
+   * are free from `low` to `high`. If `ownLine` is given, all other lines are obstacles, too.
    */
   freeGapsAlong(
     axis: AxisIndex,
@@ -135,7 +141,7 @@ export class LabelObstacles {
       if (from < to) gaps.push(from, to)
       return gaps
     }
-    /** Beginnings and ends in turn, the first ones first. */
+    /** The obstacles as `[start, end, start, end, …]`, sorted by start. */
     const occupied: number[] = []
     for (let index = 0; index < found.length; index++) {
       const each = found[index]!
@@ -147,7 +153,7 @@ export class LabelObstacles {
         last = diagonalPositionInBand(line!, diagonalIndex, axis, low, high, true)
       }
       if (first <= from && last >= to) return gaps
-      // They are so few that to sort them at last would take longer.
+      // Insert each obstacle in the right position. There are so few that sorting them afterwards would take longer.
       let insertAt = occupied.length
       for (; insertAt > 0 && occupied[insertAt - 2]! > first; insertAt -= 2) {
         occupied[insertAt] = occupied[insertAt - 2]!
@@ -168,7 +174,10 @@ export class LabelObstacles {
   }
 }
 
-/** Adds those of a cell, each once for a question, and says whether to go on. */
+/**
+ * Adds the obstacles of a cell that overlap the area, each of them once per query. Returns false if the search can
+ * stop.
+ */
 function collectObstacles(
   found: Obstacle[],
   cell: readonly Obstacle[],
@@ -195,14 +204,14 @@ function collectObstacles(
   return true
 }
 
-/** Which obstacles reach into each part of the drawing. */
+/** Divides the drawing into cells, and stores which obstacles overlap each cell. */
 class ObstacleGrid {
   private readonly left: number
   private readonly top: number
   private readonly cellSize: number
   private readonly columns: number
   private readonly rows: number
-  /** Nothing where none is. */
+  /** Undefined for empty cells. */
   private readonly cells: (Obstacle[] | undefined)[]
   private query = 0
 
@@ -278,7 +287,10 @@ class ObstacleGrid {
   }
 }
 
-/** The first place along an axis at which a slant runs through a band, or the last one. */
+/**
+ * Returns the first position on the axis at which a diagonal segment is inside the band from `low` to `high`, or the
+ * last one if `isLast` is set.
+ */
 function diagonalPositionInBand(
   line: Polyline,
   at: number,

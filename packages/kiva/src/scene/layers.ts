@@ -1,24 +1,27 @@
-// The layers of a drawing, each written by itself.
+// Puts the layers of a drawing in the right order.
 import { writeCasings } from '../svg/regions.ts'
 
-/** From the back to the front. */
+/** The SVG of each layer, from back to front. */
 export interface DrawingLayers {
   clusters?: string
-  /** Under the edges, with a group of its own. */
+  /** Drawn below the edges. Includes its own group element. */
   dividers?: string
   casings?: string
   edges?: string
   titles?: string
   labels?: string
-  /** Over the edges, with a group of its own. */
+  /** Drawn above the edges. Includes its own group element. */
   marks?: string
   nodes: string
-  /** Lines above what they pass, and the names that they would cross. */
+  /**
+   * `passing` contains edges that are drawn on top of boxes. `passed` repeats the names that these edges would cross
+   * out.
+   */
   passing?: string
   passed?: string
 }
 
-/** Nothing when the layer is empty. */
+/** Returns an empty string if the layer is empty. */
 export function wrapLayerInSvgGroup(layerName: string, content = '', attrs = ''): string {
   return content && `<g class="kiva-${layerName}"${attrs}>${content}</g>`
 }

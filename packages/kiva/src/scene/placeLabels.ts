@@ -1,4 +1,4 @@
-// Finds the labels of links their places: each on its own line, off all boxes, all other lines and each other.
+// Places the labels of links: each on its own line, and away from boxes, other lines and other labels.
 import type { Rect } from '../layout/routes.ts'
 import type { AxisIndex, LabelObstacles, Polyline } from './labelObstacles.ts'
 
@@ -7,39 +7,49 @@ interface Spot {
   y: number
 }
 
-/** `x` and `y` are its middle: at first where it would like to stand. */
+/**
+ * `x` and `y` are the center of the label: its preferred position before `placeLabels`, its final position afterwards.
+ */
 export interface PlacedLabel extends Spot {
   w: number
   h: number
-  /** The very one that is among all lines. */
+  /** The label's own line. It must be the same array as in the `LabelObstacles`, not a copy. */
   line: Polyline
-  /** Where else it may stand, if that isn't along its line. */
+  /** All positions that the label may have, if it can't be moved along its line. */
   spots?: readonly Spot[]
-  /** Breaks its text into shorter lines. */
+  /** Breaks the text into shorter lines, and updates the size of the label. */
   narrow?(): void
 }
 
-/** So much of its line runs beside a label that is longer. */
+/**
+ * A label next to its line may extend beyond the segment there, but its center must be at least this far from both ends
+ * of the segment.
+ */
 const MIN_SHARED_LENGTH = 8
-/** Between a line and a label that doesn't stand on it, and between that and all others. */
+/** Distance between a line and a label next to it, and distance between such a label and everything else. */
 export const LABEL_TO_LINE_GAP = 2
 export const LABEL_TO_OTHER_LINES_GAP = 4
-/** Of a label and what stands before and behind it on its line. */
+/** Free space along the line that a label needs in addition to its own length. */
 export const LABEL_MARGIN_ALONG_LINE = 2
-/** From a label to both ends of a line, and to its bends. */
+/** Distance between a label on its line and the ends and bends of that line. */
 export const LABEL_TO_LINE_END_GAP = 6
 const MAX_SPOTS = 8
-/** So many labels step aside for one, each for the one before it. */
+/** To place a label, this many others may be moved in a chain, each of them making room for the one before. */
 const MAX_PUSHES = 1
 
 interface PlacementOptions<Label> {
-  /** Those that are known to stand well. */
+  /** Labels whose current positions are known to be good. */
   settled?: ReadonlySet<Label>
-  /** Whether the drawing makes room for those that find no place. Else they cover what matters least. */
+  /**
+   * Whether the caller makes room for labels that can't be placed. If not, they are placed where they hide the least
+   * important things.
+   */
   canStretch?: boolean
 }
 
-/** Moves labels that can't stay where they are, and returns those that find no place. */
+/**
+ * Moves labels that can't stay in their preferred positions, and returns those for which no free position was found.
+ */
 export function placeLabels<Label extends PlacedLabel>(
   labels: readonly Label[],
   obstacles: LabelObstacles,
@@ -61,7 +71,7 @@ export function placeLabels<Label extends PlacedLabel>(
   if (remaining.length === 0) return []
 
   const searchOf = new Map<number, SpotSearch>()
-  /** Others step aside for it, if they can. */
+  /** Places a label, and moves other labels aside if necessary. Returns whether this was possible. */
   const placeLabel = (index: number, maxPushes: number, pushChain: readonly number[]): boolean => {
     const search = searchOf.get(index) ?? new SpotSearch(labels[index]!, obstacles, LABEL_TO_OTHER_LINES_GAP)
     searchOf.set(index, search)
@@ -108,7 +118,7 @@ export function placeLabels<Label extends PlacedLabel>(
   return unplaced.map(index => labels[index]!)
 }
 
-/** As near to another line as to its own, or else on it. */
+/** Returns a position closer to other lines than usual or, if there is none, on top of another line. */
 function findLeastBadSpot(
   index: number,
   label: PlacedLabel,
@@ -128,11 +138,14 @@ function findLeastBadSpot(
 
 const areaAt = ({ x, y }: Spot, { w, h }: PlacedLabel): Rect => [x - w / 2, y - h / 2, x + w / 2, y + h / 2]
 
-/** Where the labels stand by now. */
+/** The current position of each label. */
 class LabelSpots {
   readonly spots: (Spot | undefined)[] = []
   private readonly labels: readonly PlacedLabel[]
-  /** Indexes by height, in rows in which the highest label has room, even if it gets narrower. */
+  /**
+   * Indexes of the labels, grouped into rows by their y coordinate. The rows are so high that labels still fit when
+   * their text is broken into more lines.
+   */
   private readonly rows = new Map<number, number[]>()
   private readonly rowHeight: number
 
@@ -184,30 +197,30 @@ class LabelSpots {
 }
 
 interface Segment {
-  /** Along which it runs. */
+  /** The axis along which the segment runs. */
   axis: AxisIndex
-  /** On the other one. */
+  /** The segment's coordinate on the other axis. */
   position: number
   from: number
   to: number
 }
 
-/** On the line, and on both sides of it. */
+/** Where a label can be: 0 is on the line, and 1 and -1 are next to it, on either side. */
 const SIDES = [0, 1, -1]
 
-/** Where a label may stand. */
+/** Searches for positions where a label fits. */
 class SpotSearch {
   private readonly label: PlacedLabel
-  /** Nothing if it may cover any. */
+  /** The only line that the label may cover. Undefined if it may cover any line. */
   private readonly ownLine: Polyline | undefined
   private readonly obstacles: LabelObstacles
-  /** What a label beside its line keeps from others. */
+  /** Distance between a label next to its line and everything else. */
   private readonly clearance: number
   private readonly segments: readonly Segment[]
   private readonly foundSpots: Spot[] = []
-  /** Off its stretches, once these are done. */
+  /** Positions that aren't on horizontal or vertical segments. They are tried last. */
   private furtherSpots: readonly Spot[] | undefined
-  /** How many stretches were looked at, once for each way. */
+  /** Number of attempts so far. Each segment is tried once for each of the `SIDES`. */
   private triedCount = 0
 
   constructor(label: PlacedLabel, obstacles: LabelObstacles, clearance: number, coversLines = false) {
@@ -218,7 +231,7 @@ class SpotSearch {
     this.segments = label.spots ? [] : segmentsOf(label.line)
   }
 
-  /** The best ones first. It looks no further than it is asked. */
+  /** Returns a position by its rank; 0 is the best one. Searches only until this position is found. */
   nthSpot(index: number): Spot | undefined {
     const { foundSpots, segments, label, obstacles } = this
     const last = segments.length * SIDES.length
@@ -242,7 +255,7 @@ class SpotSearch {
     const length = axis === 0 ? label.w : label.h
     const breadth = axis === 0 ? label.h : label.w
     const middle = position + side * (breadth / 2 + LABEL_TO_LINE_GAP)
-    // Beside a line, a label may be longer.
+    // Next to its line, a label may extend beyond the segment.
     const beyond = isNextToLine ? length / 2 - MIN_SHARED_LENGTH : -LABEL_TO_LINE_END_GAP
     const start = from - beyond
     const end = to + beyond
@@ -265,7 +278,10 @@ class SpotSearch {
   }
 }
 
-/** Level ones first: they show more of themselves beside a label. */
+/**
+ * Returns the horizontal and vertical segments of a line. Horizontal ones come first, because more of them remains
+ * visible next to a label. Longer segments come before shorter ones.
+ */
 function segmentsOf(line: Polyline): Segment[] {
   const segments: Segment[] = []
   for (let at = 0; at + 3 < line.length; at += 2) {
@@ -279,7 +295,10 @@ function segmentsOf(line: Polyline): Segment[] {
   return segments.sort((a, b) => a.axis - b.axis || b.to - b.from - (a.to - a.from))
 }
 
-/** The middles of something so long: the nearest to a place in each gap, and then others there. */
+/**
+ * Returns center positions for a label of this length. First come the positions closest to `preferred`, one for each
+ * gap, then others.
+ */
 function positionsInGaps(gaps: readonly number[], length: number, preferred: number): number[] {
   const positions: number[] = []
   const others: number[] = []
@@ -300,19 +319,19 @@ function positionsInGaps(gaps: readonly number[], length: number, preferred: num
 
 const FRACTIONS = [0.5, 0.45, 0.55, 0.4, 0.6, 0.35, 0.65, 0.3, 0.7, 0.25, 0.75, 0.2, 0.8, 0.15, 0.85]
 
-/** On stretches that are neither level nor upright, and beside them. */
+/** Returns positions on diagonal segments, followed by positions next to them. */
 function diagonalSpots({ w, h, line }: PlacedLabel): Spot[] {
   const [onLine, nextToLine]: [Spot[], Spot[]] = [[], []]
   for (let at = 0; at + 3 < line.length; at += 2) {
     const [x, y] = [line[at]!, line[at + 1]!]
     const [dx, dy] = [line[at + 2]! - x, line[at + 3]! - y]
     if (dx === 0 || dy === 0) continue
-    // One of its corners is next to the line, however long it is.
+    // At this distance, one corner of the label is next to the line, whatever the size of the label.
     const [awayX, awayY] = [
       -Math.sign(dy) * (w / 2 + LABEL_TO_LINE_GAP),
       Math.sign(dx) * (h / 2 + LABEL_TO_LINE_GAP),
     ]
-    /** What the label hides on each side of its middle. */
+    /** The fraction of the segment that the label hides on each side of its center. */
     const hidden = Math.min(w / Math.abs(dx), h / Math.abs(dy)) / 2
     for (const fraction of FRACTIONS) {
       const middle = { x: x + dx * fraction, y: y + dy * fraction }
@@ -323,7 +342,6 @@ function diagonalSpots({ w, h, line }: PlacedLabel): Spot[] {
   return [...onLine, ...nextToLine]
 }
 
-/** Of its longest stretch. */
 export function middleOfLongestSegment(line: Polyline): Spot {
   const lengthAt = (at: number) =>
     Math.abs(line[at + 2]! - line[at]!) + Math.abs(line[at + 3]! - line[at + 1]!)

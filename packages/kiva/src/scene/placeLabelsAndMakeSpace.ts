@@ -1,4 +1,5 @@
-// Stretches a drawing where a label has no room: what lies beyond a place moves on, and lines with it.
+// Makes room for labels that don't fit: the drawing is cut along a line, everything beyond the cut moves away, and the
+// lines across it get longer.
 import { memoizePerBox, type Rect } from '../layout/routes.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 import type { AxisIndex, LabelObstacles } from './labelObstacles.ts'
@@ -11,27 +12,31 @@ import {
   placeLabels,
 } from './placeLabels.ts'
 
-/** All that lies beyond `at` moves by so much. */
+/** A cut through the drawing at `at`. Everything beyond it moves by `by`. */
 export interface AddedSpace {
   axis: AxisIndex
   at: number
   by: number
 }
 
-/** From a cut to the line that it runs beside. */
+/** Distance between a cut and the line that it runs along. */
 const CUT_OFFSET = 0.5
-/** As near as labels stand to their lines. */
+/** Labels are at most this far from their lines. A closer cut could run between a label and its line. */
 const LABEL_LINE_GAP = 4
-/** A line may touch a box. */
+/** A line may touch the border of a box. */
 const BORDER_TOLERANCE = 1
-/** Where lines lean, so many cuts are tried for a label: if the smallest don't help, hardly any does. */
+/**
+ * Maximum number of cuts that are tried for a label if all of them would push diagonal lines onto boxes. Larger cuts
+ * hardly ever help.
+ */
 const MAX_TRIES = 8
-/** What is moved can come in the way of others. */
+/** A second round is needed, because cuts can move lines and boxes onto labels that had a free position. */
 const MAX_ROUNDS = 2
 
 /**
- * Places labels, and makes room for those that find none. `stretch` moves what was drawn, and says where labels begin to
- * look again. Boxes grow only where nothing else helps, and `solid` ones never.
+ * Places labels, and cuts the drawing to make room for those that don't fit. `stretch` applies the cuts, resets the
+ * labels to their new preferred positions, and returns the new obstacles. Boxes are cut only if nothing else helps, and
+ * solid boxes never.
  */
 export function placeLabelsAndMakeSpace<Label extends PlacedLabel>(
   labels: readonly Label[],
@@ -54,7 +59,7 @@ export function placeLabelsAndMakeSpace<Label extends PlacedLabel>(
   placeLabels(labels, obstacles, { settled })
 }
 
-/** Where boxes stand along an axis. What has no gap is one. */
+/** Returns the intervals that boxes occupy on an axis. Boxes without a gap between them share one interval. */
 function mergedIntervals(axis: AxisIndex, boxes: readonly Rect[]): readonly Interval[] {
   const intervals: [from: number, to: number][] = []
   const sides = boxes.map(box => [box[axis], box[axis + 2]!] as const).sort((a, b) => a[0] - b[0])
@@ -72,7 +77,10 @@ type Diagonal = LabelObstacles['diagonals'][number]
 class CutSearch {
   readonly cuts: AddedSpace[] = []
   private readonly obstacles: LabelObstacles
-  /** Of all boxes, and of those that may not grow. Most searches ask for one axis. */
+  /**
+   * The intervals of all boxes, and those of boxes that may not grow. Computed for each axis when needed, because most
+   * searches use only one.
+   */
   private readonly intervalsOf: readonly ((axis: AxisIndex) => readonly Interval[])[]
   private readonly boxesNear: (slant: Diagonal) => readonly Rect[]
 
@@ -84,7 +92,7 @@ class CutSearch {
     this.boxesNear = memoizePerBox((slant: Diagonal) => boxesNearDiagonal(slant, obstacles))
   }
 
-  /** The least that helps. */
+  /** Adds the smallest cut that makes enough room for the label. */
   addCutFor(label: PlacedLabel): void {
     const { obstacles } = this
     const cuts = label.spots
@@ -93,7 +101,7 @@ class CutSearch {
           ...[0, 1].flatMap(axis => cutsAlong(label, axis as AxisIndex, obstacles)),
           ...cutsThroughDiagonals(label),
         ]
-    // Where there is room already, another label has taken it.
+    // If a tiny cut is enough, there was room for this label, but another one has taken it. Make room for both.
     for (const cut of cuts)
       if (cut.by <= LABEL_MARGIN_ALONG_LINE + CUT_OFFSET) cut.by += cut.axis === 0 ? label.w : label.h
     cuts.sort((a, b) => a.by - b.by)
@@ -102,7 +110,7 @@ class CutSearch {
     if (found) this.cuts.push(found)
   }
 
-  /** The first that runs through none of these spans and keeps the lines that lean off boxes. */
+  /** Returns the first cut that runs through none of these intervals and doesn't push diagonal lines onto boxes. */
   private findSmallestCut(
     cuts: readonly AddedSpace[],
     intervalsOf: (axis: AxisIndex) => readonly Interval[],
@@ -141,7 +149,7 @@ const crossesBox = (line: readonly number[], [left, top, right, bottom]: readonl
     bottom! - BORDER_TOLERANCE,
   )
 
-/** Those that it might run through once they have moved. */
+/** Returns the boxes that a diagonal segment doesn't cross yet, but might cross after a cut. */
 function boxesNearDiagonal({ line, at }: Diagonal, obstacles: LabelObstacles): Rect[] {
   const segment = line.slice(at, at + 4)
   const [x, y, toX, toY] = segment as [number, number, number, number]
@@ -149,7 +157,7 @@ function boxesNearDiagonal({ line, at }: Diagonal, obstacles: LabelObstacles): R
   return near.filter(box => !crossesBox(segment, box))
 }
 
-/** Where points are by now, whose x and y come in turn. */
+/** Returns the positions of points after the cuts. The points are given as x and y in turn. */
 export function shiftPointsByAddedSpace(
   addedSpaces: readonly AddedSpace[],
   points: readonly number[],
@@ -167,7 +175,7 @@ export function shiftPointsByAddedSpace(
   return all
 }
 
-/** Where a label is by now, unless a cut runs between it and its line. */
+/** Returns the position of a label after the cuts, or undefined if a cut might run between the label and its line. */
 function applyCutsToLabel(
   cuts: readonly AddedSpace[],
   { x, y, w, h }: PlacedLabel,
@@ -179,14 +187,14 @@ function applyCutsToLabel(
   return { x: movedX!, y: movedY! }
 }
 
-/** Between a loop with its label and what stands to their right. */
+/** Returns a cut between the label of a loop and the next obstacle to its right. */
 function cutsBeside({ x, y, w, h, line }: PlacedLabel, obstacles: LabelObstacles): AddedSpace[] {
   const [from, to] = obstacles.freeGapsAlong(0, x - w / 2, x + w / 2, y - h / 2, y + h / 2, line)
   if (from !== x - w / 2) return []
   return [{ axis: 0, at: to! - CUT_OFFSET, by: w + LABEL_MARGIN_ALONG_LINE - (to! - from) }]
 }
 
-/** Between the lines that cross its own, and between those that run beside it. */
+/** Returns cuts that make room for the label on its line, and cuts that make room next to the line. */
 function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: LabelObstacles): AddedSpace[] {
   const across = axis === 0 ? 1 : 0
   const length = axis === 0 ? w : h
@@ -214,7 +222,7 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
       add(axis, from + CUT_OFFSET, by)
       add(axis, to - CUT_OFFSET, by)
     }
-    // Where nothing crosses the line, it is only too near to others.
+    // Where nothing crosses the line, the label has enough length, but too little space next to the line.
     const clear = gapsWithin(CUT_OFFSET)
     for (let gap = 0; gap < clear.length; gap += 2)
       for (let start = clear[gap]!; start + neededLength <= clear[gap + 1]!; start += neededLength) {
@@ -235,10 +243,11 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
         if (ownGap === acrossGaps.length) continue
         const before = position - acrossGaps[ownGap]!
         const after = acrossGaps[ownGap + 1]! - position
-        // It stands on its line, or beside it.
+        // A label on its line needs half of its size on each side. A label next to its line needs more space, but only
+        // on one side.
         const missingBefore = (after < breadth / 2 ? reach : breadth / 2) + CUT_OFFSET - before
         const missingAfter = (before < breadth / 2 ? reach : breadth / 2) + CUT_OFFSET - after
-        // What is in the way may move on alone, where the line can't without its boxes.
+        // Try a cut next to the line and one next to the obstacle, because sometimes only the obstacle can move.
         add(across, position - CUT_OFFSET, missingBefore)
         add(across, position - before + CUT_OFFSET, missingBefore)
         add(across, position + CUT_OFFSET, missingAfter)
@@ -248,7 +257,10 @@ function cutsAlong({ line, w, h }: PlacedLabel, axis: AxisIndex, obstacles: Labe
   return cuts
 }
 
-/** Both halves of a line that leans get away from each other, and from what crosses them. */
+/**
+ * Returns cuts through the middle of diagonal segments. They move both halves away from each other and from the lines
+ * that cross them.
+ */
 function cutsThroughDiagonals({ line, w, h }: PlacedLabel): AddedSpace[] {
   const cuts: AddedSpace[] = []
   for (let at = 0; at + 3 < line.length; at += 2)

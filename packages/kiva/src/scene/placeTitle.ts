@@ -1,4 +1,4 @@
-// Tells where texts stand by now, and finds the titles of groups a place.
+// Stores which areas are occupied by text, and places the titles of groups.
 import type { Rect } from '../layout/routes.ts'
 import { polylineCrossesBox } from '../svg/polyline.ts'
 import { areasOverlap } from './labelObstacles.ts'
@@ -10,7 +10,10 @@ interface Size {
 
 const TITLE_MARGIN = 4
 
-/** For drawings whose texts each look for a place of their own kind. */
+/**
+ * Areas that are occupied by text. For diagrams in which each kind of text has its own rules for finding a free
+ * position.
+ */
 export class OccupiedTextAreas {
   private readonly areas: Rect[] = []
 
@@ -24,13 +27,16 @@ export class OccupiedTextAreas {
   }
 }
 
-/** The outline of a label, as a line that titles keep off. */
+/** Returns the outline of a label as a line, so that `placeTitle` avoids the label as it avoids edges. */
 export function outlineOfLabel(x: number, y: number, { width, height }: Size): number[] {
   const [left, top, right, bottom] = areaAround(x, y, width + 8, height)
   return [left, top, right, top, right, bottom, left, bottom, left, top]
 }
 
-/** The first of these middles where no line runs through a title, else the one with the fewest. */
+/**
+ * Returns the first of these center positions at which no line crosses the title, or else the one with the fewest
+ * crossing lines.
+ */
 export function placeTitle(
   centres: readonly number[],
   y: number,

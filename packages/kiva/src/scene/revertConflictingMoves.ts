@@ -1,20 +1,23 @@
-// Looks after lines that moved with their ends along the sides of nodes: they may have come to lie on
-// another line, or to drift over it.
+// Corrects lines whose ends were moved along the sides of nodes, if they now overlap another line or a long part of
+// them is slightly slanted.
 import { lowerBound } from '../layout/boxIndex.ts'
 import type { LayoutLink } from '../layout/cluster/records.ts'
 import type { MovedLinkEndAtNode } from './ends.ts'
 
-/** Lines that run nearer to each other for longer look like one. */
+/** Two lines look like one if they are closer than `MIN_LINE_DISTANCE` for longer than `MAX_SHARED_LENGTH`. */
 const MIN_LINE_DISTANCE = 4
 const MAX_SHARED_LENGTH = 20
-/** A line that changes its place over a longer way looks straight, and like those that it crosses. */
+/**
+ * Maximum length of a slightly slanted part. A longer one looks straight, and is hard to tell apart from the lines that
+ * it crosses.
+ */
 const MAX_DRIFT_LENGTH = 160
-/** From a node to the bend that leads back. */
+/** Distance from a node to the bend that leads back to the original route. */
 const BEND_DISTANCE = 40
 
 type Axis = 0 | 1
 
-/** Upright, or level. */
+/** A vertical or horizontal stretch of a line. */
 interface Segment {
   link: LayoutLink
   position: number
@@ -22,7 +25,10 @@ interface Segment {
   end: number
 }
 
-/** Such lines go back to where they ran, with a bend near their end. */
+/**
+ * Moves lines back to their original routes if they now overlap another line, or if a long part of them is slightly
+ * slanted. Only the end keeps its new position, followed by a bend.
+ */
 export function revertConflictingMoves(
   moved: readonly MovedLinkEndAtNode[],
   links: readonly LayoutLink[],
@@ -51,7 +57,7 @@ export function revertConflictingMoves(
   for (const each of moved.filter(overlapsAnother)) restoreRoute(each)
 }
 
-/** Points may have been added since the end was moved. */
+/** Finds the end in its route again, because points may have been added since it was moved. */
 function locateEnd({ end: { link, at, side } }: MovedLinkEndAtNode) {
   const { route } = link
   const along = side & 1 ? 1 : 0

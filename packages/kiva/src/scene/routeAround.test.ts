@@ -4,7 +4,7 @@ import { polylineCrossesBox } from '../svg/polyline.ts'
 import { randomFrom, seeds } from '../testing/random.ts'
 import { type BoxWithId, routeAround } from './routeAround.ts'
 
-/** Boxes in a grid, each anywhere in its cell. */
+/** Creates boxes in a grid, each at a random position within its cell. */
 function randomBoxes(random: () => number, columns: number, rows: number): BoxWithId[] {
   return Array.from({ length: columns * rows }, (_, id) => {
     const [w, h] = [30 + random() * 60, 20 + random() * 40]
@@ -34,30 +34,27 @@ const lineBetween = (from: BoxWithId, to: BoxWithId) => ({
   ports: () => [portsOf(from.area), portsOf(to.area)] as const,
 })
 
-it.each(seeds(60))(
-  'no line crosses a box that is none of its ends, however many there are (seed %i)',
-  seed => {
-    const random = randomFrom(seed)
-    const isLarge = seed % 10 === 0
-    const boxes = isLarge ? randomBoxes(random, 12, 16) : randomBoxes(random, 4, 3)
-    const any = () => boxes[Math.floor(random() * boxes.length)]!
-    const lines = Array.from({ length: isLarge ? 200 : 8 }, () => lineBetween(any(), any())).filter(
-      ({ from, to }) => from !== to,
+it.each(seeds(60))('lines cross no boxes except those at their own ends (seed %i)', seed => {
+  const random = randomFrom(seed)
+  const isLarge = seed % 10 === 0
+  const boxes = isLarge ? randomBoxes(random, 12, 16) : randomBoxes(random, 4, 3)
+  const any = () => boxes[Math.floor(random() * boxes.length)]!
+  const lines = Array.from({ length: isLarge ? 200 : 8 }, () => lineBetween(any(), any())).filter(
+    ({ from, to }) => from !== to,
+  )
+  routeAround(lines, boxes, [], []).forEach(({ route, isRerouted, crossesBoxes }, index) => {
+    const { from, to, route: own } = lines[index]!
+    expect(crossesBoxes).toBe(false)
+    if (!isRerouted) expect(route).toBe(own)
+    const crossed = boxes.filter(
+      ({ id, area: [left, top, right, bottom] }) =>
+        id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),
     )
-    routeAround(lines, boxes, [], []).forEach(({ route, isRerouted, crossesBoxes }, index) => {
-      const { from, to, route: own } = lines[index]!
-      expect(crossesBoxes).toBe(false)
-      if (!isRerouted) expect(route).toBe(own)
-      const crossed = boxes.filter(
-        ({ id, area: [left, top, right, bottom] }) =>
-          id !== from && id !== to && polylineCrossesBox(route, left + 1, top + 1, right - 1, bottom - 1),
-      )
-      expect(crossed).toEqual([])
-    })
-  },
-)
+    expect(crossed).toEqual([])
+  })
+})
 
-it('a line keeps out of groups that hold neither of its ends', () => {
+it('a line avoids groups that contain neither of its ends', () => {
   const boxes = [0, 1, 2].map((id): BoxWithId => ({ id, area: [id * 200, 0, id * 200 + 40, 40] }))
   const group: BoxWithId = { id: 3, area: [180, -20, 260, 60] }
   const [rerouted] = routeAround([lineBetween(boxes[0]!, boxes[2]!)], [boxes[0]!, boxes[2]!], [group], [])
@@ -65,7 +62,7 @@ it('a line keeps out of groups that hold neither of its ends', () => {
   expect(polylineCrossesBox(rerouted!.route, ...group.area)).toBe(false)
 })
 
-it('a line that is shut in passes above', () => {
+it('a line crosses boxes if they block every other route', () => {
   const wall = (id: number, ...area: [number, number, number, number]): BoxWithId => ({ id, area })
   const inner = wall(0, 0, 0, 40, 40)
   const outer = wall(1, 200, 0, 240, 40)

@@ -1,4 +1,5 @@
-// Leads lines around what stands between their ends, for drawings whose boxes are placed before anything joins them.
+// Routes lines around the obstacles between their ends, for diagrams that place their boxes first and connect them
+// afterwards.
 import { type BoxIndex, createBoxIndex } from '../layout/boxIndex.ts'
 import { findRoutes, type LineRoute, MIN_CROWDED_BOX_COUNT } from '../layout/findRoutes.ts'
 import {
@@ -10,19 +11,22 @@ import {
 } from '../layout/routes.ts'
 import { segmentCrossesBox } from '../svg/polyline.ts'
 
-/** `id` is the number by which lines name it as their end. */
+/** Lines refer to the boxes at their ends by `id`. Several boxes may share an id. */
 export interface BoxWithId extends PlacedBox {
   id: number
 }
 
 export interface LineToRoute extends LineEndBoxes {
-  /** How it runs as long as nothing is in its way. Empty for a loop. */
+  /** The line's preferred route, which it keeps if nothing is in the way. Empty for a loop. */
   route: readonly number[]
-  /** Its own way is of no use, for instance because its label would cover names there. */
+  /**
+   * Whether the line needs another route even if nothing is in its way, for instance because its label would cover
+   * names.
+   */
   mustReroute?: boolean
-  /** Around boxes, if a sketch found it. */
+  /** The route that was found in a preliminary layout of the diagram (a sketch). */
   routeFromSketch?: readonly number[] | undefined
-  /** Where it may leave its start and enter its end. */
+  /** Where the line may leave its start and enter its end. */
   ports(): readonly [from: readonly BoxPort[], to: readonly BoxPort[]]
 }
 
@@ -30,21 +34,27 @@ type RoutedLine = Pick<LineToRoute, 'route' | 'from' | 'to'>
 
 export interface FoundRoute {
   route: readonly number[]
-  /** It was led around something. */
+  /** Whether the line can't keep its preferred route. */
   isRerouted: boolean
-  /** It runs on another line. */
+  /** Whether the line runs on top of another one. */
   isShared: boolean
-  /** There was no way past the boxes on its route, so it has to be seen to pass them. */
+  /** No route around the boxes was found, so the line has to be drawn visibly on top of them. */
   crossesBoxes: boolean
 }
 
-/** Of lines against boxes or each other: beyond it there is no time for ways, and beyond the next not even for boxes. */
+/**
+ * Limits that save time. With more pairs of lines and boxes than the first, or more pairs of lines, no line is
+ * rerouted. With more than the second, lines that cross boxes aren't even detected.
+ */
 const MAX_LINE_COMPARISONS = 200_000
 const MAX_BOX_TESTS = 2_000_000
-/** A line may touch a box. */
+/** A line may touch the border of a box. */
 const BORDER_TOLERANCE = 1
 
-/** Whether boxes are so many that each line with a bend is led, and so few that there is time for it. */
+/**
+ * Whether to reroute every line with a bend. This is done if there are many boxes, unless there are so many lines that
+ * it would take too long.
+ */
 export const shouldRerouteBends = (
   lineCount: number,
   boxCount: number,
@@ -52,8 +62,9 @@ export const shouldRerouteBends = (
 ) => boxCount >= minBoxCount && lineCount * Math.max(lineCount, boxCount) <= MAX_LINE_COMPARISONS
 
 /**
- * Lines that disturb nobody stay as they are. Groups come before those in them; `titles` are theirs. A sketch only tells
- * which lines would be led, and around many boxes through which gaps.
+ * Returns a route for each line. Lines that neither cross a box nor overlap another line keep their preferred routes.
+ * `groups` must contain outer groups before inner ones. With `isSketch`, the result only says which lines are rerouted,
+ * and which gaps between boxes they use.
  */
 export function routeAround(
   lines: readonly LineToRoute[],
@@ -77,13 +88,16 @@ export function routeAround(
   }
 
   const groupIndex = createBoxIndex(groups)
-  // An icon and its name are one box to those who look.
+  // Count boxes with the same id only once: an icon and its name look like one box.
   const hasManyBoxes = new Set(boxes.map(({ id }) => id)).size >= manyBoxes
   const directLines: LineToRoute[] = []
   const lineIndex = new LineOverlapIndex()
   const reroutedIndexes: number[] = []
   const isSketched = lines.some(({ routeFromSketch }) => routeFromSketch)
-  /** Unless something came to stand in it since the sketch, or it had to run through a group. */
+  /**
+   * Returns the line's route from the sketch. If there are groups, returns undefined for a route that now crosses a box
+   * or a group.
+   */
   const sketchedRoute = ({ routeFromSketch, from, to }: LineToRoute) => {
     const run = { route: routeFromSketch ?? [], from, to }
     return groups.length > 0 && (isCrossing(run) || crossesAny(run, groupIndex, true))
@@ -124,7 +138,8 @@ export function routeAround(
     const { from, to } = requests[at]!.ends
     return route !== undefined && crossesAny({ route: route.points, from, to }, groupIndex, true)
   }
-  // Lines with tracks of their own may leave others no way but through a group that they have nothing to do with.
+  // If lines run separately, some may only find a route through an unrelated group. In that case, let lines run on top
+  // of each other first, and spread them afterwards.
   if (!hasManyBoxes && routes.some(crossesForeignGroup)) routes = findRoutes(requests, obstacles, true)
   routes.forEach((route, at) => {
     const index = reroutedIndexes[at]!
@@ -135,7 +150,7 @@ export function routeAround(
   return routed
 }
 
-/** Whether it runs through one of them. A group around one of its ends is no more in its way than the ends themselves. */
+/** Whether the line crosses a box or group, other than the boxes at its ends and the groups around them. */
 function crossesAny(
   { route, from, to }: RoutedLine,
   boxIndex: BoxIndex<BoxWithId>,
@@ -153,9 +168,9 @@ function crossesAny(
       Math.max(x1, x2) + BORDER_TOLERANCE,
       Math.max(y1, y2) + BORDER_TOLERANCE,
     )) {
-      // A line leaves its own box with its first stretch, and comes back through it with none.
+      // A line may cross the boxes at its ends only with its first and last segment. It must not run back through them.
       if ((id === from && (areGroups || at === 0)) || (id === to && (areGroups || at === last))) continue
-      // What runs along the outline of a box seems to belong to it.
+      // A line along the outline of a box looks like a part of the box, so it counts as crossing the box.
       const inset = areGroups ? BORDER_TOLERANCE : -BORDER_TOLERANCE
       const left = area[0] + inset
       const top = area[1] + inset

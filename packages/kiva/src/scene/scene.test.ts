@@ -12,34 +12,34 @@ import { createSceneLink, type GraphSceneNode } from './scene.ts'
 
 const labelOf = (text: string) => layoutLabel(text, false, fallbackMeasurer, 14, 200)
 
-/** A node at (100, 100), whose box in the layout may be wider than what is drawn. */
+/** Creates a node at (100, 100). Its box in the layout may be wider than its outline. */
 function boxOf(w: number, h: number, layoutWidth = w): GraphSceneNode {
   return { w, h, loops: 0, loopLabelsLength: 0, box: { ...newLayoutNode(layoutWidth, h), x: 100, y: 100 } }
 }
 
-describe('ends that share a side', () => {
+describe('ends on the same side of a node', () => {
   const linksFrom = (...sources: number[]) =>
     sources.map(x => ({ ...newLayoutLink(1, 0), route: [x, 0, 0, x, 40, 0, 100, 80, 0] }))
 
   it.each([
-    ['stand apart in the order in which they come', 120, 28, [300, 10, 100], [128, 72, 100]],
-    ['stand closer on a short side', 48, 28, [10, 300, 100], [90, 110, 100]],
-    ['stay together where there is no room', 20, 28, [10, 300], [100, 100]],
-    ['leave a single one where it is', 120, 28, [10], [100]],
+    ['are spread in the order in which their links arrive', 120, 28, [300, 10, 100], [128, 72, 100]],
+    ['are closer to each other on a short side', 48, 28, [10, 300, 100], [90, 110, 100]],
+    ['stay together if there is no space between them', 20, 28, [10, 300], [100, 100]],
+    ['stay where they are if there is only one', 120, 28, [10], [100]],
   ])('%s', (_, width, most, from, places) => {
     const links = linksFrom(...from)
     spreadLinkEnds([boxOf(width, 40), boxOf(10, 10)], links, most)
     expect(links.map(({ route }) => route.slice(-3))).toEqual(places.map(x => [x, 80, 0]))
   })
 
-  it('are those of links between two nodes', () => {
+  it('only include ends of links between two nodes', () => {
     const loop = { ...newLayoutLink(0, 0), route: [100, 80, 0, 100, 120, 0] }
     const inTheAir = { ...newLayoutLink(0, 0), dst: 1, route: [0, 0, 0, 1, 1, 0] }
     expect(endsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
   })
 })
 
-describe('a line that moves with its end', () => {
+describe('a line whose end is moved', () => {
   const upright = (x: number) => ({ ...newLayoutLink(1, 0), route: [x, 0, 0, x, 400, 0] })
   const nodes = [boxOf(120, 40), boxOf(10, 10)]
   const move = (other: number, place: number, length: number) => {
@@ -50,33 +50,39 @@ describe('a line that moves with its end', () => {
   }
 
   it.each([
-    ['stays there', 200, 110, 200, [110, 120, 0, 110, 320, 0]],
+    ['moves with its end', 200, 110, 200, [110, 120, 0, 110, 320, 0]],
     [
-      'goes back from another line, and only its end stays',
+      'returns to its old route if it would overlap another line',
       111,
       110,
       200,
       [110, 120, 0, 100, 160, 0, 100, 320, 0],
     ],
-    ['bends near an end that moved too far from it', 200, 130, 200, [130, 120, 0, 100, 160, 0, 100, 320, 0]],
-    ['bends on a short way by itself', 200, 130, 50, [130, 120, 0, 100, 170, 0]],
+    [
+      'returns to its old route if its end moved too far',
+      200,
+      130,
+      200,
+      [130, 120, 0, 100, 160, 0, 100, 320, 0],
+    ],
+    ['leans towards its next bend if that is near', 200, 130, 50, [130, 120, 0, 100, 170, 0]],
   ])('%s', (_, other, place, length, route) => {
     expect(move(other, place, length)).toEqual(route)
   })
 
-  it('takes its turn along, wherever that is near', () => {
+  it('also moves its first turn if that is near', () => {
     const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 160, 0, 300, 160, 1, 300, 400, 0] }
     moveEnd({ link, at: 0, node: 0, side: 2, toward: 100 }, 140, nodes)
     expect(link.route).toEqual([140, 120, 0, 140, 160, 0, 300, 160, 1, 300, 400, 0])
   })
 })
 
-it('a link ends on what is drawn, not on the room beside it', () => {
+it('a link ends at the visible outline, not at the wider box of the layout', () => {
   const link = { ...newLayoutLink(0, 1), route: [160, 100, 1, 400, 100, 1] }
   expect(routeBetweenOutlines(link, [boxOf(40, 40, 120), boxOf(10, 10)])).toEqual([120, 100, 1, 400, 100, 1])
 })
 
-it('a loop takes its room where links don’t go', () => {
+it('a loop reserves space on the sides that other links don’t use', () => {
   const node = boxOf(40, 40)
   const upright = createSceneLink({ nodes: [node], direction: 'TB' }, 0, 0, labelOf(''))
   expect([upright.loopIndex, node.box.w, node.box.h]).toEqual([0, 92, 40])
@@ -84,7 +90,7 @@ it('a loop takes its room where links don’t go', () => {
   expect([level.loopIndex, node.box.w, node.box.h]).toEqual([1, 92, 108])
 })
 
-describe('on a fill of the user’s', () => {
+describe('on a group that the user filled', () => {
   const draw = (fill: string, innerFill?: string) => {
     const backgrounds = createGroupBackgrounds()
     addBackground(backgrounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
@@ -105,16 +111,16 @@ describe('on a fill of the user’s', () => {
   it.each([
     ['dark', '#263238', undefined, 'fill="#263238"', '--kiva-fg-on-dark'],
     ['light', '#e8f5e9', undefined, 'fill="#e8f5e9"', '--kiva-fg-on-light'],
-    ['of a group within', '#263238', 'fill:#fff', 'fill="#fff"', '--kiva-fg-on-light'],
-    ['around an unfilled group', '#263238', '', 'fill="#263238"', '--kiva-fg-on-dark'],
-    ['that can’t be told around an unfilled group', 'var(--x)', '', 'fill="var(--_bg)"', '<text x='],
-    ['that can’t be told', 'var(--x)', undefined, 'fill="var(--_bg)"', '<text x='],
-  ])('a label stands on a plate in its colour: %s', (_, fill, inner, plate, ink) => {
+    ['inner group', '#263238', 'fill:#fff', 'fill="#fff"', '--kiva-fg-on-light'],
+    ['unfilled inner group', '#263238', '', 'fill="#263238"', '--kiva-fg-on-dark'],
+    ['unknown color around an unfilled inner group', 'var(--x)', '', 'fill="var(--_bg)"', '<text x='],
+    ['unknown color', 'var(--x)', undefined, 'fill="var(--_bg)"', '<text x='],
+  ])('a label is readable on its background: %s', (_, fill, inner, plate, ink) => {
     expect(draw(fill, inner)).toContain(plate)
     expect(draw(fill, inner)).toContain(ink)
   })
 
-  it('a title that an edge crosses has a halo in its colour', () => {
+  it('a title that an edge crosses has a halo in the group’s color', () => {
     const group = { ...boxOf(60, 100), box: { ...newLayoutNode(60, 100), x: 100, y: 100, isGroup: true } }
     const link = { ...newLayoutLink(0, 0), route: [100, 0, 0, 100, 50, 0, 100, 80, 0] }
     const edges = [{ label: labelOf(''), link, loopIndex: -1, loopLabelOffset: 0 }]

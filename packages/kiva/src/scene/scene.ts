@@ -1,4 +1,5 @@
-// Boxes and the links between them, from their measuring to their drawing: what every diagram of nodes shares.
+// Measures, positions and draws boxes and the links between them. Shared by all diagram types that consist of nodes and
+// links.
 import type { RenderOptions } from '../contract/options.ts'
 import { isHorizontalDirection, translateLayout } from '../layout/cluster/geometry.ts'
 import {
@@ -12,7 +13,7 @@ import type { LabelBlock } from '../text/label.ts'
 import { layoutBoldLabel } from '../text/layoutLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
-/** How far the first loop at a node reaches out, and how much farther each one after it. */
+/** How far the first loop at a node extends from the node, and how much farther each additional loop does. */
 export const SELF_LOOP_REACH = 26
 const LOOP_REACH_STEP = 8
 const LOOP_LABEL_GAP = 4
@@ -20,23 +21,26 @@ const TITLE_GAP = 12
 const MAX_NESTING = 10_000
 
 export interface GraphSceneNode {
-  /** As it is drawn. `box`, which the layout places, is larger where loops need room beside it. */
+  /** Size of the visible outline. The layout places `box`, which is larger if loops need space next to the node. */
   w: number
   h: number
   box: LayoutNode
-  /** How many links lead from it to itself, and how much of its side their labels take together. */
+  /**
+   * The number of links from the node to itself, and the length that all of their labels need along the side of the
+   * node.
+   */
   loops: number
   loopLabelsLength: number
-  /** Its outline, when that isn't a rectangle. */
+  /** Name of the outline's shape. Undefined for a rectangle. */
   shape?: string
 }
 
 export interface GraphSceneLink {
   label: LabelBlock
   link: LayoutLink
-  /** Of the loops at one node, counted from 0; -1 for a link between two. */
+  /** Index of this loop among the loops of its node, or -1 for a link between two nodes. */
   loopIndex: number
-  /** The room of the labels of earlier loops. */
+  /** Length that the labels of earlier loops need along the side of the node. */
   loopLabelOffset: number
 }
 
@@ -53,7 +57,7 @@ export function createLabelledLink(src: number, dst: number, label: LabelBlock):
   return link
 }
 
-/** A link with room for its label. One that leads from a node to itself takes its room beside the node. */
+/** Creates a link and reserves space for its label. For a link from a node to itself, enlarges the node's `box`. */
 export function createSceneLink(
   { nodes, direction }: Pick<GraphScene, 'nodes' | 'direction'>,
   src: number,
@@ -67,7 +71,7 @@ export function createSceneLink(
   const isBelow = flowsSideways({ nodes, direction }, src)
   node.loopLabelsLength += isBelow ? link.labelW : link.labelH
   const reach = SELF_LOOP_REACH + LOOP_REACH_STEP * loops
-  // Labels stand behind all loops, so each new one moves them.
+  // All labels are outside of the outermost loop, so each new loop moves them farther out.
   const extraReach = loops > 0 ? 2 * LOOP_REACH_STEP : 0
   if (isBelow) {
     box.h = Math.max(box.h + extraReach, h + 2 * (reach + (label.height > 0 ? label.height + 8 : 0)))
@@ -79,11 +83,17 @@ export function createSceneLink(
   return { label, link, loopIndex: node.loops++, loopLabelOffset: earlierLabelsLength }
 }
 
-/** How far from the side of its node the labels of that many loops begin. Of its reach a curve is seen to take 3/4. */
+/**
+ * Distance between a node and the labels of its loops. The factor is there because a curve extends only 3/4 as far as
+ * its control points.
+ */
 export const loopLabelDistance = (loopCount: number) =>
   SELF_LOOP_REACH + 0.75 * LOOP_REACH_STEP * (loopCount - 1) + LOOP_LABEL_GAP
 
-/** The middle of a loop's label: how far from the side of its node, behind all loops, and from the middle of that side. */
+/**
+ * Center of a loop's label: `out` is its distance from the side of the node, `along` its offset from the middle of that
+ * side.
+ */
 export function loopLabelPosition(
   { loops, loopLabelsLength }: GraphSceneNode,
   { link: { labelW, labelH }, loopLabelOffset }: GraphSceneLink,
@@ -98,7 +108,9 @@ interface Flow {
   direction: LayoutDirection
 }
 
-/** That of the nearest group with a direction of its own, else that of the diagram. */
+/**
+ * Returns the direction of the innermost group around the node that has its own direction, or else that of the diagram.
+ */
 function directionAt({ nodes, direction }: Flow, index: number): LayoutDirection {
   let at = nodes[index]!.box.parent
   for (let steps = 0; at >= 0 && steps < MAX_NESTING; steps++) {
@@ -115,12 +127,12 @@ export const flowsSideways = (flow: Flow, nodeIndex: number) =>
 
 interface TitleLayout {
   svg: string
-  /** Of the whole drawing. */
+  /** Size of the whole drawing, not just of the title. */
   width: number
   height: number
 }
 
-/** Moves what was laid out below the title, in the middle of the drawing. `size` is the layout's. */
+/** Writes the title, and moves the diagram below it, centered. `size` is the size of the layout. */
 export function placeUnderTitle(
   scene: GraphScene,
   size: { width: number; height: number },
@@ -145,7 +157,10 @@ export function placeUnderTitle(
   }
 }
 
-/** A group's size is the layout's, which leaves no room for loops around it. `left` is what they need there. */
+/**
+ * Returns the size of the drawing, including loops at groups, for which the layout reserves no space. `left` is the
+ * space that they need on the left.
+ */
 function sizeWithLoops(
   scene: GraphScene,
   size: { width: number; height: number },

@@ -1,4 +1,4 @@
-// Shapes that are rectangles with something in, on or behind them.
+// Shapes that consist of a rectangle with something in it, on it or behind it.
 import { withCornerRadius } from '../drawing/escape.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import {
@@ -47,7 +47,10 @@ export const stadiumShape: ShapeEntry = {
   draw: (w, h, attrs) => rectOutline(w, h, attrs, ` rx="${formatNumber(h / 2)}"`),
 }
 
-/** A box with lines across it; `lines` gives them from the box's half width and half height. */
+/**
+ * A rectangle with additional lines. `lines` receives half the width and half the height, and returns the path data of
+ * the lines.
+ */
 function rectWithLines(size: ShapeEntry['size'], lines: (x: number, y: number) => string): ShapeEntry {
   return {
     size,
@@ -96,7 +99,7 @@ export const browserWindowShape: ShapeEntry = {
   },
 }
 
-/** Ruled along its top and bottom only. */
+/** Has borders only at the top and bottom. */
 export const datastoreShape: ShapeEntry = {
   size: rectSize,
   span: rectSpan,
@@ -117,7 +120,7 @@ export const stackedRectsShape: ShapeEntry = {
       .join(''),
 }
 
-/** Two cards: a group that shows as one node. */
+/** A group that is shown as a single node, drawn as two stacked cards. */
 export const collapsedGroupShape: ShapeEntry = {
   size: createShapeSizeCalculator(8, 8, -2),
   span: createStraightAttachmentLengthCalculator(12, 8),
@@ -144,7 +147,7 @@ const HEAD_RADIUS = 13
 export const personShape: ShapeEntry = {
   size: createShapeSizeCalculator(0, 26, 13, 56),
   span: (w, _h, vertical) => (vertical ? 16 : w - 24),
-  /** Beside the head, edges end at the shoulders. */
+  /** Edges from above end at the round head of the figure, or next to it at the shoulders. */
   inset(_w, _h, side, offset) {
     if (side !== 0) return 0
     return Math.abs(offset) < HEAD_RADIUS
@@ -163,7 +166,7 @@ export const plainTextShape: ShapeEntry = {
   bare: true,
 }
 
-/** The bar at which ways part or meet. */
+/** The bar at which paths split or join. */
 export const forkBarShape: ShapeEntry = {
   size: fixedSize(72, 8),
   span: createEdgeAttachmentLengthCalculator(8),

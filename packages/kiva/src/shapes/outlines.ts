@@ -1,7 +1,7 @@
-// The SVG elements that shapes are made of.
+// The SVG elements that shapes consist of.
 import { formatNumber } from '../text/formatNumber.ts'
 
-/** Path data, or any text in which every number is written as drawings write them. */
+/** Template tag for path data and attributes. Formats all numbers with `formatNumber`. */
 export function formatSvgNumbers(parts: TemplateStringsArray, ...numbers: number[]): string {
   let text = parts[0]!
   for (let index = 0; index < numbers.length; index++)
@@ -10,14 +10,14 @@ export function formatSvgNumbers(parts: TemplateStringsArray, ...numbers: number
 }
 
 export const pathElement = (pathData: string, attrs: string) => `<path d="${pathData}"${attrs}/>`
-/** A part of the drawing that is a stroke only. */
+/** A path that has a stroke, but no fill. */
 export const unfilledPathElement = (pathData: string, lineAttrs: string) =>
   `<path d="${pathData}" fill="none"${lineAttrs}/>`
 
 export const circleOutline = (radius: number, attrs: string) =>
   `<circle r="${formatNumber(radius)}"${attrs}/>`
 
-/** Its corners, x and y in turn. */
+/** The corners are given as x and y in turn. */
 export function polygonOutline(corners: readonly number[], attrs: string): string {
   let points = ''
   for (let at = 0; at < corners.length; at += 2)
@@ -33,10 +33,10 @@ export function rectOutline(w: number, h: number, svgAttributes: string, extraAt
   return rectElement(-w / 2, -h / 2, w, h, extraAttributes + svgAttributes)
 }
 
-/** Takes the room of a shape that shows nothing around its label. */
+/** For shapes without a visible outline. An invisible one gives the element the size of the shape. */
 export const invisibleRect = (w: number, h: number) => rectOutline(w, h, ' fill="none" stroke="none"')
 
-/** A curly brace whose point faces `direction`, -1 for the left and 1 for the right. */
+/** A curly brace whose tip points to the left for -1 and to the right for 1. */
 export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: string): string {
   const [out, back] = [6 * direction, -6 * direction]
   const data = formatSvgNumbers`M${x},${-h / 2}q${out},0 ${out},6V-6q0,6 ${out},6q${back},0 ${back},6V${h / 2 - 6}q0,6 ${back},6`
@@ -45,7 +45,7 @@ export function braceOutline(x: number, h: number, direction: -1 | 1, attrs: str
 
 const FOLD_SIZE = 8
 
-/** A note around (0, 0) with its top right corner folded. `style` holds the user's attributes. */
+/** A note with its top right corner folded, centered at (0, 0). `style` contains attributes from the user's style. */
 export function foldedNote(
   w: number,
   h: number,
@@ -63,7 +63,7 @@ export function foldedNote(
   )
 }
 
-/** A page whose lower edge is one wave, 10 above the box's bottom at both ends. */
+/** A page whose bottom edge is a wave. Both ends of the wave are 10 above the bottom of the bounding box. */
 export function documentOutline(w: number, h: number, attrs: string): string {
   const half = -w / 2
   const data = formatSvgNumbers`M${half},${-h / 2}H${w / 2}V${h / 2 - 10}q${-w / 4},-12 ${half},0t${half},0Z`

@@ -1,4 +1,4 @@
-// Shapes with straight slanted sides.
+// Shapes that are polygons, most of them with slanted sides.
 
 import { polygonOutline } from './outlines.ts'
 import {
@@ -20,19 +20,25 @@ import {
 
 type CornersOf = (x: number, y: number, cut: number) => readonly number[]
 
-/** `corners` gets half the width, half the height and a quarter of the height. */
+/** Creates a `draw` function. `corners` receives half the width, half the height and a quarter of the height. */
 const polygon =
   (corners: CornersOf): ShapeEntry['draw'] =>
   (w, h, attrs) =>
     polygonOutline(corners(w / 2, h / 2, h / 4), attrs)
 
-/** For outlines that no short formula follows. */
+/**
+ * Creates an `inset` function, which returns the distance from the bounding box to the outline. Only for outlines
+ * without a simple formula.
+ */
 const createInset = (corners: CornersOf) =>
   createPolygonInsetCalculator((w, h) => corners(w / 2, h / 2, h / 4))
-/** Edges end amid a side, where it isn't far from the box. */
+/** Edges may end only on the middle half of each side, where the outline is close to the bounding box. */
 const halfSpan = (w: number, h: number, vertical: boolean) => 0.5 * (vertical ? h : w)
 
-/** Slants take room from the label's sides: `slantShare` of the height. */
+/**
+ * Creates a `size` function that adds width for slanted sides. `slantShare` is this width as a fraction of the shape's
+ * height.
+ */
 const slantedSize =
   (slantShare: number): ShapeEntry['size'] =>
   (labelWidth, labelHeight) => {
@@ -66,7 +72,7 @@ export const leftNotchedRectShape: ShapeEntry = {
   draw: polygon((x, y, cut) => [-x, -y, x, -y, x, y, -x, y, -x + cut, 0]),
 }
 
-/** 1 for a side that leans inwards on its way down, -1 for one that leans outwards. */
+/** 1 for a side that slants inwards towards the bottom, -1 for a side that slants outwards. */
 type Lean = 1 | -1
 
 const slantedShape = (left: Lean, right: Lean, corners: CornersOf): ShapeEntry => ({
@@ -130,7 +136,7 @@ export const cutTopCornersRectShape: ShapeEntry = {
   draw: polygon((x, y) => [-x + 10, -y, x - 10, -y, x, -y + 10, x, y, -x, y, -x, -y + 10]),
 }
 
-/** The label stands at the wide side, which `up` tells: 1 for a triangle on its base. */
+/** The label is at the wide side of the triangle: at the bottom if `up` is 1, at the top if it is -1. */
 const triangularShape = (up: 1 | -1, corners: CornersOf): ShapeEntry => ({
   size(labelWidth, labelHeight) {
     const w = Math.max(1.6 * labelWidth + 40, 80)
@@ -176,7 +182,7 @@ export const lightningBoltShape: ShapeEntry = {
 }
 
 const TIP_COUNT = 14
-/** How far the notches between them stand from the middle. */
+/** Distance of the notches from the center, relative to that of the tips. */
 const NOTCH_DISTANCE = 0.82
 
 const bangCorners: CornersOf = (x, y) =>

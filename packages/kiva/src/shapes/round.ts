@@ -1,4 +1,4 @@
-// Circles, cylinders, waves and clouds.
+// Node shapes with curved outlines: circles, cylinders, waves and clouds.
 import { parsePathData } from '../svg/polyline.ts'
 import {
   circleOutline,
@@ -90,7 +90,10 @@ export const ellipseShape: ShapeEntry = {
 
 // ---- Cylinders
 
-/** With a band of this height below the lid. */
+/**
+ * Creates a cylinder with a second line below its lid. `bandHeight` is the distance between the lid and this line, or 0
+ * for a cylinder without the line.
+ */
 const cylinderWithBand = (bandHeight: number): ShapeEntry => ({
   size(labelWidth, labelHeight) {
     const w = Math.max(labelWidth + TOTAL_LABEL_PADDING_X, 56)
@@ -167,7 +170,7 @@ export const wavyFlagShape: ShapeEntry = {
   },
 }
 
-/** The label stands above the wave. */
+/** `span` and `inset` for pages with a wavy bottom edge. */
 const WAVY_PAGE: Pick<ShapeEntry, 'span' | 'inset'> = {
   span: createStraightAttachmentLengthCalculator(0, 10),
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE ? 10 + waveHeightAt(6, w, offset) : 0),
@@ -181,7 +184,7 @@ export const documentShape: ShapeEntry = {
 
 export const stackedDocumentsShape: ShapeEntry = {
   span: createStraightAttachmentLengthCalculator(8, 18),
-  /** The page in front stands to the left. */
+  /** Follows the wavy bottom edge of the front page. That page is 4 pixels to the left of the center. */
   inset: (w, _h, side, offset) => (side === BOTTOM_SIDE ? 10 + waveHeightAt(6, w - 8, offset + 4) : 0),
   size: createShapeSizeCalculator(8, 18, -1),
   draw(w, h, attrs) {
@@ -206,7 +209,7 @@ export const documentWithLeftLineShape = pageWithLine(
   (x, y) => formatSvgNumbers`M${-x + 8},${-y}V${y - 6}`,
 )
 
-/** The lobes of a high cloud reach so far beyond its box, and no farther. */
+/** How far the round sides of a tall cloud may extend beyond its bounding box, in pixels. */
 const MAX_OVERHANG = 8
 
 function cloudPath(w: number, h: number): string {

@@ -1,38 +1,47 @@
-// How a shape is measured and drawn, and the measures that several shapes share.
+// Defines how a shape is measured and drawn. Contains the calculations that several shapes share.
 import type { NodeSide } from '../layout/cluster/records.ts'
 
 export interface ShapeSize {
   w: number
   h: number
-  /** How far below the shape's centre the label's centre lies. */
+  /** How far the center of the label is below the center of the shape. */
   dy: number
 }
 
 export interface ShapeEntry {
-  /** The outline around a label. */
+  /** Returns the size of the outline for a label of this size. */
   size(labelWidth: number, labelHeight: number): ShapeSize
-  /** The part of a side over which edges may end. `vertical` when they meet the left and right sides. Default 0. */
+  /**
+   * Returns the length along which edges can be attached to a side, in pixels. `vertical` is true for the left and
+   * right sides. The default is 0.
+   */
   span?(w: number, h: number, vertical: boolean): number
-  /** How far inside its box the outline lies, `offset` away from the side's middle. Default 0. */
+  /**
+   * Returns the distance from the bounding box to the outline, `offset` pixels from the middle of the side. The default
+   * is 0.
+   */
   inset?(w: number, h: number, side: NodeSide, offset: number): number
-  /** The outline around (0, 0). `lineAttrs` are for parts that are strokes only. */
+  /** Draws the outline, centered at (0, 0). `lineAttrs` are for parts that have no fill. */
   draw(w: number, h: number, shapeAttrs: string, lineAttrs: string): string
-  /** No outline of its own. */
+  /** The shape has no visible outline. */
   bare?: true
   noLabel?: true
 }
 
-/** The room around a label. */
+/**
+ * Space around a label. `TOTAL_LABEL_PADDING_X` is the sum of left and right, `TOTAL_LABEL_PADDING_Y` the sum of above and
+ * below.
+ */
 export const TOTAL_LABEL_PADDING_X = 36
 export const TOTAL_LABEL_PADDING_Y = 24
-/** Of the height of a text, what no letter takes. */
+/** Empty space above and below the letters, which is part of a label's height. */
 const TEXT_LEADING = 6
 
 export const isLeftOrRightSide = (side: NodeSide) => (side & 1) === 1
 export const BOTTOM_SIDE = 2
 export const RIGHT_SIDE = 1
 
-/** A label with room around it, and what the shape itself needs besides. */
+/** Creates a `size` function that adds the usual space around the label, and the space that the shape itself needs. */
 export const createShapeSizeCalculator =
   (extraWidth = 0, extraHeight = 0, dy = 0, minWidth = 0) =>
   (labelWidth: number, labelHeight: number): ShapeSize => ({
@@ -41,7 +50,10 @@ export const createShapeSizeCalculator =
     dy,
   })
 
-/** `createShapeSizeCalculator` for shapes that are narrow where a long text has its first and last letters. */
+/**
+ * Like `createShapeSizeCalculator`, but for round shapes. The label has to fit into an ellipse whose size is `usableX`
+ * times the shape's width and `usableY` times its height.
+ */
 export const createRoundShapeSizeCalculator =
   (extraWidth: number, extraHeight: number, usableX: number, usableY: number) =>
   (labelWidth: number, labelHeight: number): ShapeSize => {
@@ -60,44 +72,62 @@ export const createEdgeAttachmentLengthCalculator =
   (margin: number) => (w: number, h: number, isVerticalSide: boolean) =>
     sideLength(w, h, isVerticalSide) - margin
 export const rectSpan = createEdgeAttachmentLengthCalculator(24)
-/** Of a box whose outline is straight but for `unusableWidth` of its width and `unusableHeight` of its height. */
+/**
+ * Creates a `span` function for shapes with partly slanted or curved sides. `unusableWidth` and `unusableHeight` are
+ * the lengths to which edges can't be attached.
+ */
 export const createStraightAttachmentLengthCalculator =
   (unusableWidth: number, unusableHeight: number) => (w: number, h: number, vertical: boolean) =>
     vertical ? h - 24 - unusableHeight : w - 24 - unusableWidth
 export const roundSpan = (w: number, h: number, isVerticalSide: boolean) =>
   0.6 * sideLength(w, h, isVerticalSide)
-/** `getSlantWidth` is how much of the top and bottom each slanted side takes. */
+/**
+ * Creates a `span` function for shapes with slanted left and right sides. `getSlantWidth` returns how much each of these
+ * sides shortens the top and bottom of the shape.
+ */
 export const slantSpan =
   (getSlantWidth: (h: number) => number) => (w: number, h: number, isVerticalSide: boolean) =>
     isVerticalSide ? h - 24 : w - 2 * getSlantWidth(h) - 24
 
-/** How far a round end of this depth has come in, `offset` away from the middle of a side `length` long. */
+/**
+ * Returns the distance from the bounding box to a rounded side, `offsetFromMiddle` pixels from the side's middle. The
+ * side touches the box in its middle and is `insetAtEnds` away from it at both ends.
+ */
 export function roundedSideInset(insetAtEnds: number, sideLength: number, offsetFromMiddle: number): number {
   const reach = Math.min(1, Math.abs(offsetFromMiddle) / (sideLength / 2))
   return insetAtEnds * (1 - Math.sqrt(1 - reach ** 2))
 }
 
-/** How far a wave of one swing, `amplitude` high, lies above its ends, `offset` to the right of its middle. */
+/**
+ * Returns the height of a wave at a point `offsetFromMiddle` pixels to the right of its middle. The left half is a
+ * trough, the right half a crest.
+ */
 export function waveHeightAt(amplitude: number, waveLength: number, offsetFromMiddle: number): number {
   const reach = Math.min(1, Math.abs(offsetFromMiddle) / (waveLength / 2))
   return 4 * amplitude * Math.sign(offsetFromMiddle) * reach * (1 - reach)
 }
 
-/** Of the ellipse that fills the box. */
+/**
+ * Returns the distance from the bounding box to an ellipse that fills it, `offsetFromMiddle` pixels from the middle of
+ * the side.
+ */
 export function curvedShapeInset(w: number, h: number, side: NodeSide, offsetFromMiddle: number): number {
   return isLeftOrRightSide(side)
     ? roundedSideInset(w / 2, h, offsetFromMiddle)
     : roundedSideInset(h / 2, w, offsetFromMiddle)
 }
 
-/** How high the lid of a cylinder is above and below its middle. */
+/** Half the height of a cylinder's elliptical lid. */
 export const cylinderLidRadius = (cylinderWidth: number) => Math.min(12, Math.max(6, cylinderWidth / 14))
 
 export function cylinderInset(w: number, _h: number, side: NodeSide, offsetFromMiddle: number): number {
   return isLeftOrRightSide(side) ? 0 : roundedSideInset(cylinderLidRadius(w), w, offsetFromMiddle)
 }
 
-/** How far inside its box an outline lies, whose corners are x and y in turn around (0, 0). */
+/**
+ * Creates an `inset` function for a polygon. `outlineOf` returns the corners as `[x1, y1, x2, y2, …]`, relative to the
+ * center of the shape.
+ */
 export const createPolygonInsetCalculator =
   (outlineOf: (w: number, h: number) => readonly number[]): NonNullable<ShapeEntry['inset']> =>
   (w, h, side, offset) => {

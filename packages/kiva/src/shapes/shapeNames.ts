@@ -1,4 +1,4 @@
-// The names by which diagrams ask for shapes. The first of each line is the table's own.
+// The shape names that diagrams can use. Each line is one shape: its canonical name, then its aliases.
 
 const shapeAliases = `
 rect proc process rectangle squareRect
@@ -56,7 +56,9 @@ odd rect_left_inv_arrow
 lin-doc lined-document
 `
 
-/** Known by name, and drawn by the diagram types that they belong to. */
+/**
+ * Names of shapes that only certain diagram types draw. Other diagrams also accept these names, but draw rectangles.
+ */
 const TYPE_SPECIFIC_SHAPES = `
 state choice note composite rectWithTitle labelRect block_arrow collapsedGroup iconSquare iconCircle icon
 iconRounded imageSquare anchor kanbanItem mindmapCircle defaultMindmapNode classBox erBox requirementBox
@@ -77,7 +79,10 @@ const canonicalNames = new Map<string, string>([
   ...splitWords(TYPE_SPECIFIC_SHAPES).map(name => [name, name] as const),
 ])
 
-/** Older names, which count in a diagram's own syntax only. */
+/**
+ * Maps the flowchart parser's names for bracket shapes, such as "square" for `[…]`, to canonical names. Users can't
+ * write all of these names themselves.
+ */
 const classicNames = new Map([
   ['square', 'rect'],
   ['round', 'rounded'],
@@ -86,18 +91,18 @@ const classicNames = new Map([
   ['diamond', 'diam'],
 ])
 
-/** The table's name for any name that a diagram may use. */
+/** Returns the canonical name for any name in a diagram, and "rect" for unknown names. */
 export function canonicalShape(nameOrAlias: string | undefined): string {
   if (nameOrAlias === undefined) return 'rect'
   return classicNames.get(nameOrAlias) ?? canonicalNames.get(nameOrAlias) ?? 'rect'
 }
 
-/** Whether a diagram may ask for this shape by name. */
+/** Whether a diagram may choose a shape by this name. */
 export function isShapeName(name: string): boolean {
   return canonicalNames.has(name)
 }
 
-/** The desktop takes this one word for a shape as well. */
+/** Agentflow diagrams also accept "constructor" as the name of a shape, as they do in the desktop app. */
 export function isAgentflowShapeName(name: string): boolean {
   return isShapeName(name) || name === 'constructor'
 }

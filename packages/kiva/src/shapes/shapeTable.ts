@@ -1,4 +1,4 @@
-// Every shape by its canonical name, see `canonicalShape`.
+// All shapes by canonical name, see `canonicalShape`.
 import * as boxes from './boxes.ts'
 import * as polygons from './polygons.ts'
 import * as round from './round.ts'

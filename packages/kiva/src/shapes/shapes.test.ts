@@ -31,9 +31,9 @@ it.each([
   ['question', 'diam'],
   ['lean_left', 'lean-l'],
   ['ellipse', 'ellipse'],
-])('takes %s for %s', (name, shape) => expect(canonicalShape(name)).toBe(shape))
+])('the shape name %s stands for %s', (name, shape) => expect(canonicalShape(name)).toBe(shape))
 
-it('tells names of shapes from other words', () => {
+it('recognizes shape names, and knows which shapes have an outline and a label', () => {
   expect(['note', 'square', 'ellipse', 'constructor'].map(isShapeName)).toEqual([true, false, false, false])
   expect(isAgentflowShapeName('constructor')).toBe(true)
   expect([shapeHasOutline('text'), shapeHasOutline('unknown')]).toEqual([false, true])
@@ -41,7 +41,7 @@ it('tells names of shapes from other words', () => {
   expect(shapeTable.size).toBe(55)
 })
 
-describe('around a label that is empty', () => {
+describe('around an empty label', () => {
   it.each([
     ['rounded', 48, 24, 0],
     ['stadium', 40, 24, 0],
@@ -109,14 +109,14 @@ describe('around a label that is empty', () => {
     ['tag-rect', ['M12,12L24,0']],
     ['tag-doc', [expect.any(String), 'M6,3L18,-9']],
     ['lin-doc', [expect.any(String), 'M-14,-17V11']],
-  ])('%s is drawn as it is on the desktop', (shape, paths) => expect(pathsOf(shape)).toEqual(paths))
+  ])('%s looks as it does on the desktop', (shape, paths) => expect(pathsOf(shape)).toEqual(paths))
 })
 
-it('rounds halves of negative numbers up', () => {
+it('rounds a negative number up if it is exactly halfway between two values', () => {
   expect(pathsOf('cloud', 132, 69)[0]).toMatch(/^M-47\.02,34\.5.*47\.03,34\.5Z$/)
 })
 
-it('writes whole elements', () => {
+it('writes complete SVG elements', () => {
   expect(polygonOutline([0, -20, 30, 0], '')).toBe('<polygon points="0,-20 30,0"/>')
   expect(braceOutline(12, 40, -1, '')).toBe(
     '<path d="M12,-20q-6,0 -6,6V-6q0,6 -6,6q6,0 6,6V14q0,6 6,6" fill="none"/>',
@@ -130,7 +130,7 @@ it('writes whole elements', () => {
   expect(drawShape('bang', 64, 48, '', '')).toMatch(/^<polygon points="0,-24 5\.84,-19\.19 13\.88,-21\.62 /)
 })
 
-it('ends edges on the outline, not on the box around it', () => {
+it('edges end at the outline, not at the bounding box', () => {
   const end = (x: number, y: number, box = {}) => {
     const route = [x, y, 0]
     const around = { x: 0, y: 0, w: 44, h: 44, isGroup: false, ...box }
@@ -152,7 +152,7 @@ it.each([
   ['trap-b', [10, 0], [10, 0]],
   ['trap-t', [0, 10], [0, 10]],
   ['odd', [0, 0], [0, 0]],
-])('edges have places of their own on the slanted sides of %s', (shape, left, right) => {
+])('edges can end at different points of the slanted sides of %s', (shape, left, right) => {
   const insets = (side: 1 | 3) => [-20, 20].map(offset => shapeInset(shape, 100, 40, side, offset))
   expect([insets(3), insets(1)]).toEqual([left, right])
   expect(edgeAttachmentLength(shape, 100, 40, true)).toBe(16)
@@ -162,7 +162,7 @@ it.each(
   'doc docs lin-doc tag-doc flag h-cyl bucket delay curv-trap bow-rect folder person sl-rect brace'.split(
     ' ',
   ),
-)('what leaves %s shares no end with what enters it', shape => {
+)('edges from %s and edges to it have separate ends', shape => {
   const faults = ['TD', 'LR'].flatMap(direction => {
     const text = `flowchart ${direction}\nA --> B@{ shape: ${shape}, label: Minutes }\nB --> A & C\nC --> B`
     return lineFaults(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
@@ -170,7 +170,7 @@ it.each(
   expect(faults.filter(fault => fault.startsWith('shared end'))).toEqual([])
 })
 
-it('edges end on waves, tabs and shoulders', () => {
+it('edges end exactly at waves, tabs and shoulders', () => {
   const insets = (shape: string, side: 0 | 2) =>
     [-20, 0, 20].map(offset => +shapeInset(shape, 80, 60, side, offset).toFixed(2))
   expect(insets('doc', 2)).toEqual([4, 10, 16])
@@ -183,7 +183,7 @@ it('a note has a folded corner', () => {
   expect(foldedNote(40, 20, 'F')).toMatch(/d="M-20,-10H12L20,-2V10H-20Z" fill="F".*d="M12,-10V-2H20"/)
 })
 
-it.each(['bang', 'cloud'])('%s grows with a text that would cross its outline', shape => {
+it.each(['bang', 'cloud'])('%s grows if its text would cross the outline', shape => {
   const [short, long] = [shapeSize(shape, 200, 24), shapeSize(shape, 200, 120)]
   expect(long.w).toBeGreaterThan(1.15 * short.w)
 })

@@ -1,5 +1,5 @@
-// The outlines that nodes are drawn in, by canonical name. Names come from the diagram, so none is an error: what
-// isn't known is a rectangle.
+// Measures and draws the outlines of nodes by canonical shape name. Unknown names come from the text of a diagram, so
+// they aren't errors: these nodes are drawn as rectangles.
 import type { NodeSide } from '../layout/cluster/records.ts'
 import { rectShape } from './boxes.ts'
 import type { ShapeSize } from './shapeEntry.ts'
@@ -29,7 +29,10 @@ export function shapeInset(
   return shapeTable.get(shape)?.inset?.(w, h, side, offsetFromMiddle) ?? 0
 }
 
-/** The part of a side over which edges may end. `isVerticalSide` when they meet the left and right sides. */
+/**
+ * Returns the length along which edges can be attached to a side, in pixels. `isVerticalSide` is true for the left and
+ * right sides.
+ */
 export function edgeAttachmentLength(shape: string, w: number, h: number, isVerticalSide: boolean): number {
   return shapeTable.get(shape)?.span?.(w, h, isVerticalSide) ?? 0
 }
@@ -42,7 +45,10 @@ export function shapeHasOutline(shape: string): boolean {
   return !shapeTable.get(shape)?.bare
 }
 
-/** Moves the end of an edge, the point at `index` of its route, from a node's box onto its outline. */
+/**
+ * Moves the end of an edge from the node's layout box to the node's outline. `route[index]` is the x coordinate of that
+ * end.
+ */
 export function insetPortOnShape(
   route: number[],
   index: number,

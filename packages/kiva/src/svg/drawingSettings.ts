@@ -1,13 +1,13 @@
-// What every drawing begins with: how it measures, and the sizes that its caller may choose.
+// The text measurer and the sizes that all drawings use.
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
 import { createTextMeasurer } from '../text/createTextMeasurer.ts'
 
 export interface DrawingSettings {
   measurer: TextMeasurer
   fontSize: number
-  /** For labels beside the main ones, as at edges, axes and legends. */
+  /** Font size of secondary labels, such as those of edges, axes and legends. */
   smallSize: number
-  /** Around the whole drawing. */
+  /** Space around the complete drawing. */
   padding: number
 }
 

@@ -1,9 +1,13 @@
-// Turns a route into the path that is drawn: bends for its corners, curves for its slants, and room for its markers.
+// Converts the route of an edge into an SVG path. Corners are rounded, diagonal lines become curves, and the ends leave
+// space for markers.
 import { formatSvgNumbers } from '../shapes/outlines.ts'
 import { MARKER_TO_BEND_DISTANCE } from './edges.ts'
 import { sampleBezierCurve } from './polyline.ts'
 
-/** Where the markers stand and the direction in which they point. */
+/**
+ * The path data of an edge, and the position and direction of its markers: `sx` to `sdy` for the start, `ex` to `edy`
+ * for the end.
+ */
 export interface EdgePath {
   d: string
   sx: number
@@ -20,14 +24,17 @@ type Axis = 0 | 1
 interface Point {
   x: number
   y: number
-  /** 0 where the flow into the point is upright, 1 where it is level. */
+  /** 0 if the line reaches the point vertically, 1 if horizontally. */
   axis: Axis
 }
 type Vector = Pick<Point, 'x' | 'y'>
 
 const POINT_TOLERANCE = 0.01
 const STEP_RADIUS = 12
-/** A line that steps aside by less does so in one curve, because two corners so close to each other look like a kink. */
+/**
+ * If a line turns and then turns back within this distance, both corners are drawn as one curve. Otherwise, they would
+ * look like a kink.
+ */
 const SMALL_STEP = 40
 const MIN_EASE_LENGTH = 12
 const CORNER_CONTROL_SHARE = 0.38
@@ -39,7 +46,10 @@ const isAligned = (a: Point, b: Point) =>
   Math.abs(a.x - b.x) < POINT_TOLERANCE || Math.abs(a.y - b.y) < POINT_TOLERANCE
 const axisDistance = (a: Point, b: Point) => Math.abs(a.x - b.x) + Math.abs(a.y - b.y)
 
-/** A clearance is the straight run before a marker; 6 more than the inset when absent. */
+/**
+ * Converts a route to an SVG path. `startInset` and `endInset` are the lengths of the markers. `startClearance` and
+ * `endClearance` are the distances from the nodes at which bends can start.
+ */
 export function buildEdgePath(
   route: readonly number[],
   curve: string | undefined,
@@ -53,7 +63,7 @@ export function buildEdgePath(
   return { d: pen.d, ...ends }
 }
 
-/** Where the path of such an edge runs, as `parsePathData` would say. */
+/** Returns points along the path that `buildEdgePath` would write, without writing and parsing that path. */
 export function edgePathPoints(
   route: readonly number[],
   startInset: number,
@@ -78,7 +88,7 @@ function drawEdge(
   const isStep = STEP_CURVES.has(curve ?? '')
   const isLinear = curve === 'linear'
   const points = isStep ? addStepCorners(route, curve!) : toPoints(route)
-  // A line that begins beyond its next point would run back into its marker.
+  // Remove points that the marker would cover. Otherwise, the line would run back into its marker.
   const keepsDirection = isLinear ? continuesStraight : continuesForward
   const isWithinInset = (end: Point, point: Point, next: Point, inset: number) =>
     axisDistance(end, point) < inset && isAligned(end, point) && keepsDirection(end, point, next)
@@ -120,7 +130,10 @@ function drawEdge(
   }
 }
 
-/** A unit vector: how a line arrives at `to`. Slants are curves, which arrive as the flow does. */
+/**
+ * Returns the direction in which a line arrives at `to`, as a unit vector. Diagonal lines are drawn as curves, which
+ * arrive vertically or horizontally.
+ */
 function directionBetween(from: Point, to: Point, isLinear: boolean): Vector {
   const dx = to.x - from.x
   const dy = to.y - from.y
@@ -145,7 +158,7 @@ function isCorner(points: readonly Point[], i: number): boolean {
   return Math.abs(here.x - before.x) < POINT_TOLERANCE !== Math.abs(after.x - here.x) < POINT_TOLERANCE
 }
 
-/** The straight run before a marker, never more than about a quarter of the segment. */
+/** Length of the straight part before a marker, which is always less than half of the segment. */
 function leadLength(from: Point, to: Point, direction: Vector, inset: number, clearance: number): number {
   const length =
     Math.abs(to.x - from.x) * Math.abs(direction.x) + Math.abs(to.y - from.y) * Math.abs(direction.y)
@@ -178,13 +191,13 @@ function drawPoints(pen: Pen, points: readonly Point[], isLinear: boolean, isSte
   }
 }
 
-/** Whether a line turns here and, a little further, back into its old direction. */
+/** Whether the line turns at this point and, after a short distance, turns back to its previous direction. */
 function isSmallStep(points: readonly Point[], i: number): boolean {
   if (!isCorner(points, i) || !isCorner(points, i + 1)) return false
   const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
   const dotProduct = (here.x - before.x) * (after.x - next.x) + (here.y - before.y) * (after.y - next.y)
   const stepLength = axisDistance(here, next)
-  // Between short legs, both corners are round.
+  // If the segments before and after the step are even shorter, two rounded corners look better than one curve.
   return (
     dotProduct > 0 &&
     stepLength < SMALL_STEP &&
@@ -192,7 +205,7 @@ function isSmallStep(points: readonly Point[], i: number): boolean {
   )
 }
 
-/** From before one corner to behind the next. */
+/** Draws both corners of a small step as one curve. */
 function drawSmallStep(pen: Pen, points: readonly Point[], i: number): void {
   const [before, here, next, after] = [points[i - 1]!, points[i]!, points[i + 1]!, points[i + 2]!]
   const direction = directionBetween(before, here, false)
@@ -207,7 +220,7 @@ function continuesStraight(before: Point, point: Point, after: Point): boolean {
   return isAligned(before, point) && isAligned(point, after) && continuesForward(before, point, after)
 }
 
-/** Straight, or in a curve. */
+/** Whether the line turns by less than 90 degrees at `point`. */
 function continuesForward(before: Point, point: Point, after: Point): boolean {
   return (point.x - before.x) * (after.x - point.x) + (point.y - before.y) * (after.y - point.y) > 0
 }
@@ -219,7 +232,7 @@ function toPoints(route: readonly number[]): Point[] {
   return points
 }
 
-/** With the corners that a stepped line turns at. */
+/** Converts a route to points. Step curves have no diagonal lines, so corners are added for them. */
 function addStepCorners(route: readonly number[], curve: string): Point[] {
   const points: Point[] = []
   for (const point of toPoints(route)) {
@@ -243,13 +256,13 @@ function cornersBetween(from: Point, to: Point, curve: string): Point[] {
   return [(curve === 'stepBefore') === (axis === 0) ? at(to.x, from.y) : at(from.x, to.y)]
 }
 
-/** Stands where the path has come to. */
+/** Draws a path. `x` and `y` are the current position. */
 interface Pen {
   readonly x: number
   readonly y: number
   start(x: number, y: number): void
   line(x: number, y: number): void
-  /** Around the corner between both. */
+  /** Draws a rounded corner that ends at (`x`, `y`). */
   bend(cornerX: number, cornerY: number, x: number, y: number): void
   curve(x1: number, y1: number, x2: number, y2: number, x: number, y: number): void
 }
@@ -282,7 +295,7 @@ class PathPen implements Pen {
   }
 }
 
-/** Finds out where a path runs without writing it. */
+/** Collects the points of a path instead of writing its path data. */
 class SamplingPen implements Pen {
   readonly points: number[] = []
   x = 0
@@ -319,7 +332,7 @@ function lineTo(pen: Pen, x: number, y: number): void {
   if (Math.abs(x - pen.x) >= POINT_TOLERANCE || Math.abs(y - pen.y) >= POINT_TOLERANCE) pen.line(x, y)
 }
 
-/** From one line of the flow to another, leaving and arriving in its direction. */
+/** Draws an S-shaped curve that starts and ends vertically, or starts and ends horizontally. */
 function drawSCurve(pen: Pen, { x, y, axis }: Point): void {
   const isVertical = axis === 0
   const main = isVertical ? y - pen.y : x - pen.x

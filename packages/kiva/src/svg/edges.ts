@@ -1,4 +1,4 @@
-// What stands at and beside the routes of a layout: markers, loops and labels.
+// Draws the markers, self-loops and labels of edges.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape } from '../drawing/escape.ts'
 import type { LayoutLink, NodeSide } from '../layout/cluster/records.ts'
@@ -14,15 +14,18 @@ const MARKER_LENGTHS = new Map([
   ['arrow_cross', 4],
 ])
 
-/** How much of an edge a marker takes. */
+/** The length by which a marker shortens its edge. */
 export function markerLength(markerType: string | undefined): number {
   return MARKER_LENGTHS.get(markerType ?? '') ?? 0
 }
 
-/** The straight run between a marker and the first bend. */
+/** Length of the straight line between a marker and the first bend. */
 export const MARKER_TO_BEND_DISTANCE = 6
 
-/** The longest marker on each side of a node, so that all edges there begin their bends at one distance. */
+/**
+ * The space that the longest marker on each side of a node needs. All edges on that side reserve the same space, so
+ * that their bends line up.
+ */
 export interface MarkerInsets {
   add(node: number, side: NodeSide | -1, marker: string | undefined): void
   of(node: number, side: NodeSide | -1): number
@@ -41,7 +44,7 @@ export function createMarkerInsets(): MarkerInsets {
   }
 }
 
-/** (dx, dy) is the unit direction in which the marker points. `fill` and `stroke` are written as they are. */
+/** Draws a marker that points in the direction of the unit vector (`dx`, `dy`). Doesn't escape `fill` and `stroke`. */
 export function writeMarker(
   marker: string | undefined,
   x: number,
@@ -68,7 +71,10 @@ export function writeMarker(
   return `<path class="kiva-marker" d="${d}"/>`
 }
 
-/** The `loop`-th edge from a node to itself. Writes the place of its label into `edge`. */
+/**
+ * Draws an edge from a node to itself, and sets the label's position in `edge`. `loop` is the number of loops that the
+ * node already has.
+ */
 export function routeSelfLoop(
   { x, y }: { x: number; y: number },
   width: number,
@@ -78,19 +84,21 @@ export function routeSelfLoop(
   reach: number,
   endInset: number,
   edge: LayoutLink,
-  /** From the node's box to its outline, so far along the side. */
+  /**
+   * Returns the distance from the side of the node's box to its outline, `along` pixels from the middle of the side.
+   */
   outlineInsetAt: (along: number) => number = () => 0,
 ): EdgePath {
   const halfFootWidth = Math.min((sideways ? width : height) / 2 - 4, 8 + 6 * loop)
   const distance = reach + 8 * loop
   const length = Math.hypot(distance, halfFootWidth) || 1
-  /** `away` from the node's side, `along` it. */
+  /** Returns the point that is `away` pixels from the node's side and `along` pixels from the middle of that side. */
   const pointAt = (away: number, along: number): [number, number] =>
     sideways ? [x + along, y + height / 2 + away] : [x + width / 2 + away, y + along]
   const [start, end] = [-outlineInsetAt(-halfFootWidth), -outlineInsetAt(halfFootWidth)]
   const [sx, sy] = pointAt(start, -halfFootWidth)
   const [ex, ey] = pointAt(end, halfFootWidth)
-  // Wherever it begins, the curve is seen to reach equally far.
+  // Compensate for outlines that are inside of the node's box, so that loops reach equally far for all shapes.
   const controlDistance = distance - (start + end) / 6
   const [x1, y1] = pointAt(controlDistance, -2 * halfFootWidth)
   const [x2, y2] = pointAt(controlDistance, 2 * halfFootWidth)
@@ -114,7 +122,7 @@ export function routeSelfLoop(
   }
 }
 
-/** The plate behind the label has the page's colour, or that of the group that it stands in. */
+/** Draws a label with a rectangle behind it, in the colour of the page or of the group around the label. */
 export function writeEdgeLabel(
   edgeId: string,
   label: LabelBlock,

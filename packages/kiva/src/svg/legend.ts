@@ -1,4 +1,4 @@
-// The rows of a chart's legend: a swatch, and what it stands for.
+// Draws the rows of a chart's legend. Each has a swatch in the colour of a series, and its label.
 import { decodeAndEscape } from '../drawing/escape.ts'
 import { formatNumber } from '../text/formatNumber.ts'
 import type { LabelBlock } from '../text/label.ts'
@@ -6,16 +6,16 @@ import { writeLabelText } from '../text/writeLabel.ts'
 
 export const LEGEND_ROW_HEIGHT = 26
 export const SWATCH_SIZE = 12
-/** A swatch with the gap to its label. */
+/** Width of a swatch and the gap before its label. */
 export const SWATCH_COLUMN_WIDTH = SWATCH_SIZE + 8
 
-/** `attrs` are those of its colour. */
+/** `attrs` are the attributes that set the colour. */
 export function writeLegendSwatchSvg(x: number, centerY: number, attrs: string): string {
   const place = `x="${formatNumber(x)}" y="${formatNumber(centerY - SWATCH_SIZE / 2)}"`
   return `<rect ${place} width="${SWATCH_SIZE}" height="${SWATCH_SIZE}" rx="2"${attrs}/>`
 }
 
-/** `id` is a name as the diagram wrote it. */
+/** `id` is the name as written in the diagram. It will be decoded and escaped. */
 export function writeLegendItem(
   id: string,
   swatch: string,
@@ -27,7 +27,7 @@ export function writeLegendItem(
   return `<g class="kiva-legend-item" data-id="${decodeAndEscape(id)}">${swatch}${text}</g>`
 }
 
-/** How high all rows are, and where each has its middle. */
+/** Returns the total height of the legend, and the vertical centre of each row. */
 export function layoutLegendRows(labels: readonly LabelBlock[]): { height: number; middles: number[] } {
   let height = 0
   const middles = labels.map(label => {

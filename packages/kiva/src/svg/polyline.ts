@@ -1,11 +1,12 @@
-// Finds out where a path runs: as a line through many points, in which NaN parts what isn't joined.
+// Converts SVG paths to polylines: flat lists of x and y coordinates. A pair of NaN separates parts that are not
+// connected.
 
 const SAMPLES_PER_CURVE = 8
 
-/** A command, or one of its numbers. */
+/** Matches a path command, or one of its numbers. */
 const PATH_TOKEN = /[A-DF-Z]|-?(?:\d+\.?\d*|\.\d+)(?:[eE][+-]?\d+)?/g
 
-/** Of a path as text. */
+/** Parses path data in which all commands are absolute. Curves and arcs are replaced by eight points each. */
 export function parsePathData(pathData: string): number[] {
   const points: number[] = []
   let command = ''
@@ -21,7 +22,7 @@ export function parsePathData(pathData: string): number[] {
   return points
 }
 
-/** Adds where a command leads from the last of the points. */
+/** Adds the points of a path command. The command starts at the last point in `points`. */
 function addCommandPoints(command: string, numbers: readonly number[], points: number[]): void {
   if (command === '' || command === 'Z') return
   let x = points.at(-2) ?? 0
@@ -49,7 +50,7 @@ function addCommandPoints(command: string, numbers: readonly number[], points: n
   }
 }
 
-/** Behind its start. */
+/** Returns points along a Bézier curve, without its start. */
 export function sampleBezierCurve(controlPoints: readonly number[]): number[] {
   const found: number[] = []
   const points = [...controlPoints]
@@ -85,7 +86,7 @@ function pointsOfArc(x0: number, y0: number, numbers: readonly number[]): [numbe
   })
 }
 
-/** Whether the line runs through the inside of a box; to touch it isn't enough. */
+/** Whether the line passes through the inside of a box. Touching the border isn't enough. */
 export function polylineCrossesBox(
   points: readonly number[],
   minX: number,
@@ -98,7 +99,8 @@ export function polylineCrossesBox(
   for (let at = 2; at + 1 < points.length; at += 2) {
     const x1 = points[at]!
     const y1 = points[at + 1]!
-    // Where the line is parted, nothing is true of NaN.
+    // NaN marks a gap in the line. Segments next to a gap never cross the box, because all comparisons with NaN are
+    // false.
     const isOutside =
       (x0 < minX && x1 < minX) ||
       (x0 > maxX && x1 > maxX) ||
@@ -111,7 +113,7 @@ export function polylineCrossesBox(
   return false
 }
 
-/** The same for one stretch, from its start and how far it goes. */
+/** Like `polylineCrossesBox`, for a single segment from (`x`, `y`) to (`x + dx`, `y + dy`). */
 export function segmentCrossesBox(
   x: number,
   y: number,

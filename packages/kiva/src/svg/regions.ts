@@ -1,4 +1,4 @@
-// Keeps edges and titles readable where they cross groups that the user filled.
+// Keeps edges and titles readable where they cross groups that the user has filled with a colour.
 import type { IconResolver } from '../contract/options.ts'
 import type { LayoutNode } from '../layout/cluster/records.ts'
 import { formatNumber } from '../text/formatNumber.ts'
@@ -9,16 +9,19 @@ import { contrastInk, fillColorOf } from './style.ts'
 
 export interface FilledRegion {
   box: readonly [left: number, top: number, right: number, bottom: number]
-  /** The group's `SplitStyle.shape`. */
+  /** Attributes of the group's outline, from `SplitStyle.shape`. */
   shape: string
-  /** What one sees there as long as the user fills nothing, if the diagram type has a fill of its own. */
+  /** Fill of the group if the user chose none. Only set by diagram types that fill groups by default. */
   shade?: string | undefined
 }
 
-/** An edge that runs along a border isn't inside. */
+/** An edge on a group's border, or up to this many pixels inside, counts as outside of the group. */
 const BORDER_TOLERANCE = 0.5
 
-/** The smallest region around an edge; empty text when the edge leaves one that asks for another ink. */
+/**
+ * Returns the smallest region that contains the whole edge, if any. Returns an empty string if parts of the edge need
+ * different line colours, because no single colour is readable everywhere.
+ */
 export function findEnclosingRegion(
   d: string,
   points: readonly number[],
@@ -43,7 +46,7 @@ export function findEnclosingRegion(
   let smallestArea = Number.POSITIVE_INFINITY
   for (const region of regions) {
     const { box } = region
-    // Most regions are elsewhere.
+    // Most regions aren't near the edge, so skip them quickly.
     if (right < box[0] || left > box[2] || bottom < box[1] || top > box[3]) continue
     const [x0, y0, x1, y1] = box
     const inner = [
@@ -76,7 +79,10 @@ function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegio
   return false
 }
 
-/** The ink for an edge whose region `findEnclosingRegion` found. Empty text asks for a casing under it. */
+/**
+ * Returns a readable line colour for an edge in this region. An empty string means that the edge needs a casing
+ * instead: a wider copy behind the line, in the background colour.
+ */
 export function edgeInk(enclosingRegion: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
   if (!enclosingRegion) return enclosingRegion
   return /[";]stroke:/.test(lineStyle) ? '' : regionInk(enclosingRegion)
@@ -86,7 +92,7 @@ export function regionInk(region: FilledRegion): string {
   return contrastInk(region.shape) ?? ''
 }
 
-/** Background fills in `attrs` become the region's fill. */
+/** Replaces the page's background colour in `attrs` by the fill of the region. */
 export function regionFillAttrs(attrs: string, region: FilledRegion): string {
   const fill = fillColorOf(region.shape)?.trim()
   return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
@@ -94,7 +100,7 @@ export function regionFillAttrs(attrs: string, region: FilledRegion): string {
 
 export const EDGE_CASING_COLOR = 'var(--_bg)'
 
-/** A wider copy of an edge in the background's colour. `markers` are written in that colour too. */
+/** Writes the casing of an edge: a wider copy in the background colour. `markers` must already have that colour. */
 export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '', isThick = false): string {
   const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
   const stroke = declared('stroke')
@@ -124,7 +130,10 @@ export function writeCasings(edgeCasingPaths: string): string {
 
 const MIN_TITLE_GAP = 6
 
-/** Where a group's title meets no edge. `rows` comes from `indexPointsByRow`. */
+/**
+ * Returns an x coordinate at which no edge crosses the group's title, if possible. `rows` comes from
+ * `indexPointsByRow`.
+ */
 export function placeClusterTitleX(
   { x, y, w, h }: { x: number; y: number; w: number; h: number },
   titleWidth: number,
@@ -153,15 +162,18 @@ export function placeClusterTitleX(
 
 const MAX_SHADE_DEPTH = 8
 
-/** What one sees in so many groups, which are filled at half opacity, one over the other. */
+/**
+ * Returns the visible colour of a nested group. Each group has a half-transparent fill, so the colours of all outer
+ * groups shine through.
+ */
 export function nestedGroupColor(nestingDepth: number): string {
   const share = formatNumber(100 * (1 - 0.5 ** Math.min(nestingDepth, MAX_SHADE_DEPTH)))
   return `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
 }
 
 /**
- * A title with a halo, for groups where no such place was found. `dataId` is already escaped, `fill` the group's own
- * when the user chose one.
+ * Writes the title of a group with an outline in the background colour, in case an edge crosses it. `dataId` must be
+ * escaped. `fill` is the colour that the user chose for the group.
  */
 export function writeClusterTitle(
   label: LabelBlock,
@@ -180,11 +192,11 @@ export function writeClusterTitle(
   return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
 }
 
-/** For a copy below a text, in the colour of what it stands on. */
+/** Attributes for the halo of a text: a wider copy behind the text, in the colour of the background. */
 export const textHaloAttrs = (backgroundColor: string) =>
   ` fill="none" stroke="${backgroundColor}" stroke-width="5" stroke-linejoin="round"`
 
-/** `halo` is the colour of what the text stands on. */
+/** `halo` is the colour of the background behind the text. */
 export function writeTextWithHalo(
   label: LabelBlock,
   x: number,

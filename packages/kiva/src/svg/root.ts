@@ -1,4 +1,4 @@
-// The element around every drawing, and the title above it.
+// Writes the root element of a drawing, and the title above the drawing.
 import type { ScreenReaderTexts } from '../contract/definition.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
@@ -9,7 +9,9 @@ import type { LabelBlock } from '../text/label.ts'
 import { layoutBoldLabel } from '../text/layoutLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
-/** Drawings name the short ones; a page sets the long ones. */
+/**
+ * Defines the short CSS variables that drawings use, such as `--_bg`. Pages can set the long ones, such as `--kiva-bg`.
+ */
 const THEME_VARIABLES = [
   '--_bg:var(--kiva-bg,#fff)',
   '--_fg:var(--kiva-fg,#1f1f1f)',
@@ -22,7 +24,10 @@ const THEME_VARIABLES = [
   'color:var(--_fg)',
 ].join(';')
 
-/** Declared only where the drawing uses them. Their ends are enough to know, and found in a tenth of the time. */
+/**
+ * Variables that are declared only if the drawing uses them. Each entry has a text to search for, and the declaration.
+ * Searching for the variable's complete name would take ten times as long.
+ */
 const OPTIONAL_VARIABLES = [
   ['_r)', '--_r:var(--kiva-radius,4px)'],
   ['_tw)', '--_tw:var(--kiva-title-weight,bold)'],
@@ -31,8 +36,8 @@ const OPTIONAL_VARIABLES = [
 ] as const
 
 /**
- * The whole document. `type` is the diagram's type, `content` the drawing's SVG. Large ones come in parts: engines join a
- * text before they look for anything in it, and take ten times as long for one that they can't keep among the small.
+ * Writes the complete SVG document around `content`. Pass a large drawing in several parts, because searching a single
+ * large string takes ten times as long.
  */
 export function writeSvgRoot(
   type: string,
@@ -66,7 +71,7 @@ export function writeSvgRoot(
   return `${svg}</svg>`
 }
 
-/** Centred on a point. */
+/** Centres the title on a point. */
 export function writeDiagramTitleSvg(title: LabelBlock, centerX: number, centerY: number): string {
   return writeLabelText(title, centerX, centerY, ' class="kiva-title" font-weight="var(--_tw)"')
 }
@@ -79,17 +84,20 @@ export interface ContentBounds {
 }
 
 export interface TitledDrawingLayout {
-  /** Of the whole drawing. */
+  /** Size of the complete drawing. */
   width: number
   height: number
-  /** How far the content moves into it. */
+  /** How far the content has to be moved to the right (`x`) and down (`y`). */
   x: number
   y: number
-  /** The title, written. */
+  /** The SVG of the title. */
   heading: string
 }
 
-/** The page around what was drawn within `bounds`: the title above it, `gap` apart, and the narrower in the middle. */
+/**
+ * Calculates the size of a drawing with a title above the content, and centres the narrower of the two. `bounds` is the
+ * area of the content.
+ */
 export function layoutTitledDrawing(
   title: LabelBlock,
   gap: number,
@@ -111,7 +119,7 @@ export function layoutTitledDrawing(
 
 const TITLE_GAP = 12
 
-/** Puts a title above what was drawn before anyone knew its size. */
+/** Adds a title above content that was drawn without space for a title. */
 export function addTitleBlock(
   title: string | undefined,
   measurer: TextMeasurer,
@@ -134,7 +142,7 @@ export function addTitleBlock(
   }
 }
 
-/** What is drawn together, and nothing where that is nothing. */
+/** Wraps the content in a group element. Returns an empty string if there is no content. */
 export function wrapInSvgGroup(classNameSuffix: string, attrs: string, content: string): string {
   return content && `<g class="kiva-${classNameSuffix}"${attrs}>${content}</g>`
 }

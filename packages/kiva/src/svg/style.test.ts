@@ -4,8 +4,8 @@ import { fallbackMeasurer } from '../drawing/widths.ts'
 import { addTitleBlock, writeSvgRoot } from './root.ts'
 import { contrastInk, fontStyleBits, hasVisibleFill, inkFillAttr, splitStyle } from './style.ts'
 
-describe('styles of the user', () => {
-  it('go to shapes, lines and labels', () => {
+describe('user styles', () => {
+  it('are split into styles for shapes, lines and labels', () => {
     expect(splitStyle(['fill:#fee', 'color:red', 'stroke-width:2px'])).toMatchObject({
       shape: ' style="fill:#fee;stroke-width:2px;"',
       line: ' style="stroke-width:2px;"',
@@ -32,9 +32,11 @@ describe('styles of the user', () => {
     ['position:fixed'],
     [':red'],
     ['fill'],
-  ])('drops %j', declaration => expect(splitStyle([declaration])).toBe(splitStyle([])))
+  ])('ignore the invalid declaration %j', declaration =>
+    expect(splitStyle([declaration])).toBe(splitStyle([])),
+  )
 
-  it('may have been cut at the commas of a colour', () => {
+  it('are joined again if they were split at the commas of a colour', () => {
     const pieces = 'fill:rgb(1,2,3),stroke:rgba(1, 2, 3, 0.5),opacity:calc(1,stroke-width:2px'.split(',')
     expect(splitStyle(pieces).shape).toBe(
       ' style="fill:rgb(1,2,3);stroke:rgba(1, 2, 3, 0.5);opacity:calc(1;stroke-width:2px;"',
@@ -48,7 +50,7 @@ describe('styles of the user', () => {
     ['#666', undefined],
     ['yellow', undefined],
     ['none', undefined],
-  ])('leave links in %s to the ink of the page, if they would be lost', (color, line) => {
+  ])('use the default colour for links in %s if that would be invisible on some pages', (color, line) => {
     const style = splitStyle([`stroke:${color}`])
     expect([style.link?.line, style.stroke]).toEqual([line, color])
   })
@@ -56,17 +58,17 @@ describe('styles of the user', () => {
   it.each([
     ['Courier New', 'monospace', MONOSPACE_BIT],
     ['Inter', 'sans-serif', 0],
-  ])('name the letters that were measured, for where %s is missing', (family, usual, bits) => {
+  ])('add the font family that was measured, in case %s is missing', (family, usual, bits) => {
     const style = splitStyle([`font-family:${family}`])
     expect([style.text, fontStyleBits(style)]).toEqual([` style="font-family:${family},${usual};"`, bits])
   })
 
-  it('can say that they are important, and nothing else by it', () => {
+  it('can contain "!important", which is removed', () => {
     expect(splitStyle(['fill:red !IMPORTANT']).shape).toBe(' style="fill:red;"')
   })
 })
 
-describe('the ink on a fill', () => {
+describe('the text colour on a fill', () => {
   const [dark, light] = ['var(--kiva-fg-on-light,#1f1f1f)', 'var(--kiva-fg-on-dark,#fff)']
   it.each([
     ['#ffffff', dark],
@@ -76,13 +78,13 @@ describe('the ink on a fill', () => {
     ['olive', light],
     ['#ffffff80', dark],
     ['#ffffff7f', undefined],
-    // In the dark it is brown.
+    // This half-transparent orange is brown on a dark page.
     ['#f5851880', undefined],
     ['hsl(240 100% 25% / 90%)', light],
     ['nonsense', undefined],
-  ])('%s', (fill, ink) => expect(contrastInk(` style="fill:${fill};"`)).toBe(ink))
+  ])('suits %s', (fill, ink) => expect(contrastInk(` style="fill:${fill};"`)).toBe(ink))
 
-  it('is the user’s when the user chose one', () => {
+  it('is not changed if the user chose one', () => {
     expect(contrastInk(' style="fill:red;"', ' style="fill:blue;"')).toBeUndefined()
     expect(contrastInk(' style="fill:#000;fill-opacity:0.4;"')).toBeUndefined()
     expect(inkFillAttr(splitStyle([]), 'x')).toBe(' fill="x"')
@@ -94,7 +96,7 @@ describe('the ink on a fill', () => {
   })
 })
 
-it('the root declares what the drawing uses, and names it for those who hear it', () => {
+it('the root element declares the variables that the drawing uses, and has a title for screen readers', () => {
   const options = { responsive: false, fontFamily: 'Inter, "Noto Sans"', idPrefix: 'p' }
   const svg = writeSvgRoot('pie', 10, 20, 16, options, { accTitle: 'A & B' }, '<g font-weight="var(--_w)"/>')
   expect(svg).toMatch(
@@ -105,7 +107,7 @@ it('the root declares what the drawing uses, and names it for those who hear it'
   expect(svg).toContain('aria-labelledby="p-title"><title id="p-title">A &amp; B</title><g')
 })
 
-it('a title takes its room above the drawing', () => {
+it('adds space for a title above the drawing', () => {
   expect(addTitleBlock('', fallbackMeasurer, 16, 8, 10, 20, ['X'])).toEqual({
     width: 10,
     height: 20,
@@ -126,7 +128,10 @@ it.each<[declarations: string[], text: string, beside: string]>([
   [['fill:currentColor', 'color:#12345'], '', ''],
   [['fill:oklch(30% 0.1 260)', 'color:white'], 'fill:white;', ''],
   [['color:var(--mine)'], 'fill:var(--mine);', 'fill:var(--mine);'],
-])('%j colours text only where it can be read in any theme', (declarations, text, beside) => {
-  const attribute = (style: string) => style && ` style="${style}"`
-  expect(splitStyle(declarations)).toMatchObject({ text: attribute(text), beside: attribute(beside) })
-})
+])(
+  '%j sets a text colour only if the text is readable in light and dark themes',
+  (declarations, text, beside) => {
+    const attribute = (style: string) => style && ` style="${style}"`
+    expect(splitStyle(declarations)).toMatchObject({ text: attribute(text), beside: attribute(beside) })
+  },
+)

@@ -1,4 +1,4 @@
-// What a user's style declarations become, and which ink stays readable on them.
+// Converts the user's style declarations to SVG attributes, and chooses readable text colours.
 
 import {
   DARK_PAGE_LUMINANCE,
@@ -12,19 +12,27 @@ import { parseAlpha, parseRgba } from '../drawing/parseRgba.ts'
 import { assertWithinOutputLimit } from '../drawing/renderContext.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
 
-/** Shared and cached, so nobody may change one. */
+/** The user's style declarations as SVG attributes. Several elements share them, so never modify them. */
 export interface SplitStyle {
-  /** Attribute text for filled shapes, for lines and for labels: empty, or a space and a `style` attribute. */
+  /** Attributes for shapes (`shape`) and for lines (`line`): a space and a `style` attribute, or an empty string. */
   readonly shape: string
   readonly line: string
-  /** For text on the fill, and for text beside it, where the page may be light or dark. */
+  /**
+   * Attributes for text on the shape (`text`), and for text next to it (`beside`), where the page can be light or dark.
+   */
   readonly text: string
   readonly beside: string
-  /** For links in black or white: they take the ink of what they stand on, or they would be lost in the dark or the light. */
+  /**
+   * Used for links instead of `line` and `stroke` if the user's colour, such as black or white, would be invisible on
+   * some pages.
+   */
   readonly link?: Pick<SplitStyle, 'line' | 'stroke'>
-  /** As the user wrote it. It may hold a quote: escape it wherever it becomes an attribute of its own. */
+  /** Colour of lines, as the user wrote it. It can contain quotes, so escape it before writing it into an attribute. */
   readonly stroke?: string
-  /** Where a group of the user's colour shows behind it: what can be read there. */
+  /**
+   * Text colour that is readable on the group behind the shape. Only set if the user filled that group and its fill is
+   * visible through the shape.
+   */
   readonly ink?: string
   readonly bold: boolean
   readonly italic: boolean
@@ -42,28 +50,28 @@ const TEXT_PROPERTIES = new Set([
   ...['letter-spacing', 'word-spacing', 'opacity'],
 ])
 
-/** Whatever loads something, runs something or could end the declaration. */
+/** Matches unsafe CSS values: they could load a file, run a script or end the declaration. */
 const UNSAFE_VALUE =
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: a drawing can't hold them
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: a drawing can't contain them
   /(?:url|expression)\s*\(|javascript:|@import|image-set|\/\*|[<>{};\\\0-\x08\x0b\x0c\x0e-\x1f\x7f\ud800-\udfff\ufffe\uffff]/iu
 
 const COLOR_PROPERTIES = new Set(['fill', 'stroke', 'color'])
-/** Those that can be told are colours, or nothing at all. */
+/** Matches colour functions that `parseRgba` supports. If it can't parse one of these, the colour is invalid. */
 const PARSEABLE_COLOR_FUNCTION = /^(?:rgb|hsl|hwb|oklab|oklch)/i
 
 /**
- * As in CSS, what isn't a colour changes nothing, or a text would take its ink from a fill that nobody sees. Nor does
- * the colour of the text, which would hide it.
+ * Whether a colour is valid. Invalid colours are ignored, as in CSS. Otherwise, the text colour would be chosen for a
+ * fill that isn't visible.
  */
 function isUsableColor(value: string): boolean {
   if (/^(?:none|transparent)$/i.test(value) || parseRgba(value)) return true
   return value.includes('(') && !PARSEABLE_COLOR_FUNCTION.test(value)
 }
 
-/** A colour has no more of them. */
+/** A colour such as "rgba(1,2,3,0.5)" has at most four parts. */
 const MAX_COLOR_PARTS = 4
 
-/** Most grammars cut a list of declarations at its commas, and "rgb(1,2,3)" with it. */
+/** Rejoins colours such as "rgb(1,2,3)", which most grammars split at the commas. */
 function rejoinColors(declarations: readonly string[]): readonly string[] {
   if (!declarations.some(each => each.includes('(') && !each.includes(')'))) return declarations
   const rejoinedDeclarations: string[] = []
@@ -79,7 +87,7 @@ function rejoinColors(declarations: readonly string[]): readonly string[] {
   return rejoinedDeclarations
 }
 
-/** Later ones win; unsafe ones are dropped. */
+/** Returns the last valid value of each property. Unsafe declarations are dropped. */
 function parseDeclarations(declarations: readonly string[]): Map<string, string> {
   const values = new Map<string, string>()
   for (const declaration of rejoinColors(declarations)) {
@@ -98,7 +106,10 @@ function parseDeclarations(declarations: readonly string[]): Map<string, string>
   return values
 }
 
-/** The same style in as few declarations as it has properties. A long list that many elements share is read once. */
+/**
+ * Keeps only the last valid declaration of each property. Call this once for a long list that many elements share, so
+ * that it isn't parsed for each of them.
+ */
 export function removeOverriddenDeclarations(declarations: readonly string[]): string[] {
   return [...parseDeclarations(declarations)].map(([property, value]) => `${property}:${value}`)
 }
@@ -106,12 +117,12 @@ export function removeOverriddenDeclarations(declarations: readonly string[]): s
 const MONOSPACE_FAMILY = /mono|monaco|courier|consolas|menlo|code/i
 const MAX_DECLARATIONS = 100
 
-/** A list that is longer than anyone needs, as `removeOverriddenDeclarations` gives it. */
+/** Shortens a list with `removeOverriddenDeclarations` only if it is unusually long. */
 export function compactLongDeclarationList(declarations: readonly string[]): readonly string[] {
   return declarations.length > MAX_DECLARATIONS ? removeOverriddenDeclarations(declarations) : declarations
 }
 
-/** Each declaration is "property:value". */
+/** Converts declarations such as "fill:red" to SVG attributes. */
 export function splitStyle(declarations: readonly string[]): SplitStyle {
   if (declarations.length === 0) return NO_STYLE
   const shape = new Map<string, string>()
@@ -128,10 +139,11 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
     ? Number.parseFloat(text.get('font-size')!)
     : 0
   const isMeasured = size > 0 && size <= 200
-  // Letters of a size that nobody knows, as "2em", would stand out of their box.
+  // Ignore sizes such as "2em". They can't be measured, so the text might not fit into its box.
   if (!isMeasured) text.delete('font-size')
   const family = text.get('font-family')
-  // Where a view lacks that font, it would choose letters that were not measured.
+  // Add a generic fallback. Without it, a viewer that lacks the font could choose one with other widths than the
+  // measured ones.
   if (family)
     text.set('font-family', `${family},${MONOSPACE_FAMILY.test(family) ? 'monospace' : 'sans-serif'}`)
   const fill = styleAttribute([...shape])
@@ -153,12 +165,12 @@ export function splitStyle(declarations: readonly string[]): SplitStyle {
   }
 }
 
-/** Of what has no fill, such as the name below a picture: the page or a group is behind it. */
+/** Returns the style for an element without a fill of its own, such as the name below a picture. */
 export function styleWithoutFill(style: SplitStyle): SplitStyle {
   return { ...style, ...style.link, shape: '', text: style.beside }
 }
 
-/** What a label has to be measured in. */
+/** Returns the style flags that are needed to measure a label in this style. */
 export function fontStyleBits({ bold, italic, text }: SplitStyle): number {
   return (
     (bold ? BOLD_BIT : 0) | (italic ? ITALIC_BIT : 0) | (text.includes(',monospace;') ? MONOSPACE_BIT : 0)
@@ -172,8 +184,9 @@ export type StyleResolver = (
 ) => SplitStyle
 
 /**
- * Elements that share both lists share their style. Each writes it again, and its classes: what that comes to is
- * refused here, because a layout and millions of letters later a phone's memory would be full.
+ * Returns a function that caches styles by their two arrays of declarations. Each call also adds the length of the
+ * style and classes to the output length and checks the limit, because the phone might run out of memory before a later
+ * check.
  */
 export function createStyleResolver(): StyleResolver {
   let outputLength = 0
@@ -202,36 +215,42 @@ function styleAttribute(declarations: readonly [string, string][]): string {
   return text && ` style="${escapeXml(text)}"`
 }
 
-/** What a text stands on in a group that the user filled. */
+/** The background of a text within a group that the user has filled. */
 export interface Background {
   fill: string
-  /** Nothing when the text has a colour of its own. */
+  /** Readable text colour. Undefined if the user chose a colour for the text. */
   ink: string | undefined
 }
 
-/** Whether a text stands on the fill rather than on what shines through it. One that can't be read counts as solid. */
+/**
+ * Whether the fill is at least half opaque, so that text has to contrast with it. Fills that can't be parsed count as
+ * opaque.
+ */
 export function isFillSolid(shapeStyle: string): boolean {
   if (!hasVisibleFill(shapeStyle)) return false
   const alpha = parseColor(fillColorOf(shapeStyle) ?? '')?.[1] ?? 1
   return !(alpha * opacityProduct(shapeStyle) < 0.5)
 }
 
-/** Whether a fill of the user's, as "none" is one, lets see what lies behind. */
+/** Whether the user chose a fill through which the background is visible, such as "none". */
 export const isFillTransparent = (shapeStyle: string) =>
   hasFillDeclaration(shapeStyle) && !isFillSolid(shapeStyle)
 
 const DARK_INK = 'var(--kiva-fg-on-light,#1f1f1f)'
 const LIGHT_INK = 'var(--kiva-fg-on-dark,#fff)'
-/** On a fill of this luminance both inks are as easy to read. */
+/** Luminance of a fill on which dark and light text are equally readable. */
 const INK_THRESHOLD = Math.sqrt(1.05 * (DARK_PAGE_LUMINANCE + 0.05)) - 0.05
 
 const MAX_CACHED_INKS = 1000
 const inkCache = new Map<string, string | undefined>()
 
-/** The value of the first fill declaration in a style attribute. */
+/** Returns the first fill colour in a `style` attribute. */
 export const fillColorOf = (style: string) => /[";]fill:([^;"]*)/.exec(style)?.[1]
 
-/** A dark or a light ink for text on this fill. Nothing when the user chose one or the fill can't be read. */
+/**
+ * Returns a dark or light colour for text on this fill. Returns undefined if the user chose a text colour, or if the
+ * fill can't be parsed.
+ */
 export function contrastInk(shapeStyle: string, textStyle = ''): string | undefined {
   if (shapeStyle === '') return undefined
   const key = `${shapeStyle}\0${textStyle}`
@@ -242,7 +261,7 @@ export function contrastInk(shapeStyle: string, textStyle = ''): string | undefi
   return ink
 }
 
-/** For what lies between a text and this fill, so that the text is easier to read. */
+/** Returns a colour that contrasts with the text, for shapes behind the text such as the stripes of a table. */
 export function textHaloColor(shapeStyle: string, textStyle: string): string | undefined {
   const ink = contrastInk(shapeStyle)
   if (!ink) return undefined
@@ -253,7 +272,10 @@ export function textHaloColor(shapeStyle: string, textStyle: string): string | u
 
 const [LIGHT_PAGE, DARK_PAGE] = [1, 31 / 255]
 
-/** Nothing where it depends on the page that shines through: the page's own ink suits both. */
+/**
+ * Returns a text colour that is readable on this fill. Returns undefined if the fill can't be parsed, or if it's so
+ * transparent that the default text colour is readable.
+ */
 function readableInkOn(shapeStyle: string): string | undefined {
   const color = parseRgba(fillColorOf(shapeStyle) ?? '')
   if (!color) return undefined
@@ -267,24 +289,29 @@ function readableInkOn(shapeStyle: string): string | undefined {
   return ink === inDark ? ink : undefined
 }
 
-/** Nothing unless the fill can be told, for then nobody knows which ink can be read on it. */
+/**
+ * Returns the fill behind a text, and a readable colour for the text. Returns undefined if the fill can't be parsed.
+ */
 export function backgroundForText(shapeStyle: string, textStyle = ''): Background | undefined {
   const ink = contrastInk(shapeStyle)
   const fill = fillColorOf(shapeStyle)?.trim()
   return ink && fill ? { fill, ink: hasFillDeclaration(textStyle) ? undefined : ink } : undefined
 }
 
-/** A fill attribute with the ink for text on this style or what shows behind it, or else `ink`. */
+/**
+ * Returns a `fill` attribute with the first available text colour: for the shape's own fill, for the group behind the
+ * shape, or `fallbackTextColor`.
+ */
 export function inkFillAttr(style: SplitStyle, fallbackTextColor?: string): string {
   const chosen = contrastInk(style.shape, style.text) ?? style.ink ?? fallbackTextColor
   return chosen ? ` fill="${chosen}"` : ''
 }
 
-/** For lines that are pale on the page, and would be lost on a colour of the user's. */
+/** Makes pale lines visible on a fill that the user chose, by drawing them in the text colour. */
 export const faintStrokeAttrs = (textColor: string | undefined) =>
   textColor ? ` stroke="${textColor}" stroke-opacity="0.5"` : ''
 
-/** Of the lines within a shape. */
+/** Attributes for the lines within a shape. */
 export function innerLineStrokeAttrs({ shape, stroke, ink }: SplitStyle): string {
   return (stroke === undefined && faintStrokeAttrs(contrastInk(shape) ?? ink)) || ' stroke="var(--_b)"'
 }

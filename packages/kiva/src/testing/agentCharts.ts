@@ -1,5 +1,5 @@
-// Diagrams by chance, as agents write them, of the types that need no layout of nodes and lines: charts, trees, boards,
-// histories, and what happens in time.
+// Random diagrams as agents write them, for all types that don't consist of nodes and lines: charts, trees, boards, git
+// histories, sequences and timelines.
 import type { RandomContext } from './agentDiagrams.ts'
 
 const SYSTEM_NAMES = [
@@ -50,11 +50,14 @@ const MESSAGES = [
 
 const PEOPLE = ['Ada', 'Finn', 'Mira', 'Support', '小岚', 'Customer', 'The night shift']
 
-/** As many as wanted, few where nobody asked, and never more than people would write. */
+/**
+ * Returns how many elements to write. If the test asks for a size, that is the number, within the given limits.
+ * Otherwise, the number is small and random.
+ */
 const randomCount = ({ size, randomBelow }: RandomContext, min: number, max = Infinity) =>
   size > 0 ? Math.min(max, Math.max(min, size)) : min + randomBelow(min)
 
-/** No name comes twice. */
+/** Returns a function that picks random names. A repeated name gets a number, so that all names are unique. */
 function createNamePicker({ pick }: RandomContext, names: readonly string[]): () => string {
   const timesUsed = new Map<string, number>()
   return () => {
@@ -65,7 +68,7 @@ function createNamePicker({ pick }: RandomContext, names: readonly string[]): ()
   }
 }
 
-/** Depths of the rows of a tree, each at most one more than the one before it. */
+/** Returns random depths for the rows of a tree. Each row is at most one level deeper than the previous one. */
 function randomDepths({ randomBelow }: RandomContext, count: number, maxDepth: number): number[] {
   let depth = 0
   return Array.from({ length: count }, (_, at) => {
@@ -154,7 +157,7 @@ function gitLines(context: RandomContext): string[] {
     'docs',
   ])
   const lines: string[] = []
-  /** The commits of each branch, its first one included. */
+  /** For each branch, the commits since it was last merged. */
   const branches = new Map<string, string[]>([['main', []]])
   let current = 'main'
   const tag = () =>
@@ -176,7 +179,7 @@ function gitLines(context: RandomContext): string[] {
       const from = current
       current = pick([...branches.keys()].filter(name => name !== from))
       lines.push(`checkout "${current}"`)
-      // What has commits that the other one lacks can be merged.
+      // A branch can only be merged if it has commits that the other branch lacks.
       if (randomBool(50) && branches.get(from)!.length > 0) {
         commit()
         lines.push(`merge "${from}"${tag()}`)

@@ -1,5 +1,5 @@
-// Diagrams by chance, of every type with lines, as agents write them: 4 to 10 nodes or as many as wanted, groups, some
-// labels.
+// Random diagrams as agents write them, for all types with lines. They have 4 to 10 nodes or as many as the test asks
+// for, and some of them have groups and labels.
 import { CHART_WRITERS } from './agentCharts.ts'
 import { randomFrom } from './random.ts'
 
@@ -24,27 +24,27 @@ const LABELS = [
 export interface RandomContext {
   randomBelow(count: number): number
   pick<T>(from: readonly T[]): T
-  /** True in so many of 100 cases. */
+  /** Returns true with this probability, in percent. */
   randomBool(share: number): boolean
-  /** Of nodes. 0 for a few. */
+  /** Number of nodes. 0 for a small random number. */
   size: number
-  /** Names are identifiers, too. */
+  /** Whether names are also used as identifiers, so that they can't be long or Chinese. */
   hasPlainNames?: boolean
-  /** Every link says something. */
+  /** Whether every link has a label. */
   isLabelled: boolean
 }
 
 interface RandomGraph extends RandomContext {
   names: string[]
-  /** The group of each node, -1 for none. */
+  /** Index of the group around each node, -1 for none. */
   groupOf: number[]
   groups: string[]
-  /** The group around each group, -1 for none. */
+  /** Index of the group around each group, -1 for none. */
   parentOf: number[]
   links: { from: number; to: number; label: string }[]
 }
 
-/** Most nodes are reached from one before them; some links go back or across. */
+/** Creates a random graph. Most nodes have a link from an earlier node; some links lead back or across. */
 function randomGraph(context: RandomContext, groupShare = 60): RandomGraph {
   if (context.size > 0) return largeRandomGraph(context, groupShare)
   const { randomBelow, pick, randomBool } = context
@@ -67,7 +67,7 @@ function randomGraph(context: RandomContext, groupShare = 60): RandomGraph {
     const isKnown = links.some(link => link.from === from && link.to === to)
     if (from !== to && !isKnown) links.push({ from, to, label: label() })
   }
-  // What is hardest to keep apart.
+  // Add links in the opposite direction and loops, whose labels are the hardest to keep apart.
   if (context.isLabelled && links.length > 0) {
     const { from, to } = pick(links)
     if (randomBool(50)) links.push({ from: to, to: from, label: label() })
@@ -107,8 +107,8 @@ const LONG_LABELS = [
 ]
 
 /**
- * Neighbours are joined, many of them to a few that all others need, such as a log. Some links come back, some are there
- * twice, and some lead to where they began.
+ * Creates a random graph of any size. Most nodes have a link from an earlier node nearby, and some have a link to one
+ * of a few hubs, such as a log. Some links lead back, some exist twice, and some are loops.
  */
 function largeRandomGraph(context: RandomContext, groupShare: number): RandomGraph {
   const { randomBelow, pick, randomBool, size } = context
@@ -146,7 +146,7 @@ function largeRandomGraph(context: RandomContext, groupShare: number): RandomGra
   return { ...context, names, groupOf, groups, parentOf, links }
 }
 
-/** Of the first group: links from it and to it, some of them of its own members. */
+/** Returns a link from the first group to one of its members, and a link from any node to the group. */
 function groupLinks({
   names,
   groupOf,
@@ -163,10 +163,10 @@ function groupLinks({
   ]
 }
 
-/** Instead of a node, the first group. */
+/** Stands for the first group where a link refers to a node. */
 const GROUP = -1
 
-/** Every node in its group, between the lines that open and close it. */
+/** Writes all nodes. Those in a group are between the lines that open and close the group. */
 function writeNodesInGroups(
   { names, groupOf, groups, parentOf }: RandomGraph,
   node: (at: number, group: number) => string,
@@ -281,7 +281,8 @@ const DIAGRAM_WRITERS: Record<string, (context: RandomContext) => string[]> = {
     const id = (at: number) => graph.names[at]!.replace(/\W/g, '_').toUpperCase()
     const fields = ['int id PK', 'string name', 'date created', 'int owner FK', 'float total']
     const arrows = ['||--o{', '||--||', '}o--||', '}|..|{', '|o--o{']
-    // Without fields, entities from left to right have short sides for many ends.
+    // Without fields, entities are low. If the diagram runs from left to right, many ends have to share their short
+    // sides.
     const isLevel = context.isLabelled && context.randomBool(50)
     return [
       'erDiagram',
@@ -421,8 +422,8 @@ export const TYPES_WITH_LINES: readonly string[] = Object.keys(DIAGRAM_WRITERS)
 export const CHART_TYPES: readonly string[] = Object.keys(CHART_WRITERS)
 
 /**
- * The same text for the same seed. `size` counts its nodes; without it there are a few. `isLabelled` gives every link a
- * label.
+ * Returns the same text for the same seed. `size` is the number of nodes; 0 for a small random number. With
+ * `isLabelled`, every link has a label.
  */
 export function agentDiagram(type: string, seed: number, size = 0, isLabelled = false): string {
   const random = randomFrom(seed)

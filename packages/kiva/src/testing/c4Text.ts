@@ -1,9 +1,12 @@
-// C4 diagrams of any size, for tests and benches.
+// C4 diagrams of any size, for tests and benchmarks.
 import { randomFrom } from './random.ts'
 
 const KINDS = ['Person', 'System', 'ContainerDb', 'ContainerQueue', 'Component', 'System_Ext']
 
-/** Elements in boundaries of `perBoundary`, some of them nested, and relations between any two. */
+/**
+ * Returns a diagram with `perBoundary` elements in each boundary and relations between random elements. Some boundaries
+ * are nested.
+ */
 export function c4Text(elements: number, relations: number, seed: number, perBoundary = 9): string {
   const random = randomFrom(seed)
   const any = (count: number) => Math.floor(random() * count)

@@ -1,4 +1,5 @@
-// Time that a step computed, in milliseconds: a busy machine only makes it wait.
+// Returns the CPU time of a step in milliseconds. Unlike the elapsed time, it hardly depends on how busy the machine
+// is.
 export function cpuTime(step: () => void): number {
   const before = process.threadCpuUsage()
   step()

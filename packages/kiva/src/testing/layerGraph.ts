@@ -1,13 +1,13 @@
-// Graphs whose ranks are written down, for tests of the steps that follow ranking.
+// Creates graphs with given ranks, for tests of the layout steps that follow ranking.
 import { groupByOwner } from '../layout/layered/compactLists.ts'
 import type { LayerGraph, VertexKind } from '../layout/layered/records.ts'
 
 export interface LayerGraphSpec {
   /** The vertices of each rank from left to right. */
   rows: readonly (readonly number[])[]
-  /** Offsets of both ends may follow the ends. */
+  /** The upper and the lower vertex of each segment. They may be followed by the horizontal offsets of both ends. */
   segments: readonly (readonly [upper: number, lower: number, upperDx?: number, lowerDx?: number])[]
-  /** 0 and 10 for those that aren't given. */
+  /** The kind and the width of each vertex. Default: 0 and 10. */
   kinds?: readonly VertexKind[]
   widths?: readonly number[]
   /** The group of each vertex, and the group around each group. */
@@ -62,7 +62,10 @@ export function createLayerGraph({
   }
 }
 
-/** A graph of `rankCount` ranks with up to `maxRankSize` vertices each, and as many segments between two as both have. */
+/**
+ * Creates a random graph with a limited number of vertices in each rank. Between two ranks, there are as many segments
+ * as there are vertices in both.
+ */
 export function randomLayerGraph(
   random: () => number,
   rankCount: number,
@@ -83,7 +86,7 @@ export function randomLayerGraph(
   return { rows, segments, widths: rows.flat().map(() => 20 + below(80)) }
 }
 
-/** The vertices of each rank as they stand now. */
+/** Returns the vertices of each rank in their current order. */
 export function verticesByRank({ order, layerStart, maxRank }: LayerGraph): number[][] {
   return Array.from({ length: maxRank + 1 }, (_, rank) => [
     ...order.subarray(layerStart[rank], layerStart[rank + 1]),

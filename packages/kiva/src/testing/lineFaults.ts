@@ -1,5 +1,5 @@
-// Looks at a drawing for lines, labels and boxes that say something untrue. What it asks is what a reader sees: written
-// outlines and letters, not what the layout meant.
+// Finds lines, labels and boxes in a drawing that would mislead a reader. Checks what is visible in the SVG, not what
+// the layout intended.
 import type { TextMeasurer } from '../contract/options.ts'
 import {
   type Area,
@@ -11,24 +11,23 @@ import {
   readDrawing,
 } from './readDrawing.ts'
 
-/** Names a fault and what it is about, such as "behind: a-b, Cache". */
+/** Names the kind of fault and the elements concerned, such as "behind: a-b, Cache". */
 type Fault = string
 
 const SAMPLE_DISTANCE = 2
 const ARROW_LENGTH = 6
-/** So much of a line may lie in a box before one sees it vanish. */
+/** How much of a line may be hidden by a box before this is noticeable. */
 const MAX_HIDDEN_LENGTH = 5
-/** Lines so close together look like one, */
+/** Lines that are closer than this look like one line if they run together for longer than `MAX_SHARED_LENGTH`. */
 const SAME_LINE_DISTANCE = 2.5
-/** if they run together for so long. */
 const MAX_SHARED_LENGTH = 24
-/** Where both are seen to end at a node, one beside the other. */
+/** Like `MAX_SHARED_LENGTH`, for lines that meet at a node, if a reader can see that both end there. */
 const MAX_SHARED_LENGTH_AT_NODE = 50
-/** From a line to its label. */
+/** Maximum distance between a line and its label. */
 const MAX_LABEL_DISTANCE = 14
-/** No loop is so high. */
+/** Loops are smaller than this. */
 const MAX_LOOP_SIZE = 50
-/** A line may touch a box, and boxes each other. */
+/** Lines may touch boxes, and boxes may touch each other. */
 const TOUCH_TOLERANCE = 1
 
 const areasOverlap = (a: Area, b: Area, margin = 0) =>
@@ -45,7 +44,10 @@ const shrinkArea = ({ left, top, right, bottom }: Area, by: number): Area => ({
   bottom: bottom - by,
 })
 
-/** Where the outline is empty, such as an actor's, only its name counts. */
+/**
+ * Whether a point is inside the outline of an item. False if there is no outline, as for an actor: only the name can be
+ * hidden or crossed then.
+ */
 function isInsideOutline({ outline }: Item, x: number, y: number): boolean {
   let isInside = false
   for (let at = 0, before = outline.length - 2; at < outline.length; before = at, at += 2) {
@@ -61,14 +63,14 @@ interface Leg extends Area {
   dx: number
   dy: number
   length: number
-  /** Of the line, before it. */
+  /** Distance from the start of the line to the start of this leg. */
   start: number
 }
 
 interface TracedLine extends Line {
   legs: Leg[]
   area: Area
-  /** The nodes and groups that it joins. */
+  /** The nodes and groups that the line connects. */
   from: Item[]
   to: Item[]
 }
@@ -95,7 +97,10 @@ function traceLine(line: Line, items: readonly Item[]): TracedLine {
   }
 }
 
-/** What a line would meet next if it went on: arrows stand between it and its node. */
+/**
+ * Returns the items that the line would reach first if it were longer. Because of the arrowhead, it ends before its
+ * node.
+ */
 function findItemsAtEnd(
   items: readonly Item[],
   { markers }: Line,
@@ -117,7 +122,10 @@ function findItemsAtEnd(
   return []
 }
 
-/** How much of a line lies where it is met, if that is only within an area. */
+/**
+ * Returns the total length of the parts of a line for which `isMet` is true. All of these parts have to be inside the
+ * given area.
+ */
 function lengthWithin({ legs }: TracedLine, area: Area, isMet: (x: number, y: number) => boolean): number {
   let sum = 0
   for (const leg of legs) {
@@ -167,14 +175,18 @@ function findHiddenLines(
   })
 }
 
-/** The longest stretch of a line on which another one runs so close that they look like one, and where it lies. */
+/**
+ * Returns the longest stretch on which two lines run so close to each other that they look like one. `start` and `end`
+ * are distances from the start of the first line.
+ */
 function longestSharedStretch(a: TracedLine, b: TracedLine): { length: number; start: number; end: number } {
   const near: [number, number][] = []
   for (const leg of a.legs) {
     if (!areasOverlap(leg, b.area, SAME_LINE_DISTANCE)) continue
     for (const other of b.legs) {
       if (!areasOverlap(leg, other, SAME_LINE_DISTANCE)) continue
-      // What of the first one lies beside the other, along whose direction both are measured.
+      // Find the part of `leg` that runs next to `other`. Both functions return positions relative to `other`: the
+      // distance from it, and the distance along it.
       const [x, y] = [leg.x - other.x, leg.y - other.y]
       const distanceFromOther = (along: number) =>
         Math.abs((x + leg.dx * along) * other.dy - (y + leg.dy * along) * other.dx)
@@ -210,7 +222,7 @@ function longestSharedStretch(a: TracedLine, b: TracedLine): { length: number; s
   return longest
 }
 
-/** So that it can be looked up in the drawing. */
+/** Returns the coordinates of a point on the line, so that the fault can be found in the drawing. */
 function describePosition({ legs }: TracedLine, start: number): string {
   const leg = legs.findLast(each => each.start <= start) ?? legs[0]!
   const along = start - leg.start
@@ -220,8 +232,9 @@ function describePosition({ legs }: TracedLine, start: number): string {
 const lengthOf = ({ legs }: TracedLine) => legs.at(-1)!.start + legs.at(-1)!.length
 
 /**
- * Lines from one node, or to one, may part or join on their way, as long as one sees where each begins and ends. Of two
- * that only meet at a node, one could seem to go on as the other, and two that go back and forth to be one.
+ * Finds lines that look like one. Lines with the same start or the same end may share a part of their route, as long as
+ * a reader can see where each of them begins and ends. If two lines only meet at a node, one could seem to continue as
+ * the other. Two lines back and forth between the same nodes could look like a single one.
  */
 function findMergedLines(lines: readonly TracedLine[]): Fault[] {
   return lines.flatMap((a, index) =>
@@ -249,7 +262,7 @@ function findMergedLines(lines: readonly TracedLine[]): Fault[] {
   )
 }
 
-/** One line with what stands at one of its ends. */
+/** One end of a line, with the items and markers there. */
 interface End {
   line: TracedLine
   at: Item[]
@@ -267,11 +280,11 @@ function endsOf(line: TracedLine): End[] {
   ]
 }
 
-/** One on another can be told, but not one half on another. */
+/** Whether one marker covers a part of the other. If both are in the same position, they are still recognizable. */
 const partlyCovers = (a: Marker, b: Marker) =>
   areasOverlap(a, b, -TOUCH_TOLERANCE) && Math.hypot(a.left - b.left, a.top - b.top) > TOUCH_TOLERANCE
 
-/** Where a line runs into the mark of another one, both seem to have it. */
+/** Finds lines that run into the marker of another line, so that both lines seem to have this marker. */
 function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
   const ends = lines.flatMap(endsOf)
   const runsIntoMarker = (a: End, b: End) =>
@@ -296,7 +309,7 @@ function findSharedEnds(lines: readonly TracedLine[]): Fault[] {
   )
 }
 
-/** From an area to the nearest point of a line. */
+/** Distance from an area to the nearest point of a line. */
 function distance({ left, top, right, bottom }: Area, { legs }: TracedLine): number {
   let least = Number.POSITIVE_INFINITY
   for (const leg of legs) {
@@ -338,7 +351,7 @@ function findMisplacedLabels(
       faults.push(`label on label: ${id}, ${other.id} at ${Math.round(plate.left)},${Math.round(plate.top)}`)
     const own = lines.filter(line => line.id === id)
     if (own.length === 0) return faults
-    // Loops lie within each other, and their labels beside all of them.
+    // Loops at the same node are nested, and their labels are outside of all of them.
     const isBeside = ({ points }: TracedLine) =>
       [0, points.length - 2].every(at => isNear(points, at, own[0]!.points, 0))
     const isOwn = (line: TracedLine) => own.includes(line) || isBeside(line)
@@ -385,11 +398,11 @@ function findCutOff({ width, height }: ParsedDrawing, all: readonly { id: string
   return all.filter(({ area }) => !isWithin(area, drawingArea)).map(({ id }) => `cut off: ${id}`)
 }
 
-/** `measurer` is the one that the drawing was made with. */
+/** `measurer` has to be the one that was used to create the drawing. */
 export function lineFaults(svg: string, measurer: TextMeasurer): Fault[] {
   const drawn = readDrawing(svg, measurer)
   const { items } = drawn
-  // In the narrowest gaps, an arrow is only its head.
+  // In very narrow gaps, an arrow consists only of its head and has no line.
   const lines = drawn.lines.map(line => traceLine(line, items)).filter(({ legs }) => legs.length > 0)
   const letters = drawn.labels.flatMap(label => label.letters.map(area => ({ id: label.id, area })))
   return [

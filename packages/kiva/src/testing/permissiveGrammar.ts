@@ -1,4 +1,4 @@
-// A diagram type that reads whatever has a token, with all that tokens of real grammars share.
+// A diagram type that accepts any text made of its tokens. They include all tokens that the real grammars share.
 import type { DiagramDefinition } from '../contract/definition.ts'
 import {
   ACC_DESCR,
@@ -20,7 +20,7 @@ const table: TokenDef[] = [
   { name: 'SIGN', pattern: /[^\w\s!]/ },
 ]
 
-/** "!" is no token, and "?" stands where none may. */
+/** "!" isn't a token, and "?" always causes a syntax error. */
 export function permissiveGrammar(type: string): DiagramDefinition {
   return {
     type,

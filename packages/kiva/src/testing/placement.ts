@@ -1,6 +1,6 @@
-// What holds of every diagram of boxes and lines, wherever the layout put them.
+// Checks that apply to every diagram of boxes and lines, whatever its layout.
 
-/** A box as it is drawn, around the middle that the layout gave it. */
+/** A box with its visible size. The layout's `box` has the same center, but may be larger. */
 export interface PlacedBox {
   w: number
   h: number
@@ -8,13 +8,15 @@ export interface PlacedBox {
   node?: { id: string }
 }
 
-/** The size of a group is the layout's. */
+/**
+ * Distance of a point from the border of a box, negative inside the box. For groups, the size from the layout counts.
+ */
 function distanceFrom({ w, h, box }: PlacedBox, x: number, y: number): number {
   const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
   return Math.max(Math.abs(x - box.x) - width / 2, Math.abs(y - box.y) - height / 2)
 }
 
-/** Pairs of boxes that lie on each other. Groups may. */
+/** Returns the pairs of boxes that overlap. Groups don't count, because they contain other boxes. */
 export function findOverlaps(boxes: readonly PlacedBox[]): string[] {
   const shown = boxes.filter(({ box }) => !box.isGroup)
   return shown.flatMap((a, index) =>
@@ -27,7 +29,7 @@ export function findOverlaps(boxes: readonly PlacedBox[]): string[] {
 
 export type LineEnd = readonly [at: PlacedBox, x: number, y: number]
 
-/** Lines that end in the air, or within their box. */
+/** Returns the ends of lines that aren't on the border of their box. */
 export function findLooseEnds(ends: readonly LineEnd[]): string[] {
   return ends
     .filter(([at, x, y]) => !(Math.abs(distanceFrom(at, x, y)) < 0.5))

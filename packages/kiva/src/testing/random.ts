@@ -1,12 +1,18 @@
-// Chance that can be played again.
+// Random numbers that can be reproduced.
 
-/** SEED=… replays one run, SEEDS=… asks for more of them. */
+/**
+ * Returns the seeds of the runs of a test. The environment variable SEED repeats a single run, and SEEDS changes the
+ * number of runs.
+ */
 export function seeds(count: number): number[] {
   if (process.env.SEED) return [Number(process.env.SEED)]
   return Array.from({ length: Number(process.env.SEEDS ?? count) }, (_, at) => at + 1)
 }
 
-/** Numbers from 0 up to 1, the same ones for the same seed. */
+/**
+ * Creates a generator of random numbers from 0 up to, but not including, 1. The same seed always results in the same
+ * numbers.
+ */
 export function randomFrom(seed: number): () => number {
   let state = seed >>> 0
   return () => {

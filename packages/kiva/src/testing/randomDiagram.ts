@@ -1,4 +1,4 @@
-// Diagrams of nodes, groups and links by chance, and what must hold of their layouts.
+// Random diagrams of nodes, groups and links, for tests of the layout.
 import { type LayoutLink, type LayoutNode, newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
 
 interface RandomDiagram {
@@ -18,7 +18,7 @@ export function randomDiagram(
     if (at < groupCount) {
       Object.assign(node, { isGroup: true, padX: 12, padTop: 30, padBottom: 12, minW: below(90) })
       node.span = Number.POSITIVE_INFINITY
-      // Groups may hold groups before them.
+      // A group can only be inside an earlier group.
       node.parent = random() < 0.4 ? below(at + 1) - 1 : -1
     } else {
       node.parent = groupCount > 0 && random() < 0.7 ? below(groupCount) : -1

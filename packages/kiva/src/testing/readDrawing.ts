@@ -1,4 +1,4 @@
-// Reads a finished drawing: where its boxes, lines and labels are, as far as its text says so.
+// Finds the positions of boxes, lines and labels in the SVG of a finished drawing.
 import type { TextMeasurer } from '../contract/options.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
 import { parsePathData } from '../svg/polyline.ts'
@@ -12,28 +12,28 @@ export interface Area {
 
 interface Element {
   id: string
-  /** When it is painted. */
+  /** Position in the order in which elements are painted. */
   order: number
 }
 
 export interface Item extends Element {
-  /** All of it: name and figure. Of a group, its frame. */
+  /** Bounds of the shape and the name together. For a group, the bounds of its frame. */
   area: Area
-  /** x and y in turn. */
+  /** The x and y coordinates of all corners in turn. */
   outline: readonly number[]
   names: Area[]
   isGroup: boolean
 }
 
 export interface Marker extends Area {
-  /** The same for all that look the same. */
+  /** Markers that look the same have the same `kind`. */
   kind: string
 }
 
 export interface Line extends Element {
   points: readonly number[]
   markers: Marker[]
-  /** It is painted above all nodes, on a halo. */
+  /** Whether the line is painted on top of all nodes, with a halo. */
   isAbove: boolean
 }
 
@@ -48,11 +48,11 @@ export interface ParsedDrawing {
   items: Item[]
   lines: Line[]
   labels: Label[]
-  /** Names that are written once more, above the lines. */
+  /** Copies of names that are painted on top of the lines. */
   namesAboveLines: Area[]
 }
 
-/** An open element, with what it hands on to those in it. */
+/** An element that hasn't been closed yet, with the attributes that its children inherit. */
 interface OpenElement {
   classNames: string
   id: string
@@ -62,16 +62,19 @@ interface OpenElement {
   isMono: boolean
   x: number
   y: number
-  /** In quarters of a turn. */
+  /** Rotation in quarter turns. */
   turns: number
   anchor: string
-  /** Where it begins among shapes and letters. */
+  /** Number of shapes and letters before this element. All later ones belong to it when it is closed. */
   shapes: number
   letters: number
 }
 
 const TAG = /<(\/?)([a-z]+)([^>]*?)(\/?)>([^<]*)/gi
-/** Letters without accents and tails reach so far over and below the line on which they stand, as a share of their size. */
+/**
+ * How far letters extend above and below the baseline, as a fraction of the font size. Accents and descenders don't
+ * count.
+ */
 const LETTER_HEIGHT = 0.72
 const LETTER_DEPTH = 0.03
 
@@ -89,7 +92,7 @@ export function readDrawing(svg: string, measurer: TextMeasurer): ParsedDrawing 
       const parent = open.at(-1)
       const element = enter(parent, read)
       if (!parent) [drawn.width, drawn.height] = [number('width'), number('height')]
-      // An icon lies within its box, and has coordinates of its own.
+      // Skip the shapes of an icon: they have their own coordinate system, and the icon is inside its box anyway.
       const points = parent?.classNames === 'kiva-icon' ? undefined : shapePoints(tag!, read, number)
       if (points) {
         const isMark = element.classNames.includes('kiva-marker')

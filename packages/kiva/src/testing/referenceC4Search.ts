@@ -1,4 +1,5 @@
-// Looks at every element and every track for each way that a relation might take. Slow, and easy to believe.
+// A slow but simple search for the routes of relations, to which tests compare the fast one. It checks every element
+// and every track for each possible route.
 import type { C4Box } from '../types/c4/boxes.ts'
 import { polylineHitsBox } from '../types/c4/outline.ts'
 import type { RouteSearchFactories } from '../types/c4/relations.ts'

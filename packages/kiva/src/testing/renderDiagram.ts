@@ -1,14 +1,16 @@
-// What tests of diagram types do with their texts.
+// Functions with which tests of all diagram types parse and render text.
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { KivaError, parse, type RenderOptions, type RenderResult, render } from '../index.ts'
 import { randomFrom } from './random.ts'
 
-/** Drawn alike on every machine. */
+/** Renders a diagram with built-in letter widths, so that the result is the same on every machine. */
 export function renderDiagram(text: string, options: RenderOptions = {}): RenderResult {
   return render(text, { measurer: fallbackMeasurer, ...options })
 }
 
-/** Why a text can't be read or drawn. Any other failure goes through. */
+/**
+ * Returns the error that prevents a text from being parsed or rendered. Any error that isn't a `KivaError` is thrown.
+ */
 export function errorOf(text: string): KivaError | undefined {
   try {
     parse(text)
@@ -20,13 +22,13 @@ export function errorOf(text: string): KivaError | undefined {
   return undefined
 }
 
-/** Pieces of a language in any order: what a user may type, right or wrong. */
+/** Returns random pieces of a language in any order: valid or invalid text that a user might type. */
 export function randomText(seed: number, header: string, pieces: readonly string[], count = 12): string {
   const random = randomFrom(seed)
   return header + Array.from({ length: count }, () => pieces[Math.floor(random() * pieces.length)]).join('')
 }
 
-/** Numbers that no view can draw, or an element that isn't closed. */
+/** Returns invalid numbers in the SVG, and elements that aren't closed correctly. */
 export function svgFaults(svg: string): string[] {
   const faults = /NaN|Infinity|undefined/.exec(svg) ?? []
   const open: string[] = []

@@ -1,9 +1,9 @@
-// Looks at a drawing for letters that can't be read: others on them, lines through them, and what lies outside.
+// Finds text in a drawing that can't be read because it is covered, crossed by a line, or outside of the drawing.
 import type { TextMeasurer } from '../contract/options.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
 import { shapePoints } from './readDrawing.ts'
 
-/** a b c d e f, as SVG has them. */
+/** The values a to f of an SVG transformation matrix. */
 type Matrix = readonly [number, number, number, number, number, number]
 
 interface OpenElement {
@@ -20,7 +20,7 @@ interface OpenElement {
 
 interface Shape {
   order: number
-  /** x and y in turn, closed where it is. */
+  /** The x and y coordinates of all points in turn. A closed shape ends with its first point. */
   points: readonly number[]
   isOpaque: boolean
   isLine: boolean
@@ -32,21 +32,24 @@ type Bounds = readonly [left: number, top: number, right: number, bottom: number
 interface Text {
   order: number
   text: string
-  /** Its four corners. */
+  /** The four corners of the text, which may be rotated. */
   points: readonly number[]
   bounds: Bounds
 }
 
 const TAG = /<(\/?)([a-z]+)((?:[^>"]|"[^"]*")*?)(\/?)>([^<]*)/gi
-/** Letters without accents and tails reach so far over and below the line on which they stand, as a share of their size. */
+/**
+ * How far letters extend above and below the baseline, as a fraction of the font size. Accents and descenders don't
+ * count.
+ */
 const [LETTER_HEIGHT, LETTER_DEPTH] = [0.7, 0]
-/** So much may touch: in pixels, on each side. */
+/** How far texts may overlap on each side, in pixels. */
 const TOUCH_TOLERANCE = 1
 const HALO_WIDTH = 2
-/** Letters can be read above borders and helping lines. */
+/** Text is still readable on top of lines in these colors, such as borders and grid lines. */
 const FAINT_STROKES = new Set(['none', 'transparent', 'var(--_bg)', 'var(--_b)'])
 
-/** `measurer` is the one that the drawing was made with. */
+/** `measurer` has to be the one that was used to create the drawing. */
 export function textFaults(svg: string, measurer: TextMeasurer): string[] {
   const { texts, shapes, width, height } = readTexts(svg, measurer)
   const faults: string[] = []
@@ -71,7 +74,7 @@ export function textFaults(svg: string, measurer: TextMeasurer): string[] {
     if (isHidden(x, y, text.order, Infinity)) faults.push(`covered: ${text.text}`)
     for (const { order, points, isLine } of near) {
       const crossing = isLine ? findCrossing(points, text.points) : undefined
-      // A line above the letters may be below a plate with other letters.
+      // A line that is drawn above this text may be hidden below the background of another text.
       const upTo = order < text.order ? text.order : Infinity
       if (crossing && !isHidden(...crossing, order, upTo)) {
         faults.push(`line through text: ${text.text} at ${crossing.map(Math.round)}`)
@@ -86,7 +89,7 @@ function readTexts(svg: string, measurer: TextMeasurer) {
   const texts: Text[] = []
   const shapes: Shape[] = []
   const open: OpenElement[] = []
-  /** The line of letters that is being read: where it begins, how wide it is so far. */
+  /** The line of text that is being read, with its start position and its width so far. */
   let line = { x: 0, y: 0, width: 0, text: '', anchor: '', size: 16 }
   let [width, height, order] = [0, 0, 0]
   const endLine = ({ matrix, fill, stroke }: OpenElement) => {
@@ -169,7 +172,7 @@ function readTexts(svg: string, measurer: TextMeasurer) {
   return { texts, shapes, width, height }
 }
 
-/** What isn't joined lies between points that are no numbers. */
+/** Splits points into connected lines. Between two lines, the coordinates are NaN. */
 function splitPieces(points: readonly number[]): number[][] {
   const pieces: number[][] = [[]]
   for (const each of points) {
@@ -179,7 +182,7 @@ function splitPieces(points: readonly number[]): number[][] {
   return pieces.filter(piece => piece.length > 2)
 }
 
-/** The same path without commands that count from where the pen is. */
+/** Converts relative commands in path data to absolute ones. */
 function toAbsolutePath(d: string): string {
   if (!/[a-df-y]/.test(d)) return d
   let [x, y, startX, startY] = [0, 0, 0, 0]
@@ -247,7 +250,7 @@ function boundsOf(points: readonly number[]): Bounds {
 
 const isNear = (a: Bounds, b: Bounds) => a[0] <= b[2] && b[0] <= a[2] && a[1] <= b[3] && b[1] <= a[3]
 
-/** Two rectangles, however turned: none of their sides parts them. */
+/** Whether two rectangles overlap, even if they are rotated. They don't if a side of one of them separates them. */
 function rectsOverlap(a: readonly number[], b: readonly number[]): boolean {
   return [a, b].every(box =>
     [0, 2].every(at => {
@@ -269,7 +272,10 @@ function isInside(points: readonly number[], x: number, y: number): boolean {
   return inside
 }
 
-/** Where a line is in a rectangle: in the middle of that stretch. */
+/**
+ * Returns the middle of the part of a line that is inside a rectangle, or undefined if the line doesn't cross the
+ * rectangle.
+ */
 function findCrossing(line: readonly number[], box: readonly number[]): [number, number] | undefined {
   const [ux, uy] = [box[2]! - box[0]!, box[3]! - box[1]!]
   const [vx, vy] = [box[6]! - box[0]!, box[7]! - box[1]!]

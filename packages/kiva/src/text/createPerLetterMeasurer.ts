@@ -1,21 +1,20 @@
-// For the many texts of a drawing that only have to fit somewhere.
+// Measures text faster but less exactly, for drawings with many texts that only have to fit into a space.
 import type { TextMeasurer } from '../contract/options.ts'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 
-/** Latin, Chinese and Japanese, whose letters stand beside each other and don't join. */
+/** Matches text in Latin, Chinese or Japanese letters. They aren't joined, so they can be measured one by one. */
 const SEPARATE_LETTERS = /^[ -~\u00a1-\u024f\u2010-\u2026\u3000-\u30ff\u4e00-\u9fff\uff00-\uff60]*$/
 
-/** By their codes. */
+/** The widths of letters by their character codes. */
 interface LetterWidths {
-  /** Below 0 until it is asked for. */
+  /** Negative until the letter has been measured. */
   ascii: Float64Array
   others: Map<number, number>
 }
 
 /**
- * Adds up the widths of letters. A canvas takes its time for each text that it hasn't seen, and names are all
- * different, but their letters are the same few. What pairs of letters save by moving together is left out: a text may
- * be a little shorter than it says. The built-in widths are those of letters already.
+ * Creates a measurer that caches the widths of single letters, which is faster than measuring each text with a canvas.
+ * It ignores kerning, so results can be slightly too wide.
  */
 export function createPerLetterMeasurer(measurer: TextMeasurer, fontSize: number): TextMeasurer {
   if (measurer === fallbackMeasurer) return measurer

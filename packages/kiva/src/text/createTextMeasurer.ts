@@ -1,4 +1,4 @@
-// Measures text with the host's canvas, or with built-in widths where there is none.
+// Measures text with the browser's canvas, or with built-in widths if there is none.
 import type { TextMeasurer } from '../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../drawing/styleBits.ts'
 import { effectiveFontSize, fallbackMeasurer } from '../drawing/widths.ts'
@@ -13,7 +13,7 @@ interface FontSet {
   check(font: string, text: string): boolean
 }
 
-/** What a page has and a phone lacks. */
+/** Global objects that exist in browsers, but not in the phone app. */
 interface Host {
   OffscreenCanvas?: new (width: number, height: number) => { getContext(kind: '2d'): CanvasContext | null }
   document?: {
@@ -29,7 +29,10 @@ const MAX_CACHED_WIDTHS = 20_000
 
 const measurers = new Map<string, TextMeasurer>()
 
-/** One for each pair of families, kept until `forgetTextWidths`. */
+/**
+ * Returns the measurer for a pair of font families. It is created only once, and cached until `forgetTextWidths` is
+ * called.
+ */
 export function createTextMeasurer(fontFamily = 'sans-serif', fontFamilyMono = 'monospace'): TextMeasurer {
   const key = `${fontFamily}\n${fontFamilyMono}`
   const known = measurers.get(key)
@@ -40,7 +43,7 @@ export function createTextMeasurer(fontFamily = 'sans-serif', fontFamilyMono = '
   return measurer
 }
 
-/** For a page whose fonts have changed: the next layout measures afresh. */
+/** Call this when the fonts of a page have changed, so that the next layout measures all texts again. */
 export function forgetTextWidths(): void {
   measurers.clear()
 }
@@ -56,7 +59,7 @@ function canvasContext(): CanvasContext | null {
 
 const fontSet = () => host.document?.fonts ?? host.fonts
 
-/** A width measured while a font is still on its way must not be kept. */
+/** Whether the font has been loaded. Widths that were measured while the font was still loading must not be cached. */
 function isFontReady(font: string, text: string): boolean {
   try {
     return fontSet()?.check(font, text) !== false
@@ -65,7 +68,7 @@ function isFontReady(font: string, text: string): boolean {
   }
 }
 
-/** Chinese has no blanks, and its characters never move closer to each other. */
+/** Chinese characters are measured one by one. Their text has no spaces at which it could be split, and no kerning. */
 const IDEOGRAPH = /[\u3400-\u9fff]/
 const MEASURED_PIECES = /[\u3400-\u9fff]|[^\u3400-\u9fff]+/g
 
@@ -75,11 +78,11 @@ interface FontWidths {
 }
 
 /**
- * Measures word by word: a browser shapes letters no further than a blank, and diagrams say the same words again and
- * again. Shaping whole labels took longer than all else about a drawing.
+ * Measures and caches single words, which is much faster than measuring complete labels. The widths can be added up,
+ * because browsers shape the text between two spaces separately.
  */
 function createCanvasMeasurer(context: CanvasContext, family: string, mono: string): TextMeasurer {
-  /** By size, then by style. */
+  /** The fonts with their measured widths, by font size and then by style flags. */
   const fonts = new Map<number, FontWidths[]>()
   let fontCount = fontSet()?.size
   let currentFont = ''
@@ -107,7 +110,7 @@ function createCanvasMeasurer(context: CanvasContext, family: string, mono: stri
       currentFont = font
     }
     const { width } = context.measureText(word)
-    // Asking takes half as long as measuring, and without web fonts the answer is known.
+    // Web fonts could still be loading. If the page has none, skip this check, which takes half as long as measuring.
     if (fontCount === 0 || isFontReady(font, word)) {
       if (widths.size >= MAX_CACHED_WIDTHS) widths.clear()
       widths.set(word, width)

@@ -1,10 +1,10 @@
-// Cuts a finished label to a box.
+// Shortens a label after its layout, so that it fits into a box.
 import type { TextMeasurer } from '../contract/options.ts'
 import type { LabelBlock, LabelRun } from './label.ts'
 
 const ELLIPSIS = '…'
 
-/** Lines that are too wide, and the last one where others follow, end with an ellipsis. */
+/** Adds an ellipsis to lines that are too wide, and to the last line if more lines would follow. */
 export function ellipsizeLabel(
   block: LabelBlock,
   maxWidth: number,

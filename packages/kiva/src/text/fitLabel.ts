@@ -1,4 +1,4 @@
-// Forces text into a given width, for drawings whose boxes can't grow with it.
+// Fits text into a given width, for drawings whose boxes can't grow with their text.
 import type { TextMeasurer } from '../contract/options.ts'
 import { clampToRange } from '../reading/config.ts'
 import type { LabelBlock, LabelRun } from './label.ts'
@@ -8,7 +8,10 @@ import type { WrappedLines } from './wrapRuns.ts'
 
 const isSpace = (char: string | undefined) => char !== undefined && /\s/.test(char)
 
-/** The most of `max` for which `fits` holds, at least `min`. It holds for every smaller number then, too. */
+/**
+ * Finds the largest number from `min` to `max` that fits, by binary search. If a number fits, all smaller ones must fit
+ * too.
+ */
 function findLargest(min: number, max: number, fits: (count: number) => boolean): number {
   let [low, high] = [min, max]
   while (low < high) {
@@ -19,7 +22,7 @@ function findLargest(min: number, max: number, fits: (count: number) => boolean)
   return low
 }
 
-/** Breaks at white space where it can, inside words where it must. */
+/** Breaks lines at white space if possible, and within words if necessary. */
 export function wrapTextByChars(
   text: string,
   measurer: TextMeasurer,
@@ -41,7 +44,7 @@ export function wrapTextByChars(
       const left = chars.length - from
       const fits = (count: number) =>
         measurer.width(chars.slice(from, from + count).join(''), size, style) <= maxWidth
-      // Short lines are the rule, and a long text is never measured whole.
+      // Most lines are short, so try a few characters first. Measuring the whole text would be slow.
       let probe = 1
       while (probe < left && fits(probe)) probe = Math.min(probe * 2, left)
       let count = findLargest(1, probe, fits)
@@ -62,7 +65,7 @@ export function wrapTextByChars(
   return createLabelBlock(output, size, Math.round(1.5 * size))
 }
 
-/** Wraps a finished label once more, character by character. The same label when it fits. */
+/** Wraps a label again after its layout, at any character. Returns the same label if it already fits. */
 export function rewrapLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth: number): LabelBlock {
   if (label.width <= maxWidth) return label
   const { size, lineHeight } = label
@@ -120,7 +123,10 @@ export function rewrapLabel(label: LabelBlock, measurer: TextMeasurer, maxWidth:
 const LABEL_PIECE =
   /<br\s*\/?>|\ufb02\u00b0{1,3}\w+\u00b6\u00df|&#?\w+;|[\ud800-\udbff][\udc00-\udfff]|[\s\S]/gi
 
-/** Markup shows as text, and words that alone are too wide are cut. */
+/**
+ * Lays out a label that is never wider than `maxWidth`: words that are wider than a line are split. Markup is shown as
+ * text.
+ */
 export function layoutWrappedLabel(
   text: string | undefined,
   measurer: TextMeasurer,
@@ -147,7 +153,7 @@ export function layoutWrappedLabel(
   return layoutLiteralLabel(cut, measurer, size, maxWidth, style)
 }
 
-/** Among letters of very different widths, halves find the place sooner. */
+/** After this many estimates, a binary search takes over. It is faster if the characters have very different widths. */
 const MAX_GUESSES = 3
 
 interface FittedText {
@@ -157,9 +163,8 @@ interface FittedText {
 }
 
 /**
- * Makes a line smaller, down to `minSize`, and then shorter. Nothing when not even that fits. Drawings do this for each
- * of their boxes, and measuring is what costs: a line grows with its size, so it is measured once, and where it has to
- * be cut its length tells about where.
+ * Reduces the font size, but not below `minSize`, and then shortens the text until it fits. Returns undefined if
+ * nothing fits. Measuring is slow, so the complete text is measured only once.
  */
 export function fitTextToWidth(
   text: string,

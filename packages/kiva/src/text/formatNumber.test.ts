@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { formatNumber } from './formatNumber.ts'
 
-it('writes numbers as short as they get', () => {
+it('writes numbers as short as possible', () => {
   const written: [number, string][] = [
     [3, '3'],
     [2.5, '2.5'],

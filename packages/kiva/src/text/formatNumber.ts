@@ -1,4 +1,4 @@
-// Every number of a drawing: at most two decimals, and as short as it gets.
+// Formats all numbers in a drawing: with at most two decimals, and as short as possible.
 
 const MAX_TABLE_HUNDREDTHS = 100_000_000_000
 
@@ -8,11 +8,14 @@ const decimalTexts: readonly string[] = Array.from({ length: 100 }, (_, hundredt
   return hundredths < 10 ? `.0${hundredths}` : `.${hundredths}`
 })
 
-/** Up to three digits, and the last three of more. */
+/**
+ * The numbers from 0 to 999 as texts. `paddedTexts` has leading zeros, such as "007". Larger numbers are composed of
+ * these texts.
+ */
 const integerTexts: readonly string[] = Array.from({ length: 1000 }, (_, whole) => String(whole))
 const paddedTexts: readonly string[] = integerTexts.map(digits => digits.padStart(3, '0'))
 
-/** Halves go up, below zero too: -0.125 is "-0.12". */
+/** Rounds halves up, even below zero: -0.125 becomes "-0.12". */
 export function formatNumber(value: number): string {
   const hundredths = Math.round(value * 100)
   if (hundredths === 0) return '0'

@@ -1,8 +1,9 @@
-// Generic types as diagrams write them, "List~int~", since angle brackets mean something else there.
+// Converts the tildes of generic types to angle brackets. Diagrams write tildes, because angle brackets have another
+// meaning there.
 
-/** "List~int~" as "List<int>". */
+/** Converts "List~int~" to "List<int>". */
 export function genericTypeText(textWithTildes: string): string {
-  // "~5 to ~10" names no type.
+  // In texts such as "~5 to ~10", no tilde can close a type.
   if (!textWithTildes.includes('~') || !/\S~/.test(textWithTildes)) return textWithTildes
   const known = convertNestedTypes(textWithTildes)
   if (known !== undefined) return known
@@ -10,7 +11,7 @@ export function genericTypeText(textWithTildes: string): string {
   const pieces: string[] = []
   for (let at = 0; at < written.length; at++) {
     const [piece, next] = [written[at]!, written[at + 1]]
-    // The comma of "Map~K,V~" belongs to the type.
+    // In "Map~K,V~", the comma is part of the type.
     const isOneType = next !== undefined && countTildes(piece) === 1 && countTildes(next) === 1
     pieces.push(pairTildes(isOneType ? `${piece},${next}` : piece))
     if (isOneType) at++
@@ -20,10 +21,13 @@ export function genericTypeText(textWithTildes: string): string {
 
 const countTildes = (text: string) => text.split('~').length - 1
 
-/** A tilde before one of these, or at the end, closes a type. */
+/** A tilde before one of these characters, or at the end of the text, closes a type. */
 const CHAR_AFTER_TYPE = /[\s~,)[\]|&;:?=.*]/
 
-/** Where each tilde shows whether it opens or closes a type. A type of three others keeps its tildes. Else nothing. */
+/**
+ * Converts a text in which each tilde clearly opens or closes a type, or returns undefined. Types with more than two
+ * parameters keep their tildes.
+ */
 function convertNestedTypes(text: string): string | undefined {
   const parts = text.split('~')
   const openTypes: { at: number; commas: number }[] = []
@@ -44,7 +48,7 @@ function convertNestedTypes(text: string): string | undefined {
   return openTypes.length === 0 ? parts.map((part, at) => marks[at]! + part).join('') : undefined
 }
 
-/** Pairs the tildes from the outside in. One that is left over stays. */
+/** Replaces tildes by angle brackets in pairs, from the outside in. A tilde without a partner is kept. */
 function pairTildes(piece: string): string {
   const parts = piece.split('~')
   const count = parts.length - 1

@@ -1,4 +1,4 @@
-// A label after layout: lines of styled runs with their widths.
+// The result of a label's layout: lines of text in different styles, with their widths.
 
 export interface MathBox {
   width: number
@@ -10,14 +10,14 @@ export interface MathBox {
 export interface LabelRun {
   /** Empty for icons and formulas. */
   text: string
-  /** Bits of `drawing/styleBits.ts`. */
+  /** Flags from `drawing/styleBits.ts`. */
   style: number
   width: number
   icon?: string
   math?: MathBox
 }
 
-/** Shared and cached, so nobody may change one. */
+/** The layout of a label. Several elements share it through a cache, so never modify it. */
 export interface LabelBlock {
   readonly lines: readonly (readonly LabelRun[])[]
   readonly widths: readonly number[]
@@ -25,7 +25,7 @@ export interface LabelBlock {
   readonly height: number
   readonly size: number
   readonly lineHeight: number
-  /** Only when a formula makes a line higher than `lineHeight`. */
+  /** Heights of all lines. Only set if a formula makes a line higher than `lineHeight`. */
   readonly heights?: readonly number[]
 }
 

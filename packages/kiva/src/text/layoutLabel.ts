@@ -1,4 +1,4 @@
-// Makes a label of text: its markup, its lines and their widths.
+// Lays out the text of a label: parses its markup, breaks it into lines and measures them.
 import type { TextMeasurer } from '../contract/options.ts'
 import { mathEnabled, renderMathCached, withoutMath } from '../drawing/renderContext.ts'
 import { BOLD_BIT } from '../drawing/styleBits.ts'
@@ -15,10 +15,13 @@ import { hasLineBreakOpportunity, measureRuns, type WrappedLines, wrapRuns } fro
 
 export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
-/** What makes a label more than plain text; the last two are entity markers and icon names. */
+/** Matches texts that may contain markup. `\ufb02` marks an encoded entity. */
 const HAS_MARKUP = /[<\\\n*_&\ufb02]|fa[bklrs]?:fa-/
 
-/** Lines wider than `maxWidth` wrap; pass 4000 for none. `style` is what the whole label is set in. */
+/**
+ * Wraps lines that are wider than `maxWidth`. Pass 4000 for labels that should not wrap. `style` is the base style of
+ * the label.
+ */
 export function layoutLabel(
   text: string | undefined,
   markdown: boolean,
@@ -89,7 +92,7 @@ export function createLabelBlock(
   return { lines, widths, width, height: lines.length * lineHeight, size, lineHeight }
 }
 
-/** Makes room for formulas that are higher than their line. */
+/** Makes lines higher if their formulas need more space. */
 export function recomputeLineHeights(label: LabelBlock): LabelBlock {
   const { lines, lineHeight, size } = label
   const heightOf = (line: readonly LabelRun[]) =>
@@ -104,7 +107,7 @@ export function recomputeLineHeights(label: LabelBlock): LabelBlock {
   return { ...plain, heights, height: heights.reduce((sum, height) => sum + height, 0) }
 }
 
-/** Bold, without markdown and formulas, as titles are. */
+/** Lays out a title: in bold, without markdown and formulas. */
 export function layoutBoldLabel(
   text: string | undefined,
   measurer: TextMeasurer,
@@ -114,7 +117,9 @@ export function layoutBoldLabel(
   return withoutMath(() => layoutLabel(text, false, measurer, size, maxWidth, BOLD_BIT))
 }
 
-/** Markup shows as text; only line breaks are read. */
+/**
+ * Lays out a label without interpreting its markup, which is shown as text. Only line breaks such as "<br>" still work.
+ */
 export function layoutLiteralLabel(
   text: string | undefined,
   measurer: TextMeasurer,
@@ -128,7 +133,7 @@ export function layoutLiteralLabel(
   return layoutLabel(literal, false, measurer, size, maxWidth, style)
 }
 
-/** One line of a label as a label of its own. */
+/** Returns one line of a label as a separate label. */
 export function sliceLabelLine(label: LabelBlock, lineIndex: number): LabelBlock {
   const { lines, widths, size, lineHeight } = label
   const width = widths[lineIndex]!
@@ -137,7 +142,7 @@ export function sliceLabelLine(label: LabelBlock, lineIndex: number): LabelBlock
   return height === lineHeight ? one : { ...one, heights: [height] }
 }
 
-/** The vertical centre of a line, from the label's top. */
+/** Returns the vertical centre of a line, measured from the top of the label. */
 export function lineCenterY({ heights, lineHeight }: LabelBlock, lineIndex: number): number {
   if (!heights) return (lineIndex + 0.5) * lineHeight
   return heights.slice(0, lineIndex).reduce((sum, height) => sum + height, 0) + heights[lineIndex]! / 2

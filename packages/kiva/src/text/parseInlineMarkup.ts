@@ -1,4 +1,4 @@
-// The little markup that labels may hold: HTML's style tags, markdown's emphasis, icon names and formulas.
+// Parses the markup within labels: HTML style tags, markdown emphasis, icon names and formulas.
 import { resolveIcon } from '../drawing/renderContext.ts'
 import {
   BOLD_BIT,
@@ -22,7 +22,9 @@ const STYLE_TAGS = new Map<string, number>([
   ['sup', SUPERSCRIPT_BIT],
 ])
 
-/** Taken out of labels without any effect, unless they stand above. */
+/**
+ * HTML tags that labels don't show as text. Only the tags in `STYLE_TAGS` have an effect, all others are just removed.
+ */
 const HTML_TAGS = new Set(
   splitWords(`
   a abbr address article aside audio b bdi bdo big blockquote body br button caption center cite code col colgroup
@@ -34,22 +36,27 @@ const HTML_TAGS = new Set(
 )
 
 const HTML_TAG = /<(\/?)([a-z][\w-]*)(?:\s[^<>]*)?\/?>/iy
-/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
+/** An underscore between letters doesn't start an emphasis, as in "值班_2027_新.csv". It can end one, as in "，_重点_是". */
 const UNDERSCORE_IN_WORD = /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u
 const ICON_NAME = /fa[bklrs]?:fa-[\w-]+/g
 
-/** Formulas stand in the text as one character each, from here on. */
+/**
+ * Each formula is replaced by a single character while its label is parsed. This is the first of these character codes.
+ */
 export const FIRST_FORMULA_PLACEHOLDER_CODE = 0xe000
 export const MAX_FORMULA_PLACEHOLDERS = 6400
 const FORMULA_CHAR = /[\ue000-\uf8ff]/
 
 export interface MathFormula {
-  /** Without its dollar signs. */
+  /** The formula without its dollar signs. */
   source: string
   box: MathBox | undefined
 }
 
-/** HTML's styles go on from one line of a label into the next; markdown's emphasis doesn't. */
+/**
+ * HTML styles continue on the next line of a label, so this state is shared by all lines. Markdown emphasis ends with
+ * its line.
+ */
 interface MarkupState {
   style: number
   shifts: number[]
@@ -57,7 +64,7 @@ interface MarkupState {
 
 export interface InlineMarkupOptions {
   markdown: boolean
-  /** What the whole label is set in. */
+  /** Style flags of the complete label. */
   base: number
   formulas?: readonly MathFormula[]
 }
@@ -110,7 +117,7 @@ export function parseInlineMarkup(
       const isOpen = (emphasis & bit) !== 0
       const isBetweenLetters = !isOpen && UNDERSCORE_IN_WORD.test(before + mark + after)
       const isInWord = isBetweenLetters || (char === '_' && /\w/.test(before) && /\w/.test(after))
-      // Looked for once: a long text may hold as many marks as letters.
+      // Find the last closing mark only once for each kind, such as "**". A long text can contain thousands of marks.
       const last = lastClosingMarks.get(mark) ?? findLastClosingMark(markupText, mark)
       lastClosingMarks.set(mark, last)
       const opens = !isOpen && /\S/.test(after) && last >= at + mark.length
@@ -129,7 +136,9 @@ export function parseInlineMarkup(
   return runs
 }
 
-/** The last place where this mark may end an emphasis: "*.ts and *.js" and "_id of user_id" have none. */
+/**
+ * Returns the last position at which this mark can end an emphasis. Returns -1 if there is none, as in "*.ts and *.js".
+ */
 function findLastClosingMark(piece: string, mark: string): number {
   const sign = mark[0]!
   for (let end = piece.lastIndexOf(sign) + 1; end > 0; ) {
@@ -157,7 +166,7 @@ function addText(runs: LabelRun[], text: string, style: number, formulas?: reado
   addPlainOrFormula(runs, text.slice(from), style, formulas)
 }
 
-/** Nothing is left between the text and an icon that isn't there. */
+/** Removes the space at the end of the last run, because the icon that should follow doesn't exist. */
 function trimLastRun(runs: LabelRun[]): void {
   const last = runs.at(-1)
   if (last && isPlainRun(last)) last.text = last.text.trimEnd()

@@ -74,15 +74,15 @@ describe('markup', () => {
     ['a <foo> b <3', false, [['a <foo> b <3', 0]]],
     ['R&amp;D #35;', false, [['R&D #35;', 0]]],
     ['fa:fa-car Go', false, [['Go', 0]]],
-  ])('reads %s', (text, markdown, runs) => expect(runsOf(text, { markdown })).toEqual([runs]))
+  ])('parses %s', (text, markdown, runs) => expect(runsOf(text, { markdown })).toEqual([runs]))
 
-  it('keeps what the whole label is set in, and goes on in the next line', () => {
+  it('keeps the style of the complete label, and continues HTML styles on the next line', () => {
     expect(runsOf('<b>x</b>y', { style: 1 })).toEqual([[['xy', 1]]])
     expect(runsOf('<i>a<BR />b</i>\\nc')).toEqual([[['a', 2]], [['b', 2]], [['c', 0]]])
     expect(runsOf('C:\\New')).toEqual([[['C:\\New', 0]]])
   })
 
-  it('shows icons that the caller knows', () => {
+  it('shows icons that the caller provides', () => {
     withIconResolver(
       () => '<path/>',
       () => {
@@ -97,7 +97,7 @@ describe('markup', () => {
     )
   })
 
-  it('shows formulas, or their text where none can be typeset', () => {
+  it("shows formulas, or their source if they can't be typeset", () => {
     const laidOut = (width: number) =>
       withMathRenderer(
         () => ({ width, height: 30, svg: '<g/>' }),
@@ -109,7 +109,7 @@ describe('markup', () => {
 })
 
 describe('lines', () => {
-  it('are as high as their number asks', () => {
+  it('have a height that depends on their number', () => {
     expect(label('')).toMatchObject({ lines: [], size: 0 })
     expect(label('word')).toMatchObject({ lineHeight: 24, height: 24 })
     expect(label('a<br>b')).toMatchObject({ lineHeight: 21, height: 42 })
@@ -124,7 +124,9 @@ describe('lines', () => {
     ['extra\u00adordinary', 60, ['extra-', 'ordinary']],
     ['extra\u00adordinary', 200, ['extra\u00adordinary']],
     ['unbreakable', 10, ['unbreakable']],
-  ])('break in %s', (text, width, lines) => expect(textsOf(label(text, { width }))).toEqual(lines))
+  ])('are broken only at allowed positions: %s', (text, width, lines) =>
+    expect(textsOf(label(text, { width }))).toEqual(lines),
+  )
 
   it('lose the indentation that they share', () => {
     expect(dedentText('  a\n\n    b')).toBe('a\n\n  b')
@@ -132,7 +134,7 @@ describe('lines', () => {
 })
 
 describe('fitting', () => {
-  it('cuts words only where it must', () => {
+  it('splits words only if necessary', () => {
     expect(textsOf(wrapTextByChars('ab cdefgh\n\nx', measurer, 16, 40))).toEqual([
       'ab',
       'cdefg',
@@ -150,7 +152,7 @@ describe('fitting', () => {
     expect(textsOf(rewrapLabel(block, measurer, 40))).toEqual(['xxxxx', 'xxxxx'])
   })
 
-  it('knows the width of many names by their letters, but not where letters join', () => {
+  it('measures names letter by letter, except in scripts that join letters', () => {
     const measuredTexts: string[] = []
     const letters = createPerLetterMeasurer(
       {
@@ -167,7 +169,7 @@ describe('fitting', () => {
     expect(measuredTexts).toEqual(['a', 'b', ' ', '灯', 'سلام'])
   })
 
-  it('makes text smaller before it cuts it', () => {
+  it('reduces the font size before it shortens the text', () => {
     const fitted = (width: number) => fitTextToWidth('x'.repeat(10), width, 16, 10, measurer)
     expect(fitted(100)).toMatchObject({ size: 16 })
     expect(fitted(60)).toMatchObject({ size: 12, width: 60 })
@@ -176,7 +178,7 @@ describe('fitting', () => {
   })
 })
 
-describe('writing', () => {
+describe('SVG output', () => {
   it.each([
     ['a<b', '<text fill="F" x="0" y="5.6" text-anchor="middle">a&lt;b</text>'],
     [
@@ -196,14 +198,14 @@ describe('writing', () => {
     expect(writeLabelText(expected, 0, 0, ' fill="F"')).toBe(svg)
   })
 
-  it('writes columns from their left edge', () => {
+  it('aligns the lines of a text block to the left', () => {
     expect(writeTextBlock(label('a<br>b'), 4, 0, '')).toBe(
       '<text x="4" y="16.1" text-anchor="start" xml:space="preserve">a</text>' +
         '<text x="4" y="37.1" text-anchor="start" xml:space="preserve">b</text>',
     )
   })
 
-  it('covers a formula where a label draws its halo', () => {
+  it('fills the area of a formula when it draws the halo of a label', () => {
     const svg = withMathRenderer(
       () => ({ width: 20, height: 10, svg: '<g/>' }),
       () => writeLabelText(label('$$x$$'), 0, 0, ' fill="none" stroke="#fff"'),
@@ -212,14 +214,14 @@ describe('writing', () => {
   })
 })
 
-it('keeps a measurer until the fonts are said to have changed', () => {
+it('reuses the text measurer of a font family', () => {
   const before = createTextMeasurer('Inter')
   expect(createTextMeasurer('Inter')).toBe(before)
   expect(before.width('x', 16, 0)).toBe(8)
   forgetTextWidths()
 })
 
-it('asks a canvas for each word of a font once, and again when a web font has come', () => {
+it('measures each word of a font only once, and again after a web font has loaded', () => {
   const asked: string[] = []
   class Canvas {
     getContext() {
@@ -248,7 +250,7 @@ it('asks a canvas for each word of a font once, and again when a web font has co
   expect(asked).toHaveLength(3)
 })
 
-it('wraps many words at a time as it would one by one', () => {
+it('wraps several words at once in the same way as one by one', () => {
   for (const seed of seeds(200)) {
     const random = randomFrom(seed)
     const words = Array.from({ length: 30 }, () => 'iWmo'.charAt(random() * 4).repeat(1 + random() * 9))

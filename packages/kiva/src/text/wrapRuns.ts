@@ -1,12 +1,12 @@
-// Breaks a line that is too wide: at spaces, between the characters of Chinese and Japanese, and where the text
-// allows it with a soft hyphen or a zero-width space.
+// Wraps lines that are too wide: at spaces, between Chinese or Japanese characters, and at soft hyphens and zero-width
+// spaces.
 import type { TextMeasurer } from '../contract/options.ts'
 import type { LabelRun } from './label.ts'
 import { isPlainRun } from './parseInlineMarkup.ts'
 
 const IDEOGRAPH = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60'
 const OPENING_CHARS = '（［｛「『【〔〈《〘〖(\\[{'
-/** They never begin a line. */
+/** Characters that can't start a line. */
 const CLOSING_CHARS =
   '、。，．：；！？）］｝」』】〕〉》〙〗ー…‥・ゝゞぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ,.:;!?)\\]}'
 const BREAK_CHARS = '\\u200b\\u00ad'
@@ -31,7 +31,7 @@ export function hasLineBreakOpportunity(text: string): boolean {
 
 const widthOfIcon = (size: number) => 1.25 * size
 
-/** Sets the width of each run; gives their sum. */
+/** Sets the width of each run, and returns the total width. */
 export function measureRuns(runs: readonly LabelRun[], measurer: TextMeasurer, fontSize: number): number {
   let sum = 0
   for (const run of runs) {
@@ -87,7 +87,10 @@ export function wrapRuns(
     } else if (isWider) setText(last, last.text + text)
     else last.text += text
   }
-  /** Far from the line's end, one measurement answers for many tokens. 1 where it doesn't. */
+  /**
+   * Returns how many tokens can be added to the line after a single measurement. Returns 1 near the end of the line,
+   * where tokens have to be measured one by one.
+   */
   const countFittingTokens = (run: LabelRun, tokens: readonly string[], from: number): number => {
     const availableWidth = maxWidth - width - size / 2
     let chars = (0.9 * availableWidth * run.text.length) / run.width
@@ -137,7 +140,10 @@ export function wrapRuns(
   if (line.length > 0 || output.lines.length === before) finish(false)
 }
 
-/** Of each token alone, and of the whole word that begins with it when no hyphen breaks it. */
+/**
+ * Returns the width of each token (`own`), and the width from there to the end of its word (`rest`). Words with soft
+ * hyphens consist of several tokens.
+ */
 function measureWords(tokens: readonly string[], measure: (text: string) => number, isLastRun: boolean) {
   const own = tokens.map(token => measure(withoutHyphen(token.trimEnd())))
   const rest = [...own]

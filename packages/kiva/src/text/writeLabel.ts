@@ -1,4 +1,4 @@
-// Writes laid-out labels as SVG.
+// Writes labels as SVG after their layout.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.ts'
@@ -7,7 +7,7 @@ import type { LabelBlock, LabelRun, MathBox } from './label.ts'
 import { lineCenterY, sliceLabelLine } from './layoutLabel.ts'
 import { isPlainRun } from './parseInlineMarkup.ts'
 
-/** How far the letters' feet lie below the middle of a line. */
+/** Distance from the middle of a line to its baseline, as a fraction of the font size. */
 const BASELINE = 0.35
 const ICON_SIZE = 1.1
 
@@ -15,7 +15,7 @@ const positionAttrs = (x: number, y: number) => ` x="${formatNumber(x)}" y="${fo
 const boxAttrs = (x: number, y: number, w: number, h: number) =>
   `${positionAttrs(x, y)} width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
-/** Centred on a point. `attrs` begins with a space. */
+/** Centres the label on a point. `attrs` must start with a space. */
 export function writeLabelText(
   block: LabelBlock,
   cx: number,
@@ -68,7 +68,7 @@ function writeCentredLine(line: readonly LabelRun[], start: string, common: numb
   return line.map((run, index) => writeSpan(run, index === 0 ? start : '', common)).join('')
 }
 
-/** From its top left corner. */
+/** `x` and `y` are the top left corner. */
 export function writeIconSvg(
   iconName: string,
   x: number,
@@ -89,7 +89,10 @@ function writeFormula(math: MathBox, x: number, middle: number, size: number, at
   return embedMath(math, areaAttrs.trimStart(), size, ink.attrs)
 }
 
-/** A formula takes the label's ink as its current colour. Where a label draws its halo, a formula is a plain box. */
+/**
+ * Returns the attributes that give a formula the colour of its label. While the label's halo is drawn, also returns the
+ * halo's colour: a rectangle in this colour then replaces the formula.
+ */
 export function mathInkAttrs(attrs: string): { attrs: string; halo?: string } {
   const attribute = (name: string) => new RegExp(`\\s${name}="([^"]*)"`).exec(attrs)?.[1]
   const style = attribute('style') ?? ''
@@ -100,7 +103,7 @@ export function mathInkAttrs(attrs: string): { attrs: string; halo?: string } {
   return { attrs: (fill && ` color="${fill}"`) + (opacity ? ` opacity="${opacity}"` : '') }
 }
 
-/** `areaAttrs` gives the formula's box, without a space before it. */
+/** `areaAttrs` are the attributes for the formula's position and size, without a space at the start. */
 export function embedMath(math: MathBox, areaAttrs: string, fontSize: number, extraAttrs: string): string {
   const attrs = `class="kiva-math" ${areaAttrs} overflow="visible"${extraAttrs}`
   if (math.svg !== undefined) return `<svg ${attrs}>${math.svg}</svg>`
@@ -110,7 +113,7 @@ export function embedMath(math: MathBox, areaAttrs: string, fontSize: number, ex
   return `<foreignObject ${attrs}><div xmlns="http://www.w3.org/1999/xhtml" style="${style}">${math.html}</div></foreignObject>`
 }
 
-/** Set from a left edge and a top. */
+/** Writes left-aligned text. `x` and `top` are its top left corner. */
 export function writeTextBlock(
   block: LabelBlock,
   x: number,

@@ -1,4 +1,4 @@
-// Every diagram type of the library.
+// All diagram types of the library.
 import type { DiagramDefinition } from '../contract/definition.ts'
 import { agentflowDiagram } from './agentflow/definition.ts'
 import { architectureDiagram } from './architecture/definition.ts'

@@ -1,5 +1,5 @@
-// Diagrams as agents write them, each looked at for lines and labels that say something untrue. SEEDS=1000 looks at more,
-// SEED=… at one: each finding names its own.
+// Draws random diagrams like those that agents write, and checks them for misleading lines and labels. SEEDS=1000
+// checks more diagrams, SEED=… only one. Each failure contains its seed.
 import { expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
@@ -9,12 +9,12 @@ import { lineFaults } from '../testing/lineFaults.ts'
 import { seeds } from '../testing/random.ts'
 
 const LARGE = [25, 40, 60, 80, 120, 200]
-/** Of a hundred links. */
+/** Maximum percentage of links with a fault. */
 const MAX_FAULTY_PERCENT = 1
-/** Where many lines run through the same gaps. */
+/** The limits for diagrams in which many lines run through the same gaps. */
 const MAX_FAULTY_PERCENT_LARGE = 2
 const MAX_FAULTY_PERCENT_CROWDED = 4
-/** Nowhere and never. */
+/** Faults that no diagram may have. */
 const SEVERE_FAULT = /behind|through name|boxes overlap|cut off/
 
 interface CheckResult {
@@ -33,7 +33,7 @@ function checkDiagrams(texts: readonly { seed: number; size: number; text: strin
   return looked
 }
 
-/** Links with a fault, in a hundred. */
+/** Counts a link only once, even if it has several faults. */
 function faultyPercentage({ links, found }: CheckResult): number {
   const untrue = found.map(({ faults }) => new Set(faults.map(fault => fault.split(/: |, /)[1])).size)
   return (100 * untrue.reduce((sum, count) => sum + count, 0)) / links
@@ -52,25 +52,28 @@ const checkRandomDiagrams = (
     }),
   )
 
-it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams tell the truth', type => {
+it.each(TYPES_WITH_LINES)('lines and labels of %s diagrams are unambiguous', type => {
   const looked = checkRandomDiagrams(type, 100, () => 0)
   const text = JSON.stringify(looked.found)
   expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT / 2)
   expect(text).not.toMatch(SEVERE_FAULT)
 })
 
-it.each(TYPES_WITH_LINES)('where every link of %s diagrams says something, it is seen which one', type => {
-  const looked = checkRandomDiagrams(type, 60, () => 0, true)
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
-})
+it.each(TYPES_WITH_LINES)(
+  'if all links of %s diagrams have labels, each label clearly belongs to its link',
+  type => {
+    const looked = checkRandomDiagrams(type, 60, () => 0, true)
+    expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
+  },
+)
 
 it.each([
-  ['flowchart', 'in steps', '', 'linkStyle default interpolate stepAfter'],
-  ['swimlane', 'in steps', '', 'linkStyle default interpolate stepAfter'],
-  ['agentflow', 'in steps', '---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n', ''],
-  ['class', 'close together', '---\nconfig:\n  class:\n    nodeSpacing: 5\n---\n', ''],
-  ['er', 'close together', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
-])('lines of %s diagrams tell the truth %s, too', (type, _, before, after) => {
+  ['flowchart', 'with stepped edges', '', 'linkStyle default interpolate stepAfter'],
+  ['swimlane', 'with stepped edges', '', 'linkStyle default interpolate stepAfter'],
+  ['agentflow', 'with stepped edges', '---\nconfig:\n  flowchart:\n    curve: stepBefore\n---\n', ''],
+  ['class', 'with little space between nodes', '---\nconfig:\n  class:\n    nodeSpacing: 5\n---\n', ''],
+  ['er', 'with little space between ranks', '---\nconfig:\n  er:\n    rankSpacing: 30\n---\n', ''],
+])('lines of %s diagrams are unambiguous %s', (type, _, before, after) => {
   const looked = checkDiagrams(
     seeds(60).map(seed => ({ seed, size: 0, text: `${before}${agentDiagram(type, seed, 0)}\n${after}` })),
   )
@@ -78,7 +81,7 @@ it.each([
 })
 
 it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
-  'lines meet a %s each at its own place',
+  'lines meet a %s shape at different points',
   shape => {
     const nodes = ['a', 'b', 'c'].map(id => `${id}@{ shape: ${shape}, label: "Orders" }`)
     for (const direction of ['LR', 'TD']) {
@@ -89,12 +92,12 @@ it.each(['cloud', 'bang', 'tri', 'flip-tri', 'hourglass', 'bolt', 'fork'])(
   },
 )
 
-it('arrows between domains keep their labels to themselves', () => {
+it('labels in Cynefin diagrams clearly belong to their arrows', () => {
   const looked = checkRandomDiagrams('cynefin', 100, () => 0)
   expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
 })
 
-it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth', type => {
+it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams are unambiguous', type => {
   const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!)
   const text = JSON.stringify(looked.found)
   expect(faultyPercentage(looked), text).toBeLessThanOrEqual(MAX_FAULTY_PERCENT_LARGE)
@@ -104,7 +107,7 @@ it.each(TYPES_WITH_LINES)('lines and labels of large %s diagrams tell the truth'
 it.each([
   ['large', 60, seeds(12)],
   ['small', 0, [95, 113, 144]],
-])('straight lines of %s flowcharts keep apart', (_, size, chosen) => {
+])("straight lines of %s flowcharts don't merge", (_, size, chosen) => {
   const straight = '---\nconfig:\n  flowchart:\n    curve: linear\n---\n'
   const looked = checkDiagrams(
     chosen.map(seed => ({ seed, size, text: straight + agentDiagram('flowchart', seed, size) })),
@@ -112,22 +115,25 @@ it.each([
   expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(MAX_FAULTY_PERCENT)
 })
 
-it.each(TYPES_WITH_LINES)('large %s diagrams in which every link says something do so, too', type => {
-  const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!, true)
-  expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
-    MAX_FAULTY_PERCENT_CROWDED,
-  )
-})
+it.each(TYPES_WITH_LINES)(
+  'lines and labels of large %s diagrams are unambiguous, even if all links have labels',
+  type => {
+    const looked = checkRandomDiagrams(type, 12, seed => LARGE[seed % LARGE.length]!, true)
+    expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
+      MAX_FAULTY_PERCENT_CROWDED,
+    )
+  },
+)
 
 it.each(['c4', 'architecture'])(
-  'lines of %s diagrams keep out of groups that hold neither of their ends',
+  'lines of %s diagrams never cross groups that contain neither of their ends',
   type => {
     const untrue = [18, 33, 35, 60].map(size => checkRandomDiagrams(type, 12, () => size).found)
     expect(JSON.stringify(untrue)).not.toMatch(/through group|behind/)
   },
 )
 
-it('labels of C4 relations leave the titles of boundaries free', () => {
+it('labels of C4 relations never cover the titles of boundaries', () => {
   const texts = [
     [79, 36],
     [30, 60],
@@ -135,7 +141,7 @@ it('labels of C4 relations leave the titles of boundaries free', () => {
   expect(JSON.stringify(checkDiagrams(texts).found)).not.toContain('label on name')
 })
 
-it('where 60 C4 relations crowd between 35 elements, they can still be told apart', () => {
+it('60 relations between 35 C4 elements can be told apart', () => {
   const looked = checkDiagrams(seeds(12).map(seed => ({ seed, size: 35, text: c4Text(35, 60, seed) })))
   expect(faultyPercentage(looked), JSON.stringify(looked.found)).toBeLessThanOrEqual(
     MAX_FAULTY_PERCENT_CROWDED,

@@ -1,5 +1,5 @@
-// Charts, trees, boards and histories as agents write them, each looked at for texts that can't be read. SEEDS=1000 looks
-// at more, SEED=… at one: each finding names its own.
+// Draws random charts, trees, boards and histories like those that agents write, and checks them for unreadable texts.
+// SEEDS=1000 checks more diagrams, SEED=… only one. Each failure contains its seed.
 import { expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
@@ -9,12 +9,15 @@ import { seeds } from '../testing/random.ts'
 import { textFaults } from '../testing/textFaults.ts'
 
 const SIZES = [0, 0, 10, 20, 40, 80]
-/** Of a hundred. People place the points of these, or there are more names than room. */
+/**
+ * Maximum percentage of diagrams with unreadable texts. In these types, users choose the positions of points, or there
+ * are more names than space.
+ */
 const MAX_FAULTY_PERCENT: Record<string, number> = { wardley: 8, quadrantChart: 5, venn: 5, cynefin: 2 }
-/** Names of sets lie across the rims of others, and labels of links across other links. */
+/** In these types, names may lie on the outlines of other sets, and labels on other links. */
 const MAY_BE_CROSSED = ['venn', 'wardley']
 
-it.each(CHART_TYPES)('texts of %s diagrams can be read', type => {
+it.each(CHART_TYPES)('texts of %s diagrams are readable', type => {
   const all = seeds(60)
   const found = all.flatMap(seed => {
     const size = SIZES[seed % SIZES.length]!
@@ -28,7 +31,7 @@ it.each(CHART_TYPES)('texts of %s diagrams can be read', type => {
   expect(found.length, JSON.stringify(found)).toBeLessThanOrEqual(most)
 })
 
-it('branches of mind maps run behind nothing', () => {
+it('branches of mind maps never run behind other nodes', () => {
   for (const seed of seeds(60)) {
     const { svg } = render(agentDiagram('mindmap', seed, SIZES[seed % SIZES.length]), {
       measurer: fallbackMeasurer,
@@ -43,7 +46,7 @@ it.each([
   ['er', 'erDiagram\nsubgraph G\nInner\nend'],
   ['usecase', 'usecase-beta\nsystemBoundary "G"\nInner("Inner")\nend'],
   ['block', 'block-beta\nblock:G\nInner["Inner"]\nend'],
-])('names in %s diagrams can be read where only a dark group is behind them', (_, text) => {
+])('names in %s diagrams are readable if they are on a dark group', (_, text) => {
   const styles = ['classDef dark fill:#123', 'classDef clear fill:none', 'class G dark', 'class Inner clear']
   const { svg } = render([text, ...styles].join('\n'), { measurer: fallbackMeasurer })
   expect(svg).toMatch(/<text [^>]*fill[:=]"?var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?Inner/)

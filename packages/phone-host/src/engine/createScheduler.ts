@@ -1,4 +1,5 @@
-// React's tasks: the most urgent first, one for each turn of the event loop, so that touches come between them.
+// Runs React's tasks. The most urgent task runs first, and only one runs per turn of the event loop, so that touch
+// events can be handled in between.
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from './jsEngine.ts'
 
@@ -8,7 +9,7 @@ interface Task {
   order: number
 }
 
-/** How long a task of each priority may wait; the keys are React's own numbers. */
+/** How long a task of each priority may wait, in milliseconds. The keys are React's priority numbers. */
 const PRIORITY_TIMEOUTS_MS: Record<number, number> = { 1: 0, 2: 250, 3: 5000, 4: 10_000, 5: 300_000 }
 
 export function createReactScheduler(host: SimulatedAppHost): AppEngineValue {

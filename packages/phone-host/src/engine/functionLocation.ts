@@ -1,4 +1,4 @@
-// Where a function was written, which no language feature tells but the debugger's own door does.
+// Finds the source position of a function. JavaScript has no API for this, but the inspector of Node.js does.
 import { Session } from 'node:inspector'
 
 interface InternalProperty {
@@ -6,12 +6,13 @@ interface InternalProperty {
   value?: { value?: { lineNumber: number; columnNumber: number } }
 }
 
-/** Counted from 0; null when the engine doesn't know. */
+/** Line and column start at 0. Returns null if the engine doesn't know the position. */
 export function findFunctionLocation(fun: unknown): { line: number; column: number } | null {
   const session = new Session()
   session.connect()
   let location: { line: number; column: number } | null = null
-  // In a session with its own thread, answers come before `post` returns.
+  // `post` calls its callback immediately, because the session inspects its own thread. `location` is therefore set
+  // before this function returns.
   Object.assign(globalThis, { lookedAt: fun })
   session.post('Runtime.evaluate', { expression: 'lookedAt' }, (_, { result }) => {
     session.post('Runtime.getProperties', { objectId: result.objectId! }, (_, found) => {

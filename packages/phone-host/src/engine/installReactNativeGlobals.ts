@@ -1,4 +1,4 @@
-// What React Native's own native side puts into the app's engine before the bundle runs.
+// Installs the globals that React Native's native code adds to the app's engine before the bundle runs.
 import type { SimulatedAppHost } from '../appHost.ts'
 import { LEGACY_VIEW_CONFIGS, legacyViewManagerConstants } from '../views/legacyViews.ts'
 import { createReactScheduler } from './createScheduler.ts'
@@ -37,7 +37,7 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
     RN$registerExceptionListener: () => {},
     RN$registerCallableModule: (name: string, make: () => AppEngineValue) =>
       host.callableModules.set(name, make),
-    // Without this answer the app brings a slower Promise of its own.
+    // Without `hasPromise`, React Native replaces the engine's Promise with a slower polyfill.
     HermesInternal: importValue({
       hasPromise: () => true,
       useEngineQueue: () => true,

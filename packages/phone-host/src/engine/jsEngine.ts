@@ -1,11 +1,13 @@
-// One JavaScript engine of the phone: a context of its own, with the globals that Hermes has and no others.
+// A JavaScript engine of the simulated phone: a separate Node.js context that has only the globals of Hermes.
 import vm from 'node:vm'
 
-// What comes from the app's engine has the types that the app's own sources say; nothing here can check them.
-// biome-ignore lint/suspicious/noExplicitAny: see above
+// A value from the app's engine. Its type is declared in the app's own sources, so the phone host can't check it.
+// biome-ignore lint/suspicious/noExplicitAny: values from the app's engine can have any type.
 export type AppEngineValue = any
 
-/** What Node.js knows and Hermes does not. An app that needs one of these works in a browser and breaks on a phone. */
+/**
+ * Globals that Node.js has and Hermes doesn't. An app that uses one of these works in a browser, but fails on a phone.
+ */
 const NOT_IN_HERMES: Record<string, string> = {
   globalThis:
     'WebAssembly SharedArrayBuffer Atomics Iterator Float16Array DisposableStack AsyncDisposableStack SuppressedError',
@@ -42,8 +44,8 @@ export class AppJsEngine {
   }
 
   /**
-   * Our plain data as plain data of this engine, everything else as it is. Whatever the app gets goes through here:
-   * its libraries compare prototypes, and an object of another engine would not be plain to them.
+   * Copies plain data into this engine, and returns everything else unchanged. Every value that the app receives must
+   * pass through here, because libraries don't recognize plain objects from another engine.
    */
   copyIntoEngine(value: unknown): AppEngineValue {
     if (value === null || typeof value !== 'object') return value

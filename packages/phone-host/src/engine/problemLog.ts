@@ -1,4 +1,5 @@
-// Whatever went wrong in the app or would have been refused by a phone, each once and with its place in the sources.
+// Collects errors, warnings, and calls that a real phone would reject. Each problem is listed once, with its location
+// in the source files.
 import { readFileSync } from 'node:fs'
 import { SourceMap } from 'node:module'
 import path from 'node:path'
@@ -23,12 +24,15 @@ export class AppProblemLog {
     this.problems.add(problem)
   }
 
-  /** The app made an error. It may catch it, and then say no more than that something failed. */
+  /**
+   * Called for each `Error` that the app creates. If the app only logs a warning right after it, the report of this
+   * warning includes the error's stack.
+   */
   rememberLastError(error: AppEngineValue): void {
     this.lastError = { error, at: performance.now() }
   }
 
-  /** What the app itself says of it, with the error that it had just made. */
+  /** Adds a message that the app logged, together with the app's last error if that is less than a second old. */
   addWarning(message: string): void {
     const { error, at } = this.lastError ?? { at: Number.NEGATIVE_INFINITY }
     const cause =
@@ -36,18 +40,18 @@ export class AppProblemLog {
     this.add(message.slice(0, 1500) + cause)
   }
 
-  /** A thrown value; `context` is what the phone was doing. */
+  /** Adds a thrown value. `context` says what the phone was doing, for example "A timer". */
   addError(context: string, error: AppEngineValue): void {
     this.add(`${context}: ${this.mapStackToSources(String(error?.stack ?? error))}`)
   }
 
-  /** Where a function of the app stands in its sources. */
+  /** Source file and line where a function of the app is defined. */
   sourceLocationOf(fun: AppEngineValue): string {
     const at = findFunctionLocation(fun)
     return (at && this.findOriginalLocation(at.line, at.column)) ?? 'an unknown place'
   }
 
-  /** Places in the bundle become places in the files that it was made of. */
+  /** Replaces positions in the bundle with positions in the original source files. */
   private mapStackToSources(stack: string): string {
     const lines = stack.split('\n').slice(0, 14)
     return lines

@@ -1,4 +1,4 @@
-// Timers of an app: numbers, as on a phone, and gone with the app.
+// The app's timers. Their ids are numbers, as on a phone, and all of them are cleared when the app ends.
 export class AppTimers {
   private readonly runSafely: (where: string, run: () => unknown) => void
   private readonly timeouts = new Map<number, NodeJS.Timeout>()

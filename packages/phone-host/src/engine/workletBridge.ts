@@ -1,18 +1,18 @@
-// The second engine, on which views move, and how values travel between the two: closures are copied, functions
-// that are no worklets are not.
+// The native side of react-native-worklets. Worklets are functions that animate views in a second JavaScript engine.
+// This class copies worklets and data between both engines, but all other functions stay in their own engine.
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { ViewFamily } from '../views/view.ts'
 import type { AppEngineValue, AppJsEngine } from './jsEngine.ts'
 
-/** Makes a value anew in the engine that asks for it. */
+/** Recreates a value in the given engine. */
 type Deserialize = (engine: AppJsEngine) => AppEngineValue
 
-/** What an object of an engine stands for on its way. */
+/** A value that can be passed between the engines. The app only has an empty object that stands for it. */
 interface Serializable {
   deserialize: Deserialize
-  /** A function that can only be called where it came from. */
+  /** Set for a function that isn't a worklet, and can therefore only run in its own engine. */
   origin?: { engine: AppJsEngine; fun: AppEngineValue }
-  /** What both engines may read and write. */
+  /** Set for a synchronizable: a value that both engines can read and write. */
   cell?: { value: object; fixed: unknown }
 }
 
@@ -37,7 +37,7 @@ export class WorkletBridge {
     this.host = host
   }
 
-  /** Gives the app its end of the bridge, and the other engine its globals. */
+  /** Adds the native module to the app's engine, and the globals to the second engine. */
   installWorkletGlobals(): void {
     const { app, ui, timers, problems } = this.host
     const nextFrame = (callback: (now: number) => void) => {
@@ -74,7 +74,7 @@ export class WorkletBridge {
     })
   }
 
-  /** Hands what happened to a view to the worklets that wait for it. */
+  /** Passes an event of a view to the worklets that handle such events. */
   runEventHandlers(family: ViewFamily, type: string, payload: object): void {
     const name = type.replace(/^top/, 'on')
     const { ui } = this.host
@@ -133,7 +133,9 @@ export class WorkletBridge {
     return parcel.deserialize(engine)
   }
 
-  /** What is kept is made once in each engine, so that both sides go on with the same object. */
+  /**
+   * If `shouldRetain` is true, the value is created only once in each engine, so that all reads return the same object.
+   */
   private createRetainedSerializable(
     engine: AppJsEngine,
     shouldRetain: unknown,
@@ -161,7 +163,7 @@ export class WorkletBridge {
     return make.createSerializableObject(inner, false, value)
   }
 
-  /** In the other engine there is only a guard that throws when it is called. */
+  /** In the other engine, the function is replaced with a proxy that throws when it is called. */
   private serializeFunction(from: AppJsEngine, fun: AppEngineValue): AppEngineValue {
     const name = this.createSerializable(
       from,
@@ -181,7 +183,10 @@ export class WorkletBridge {
     return name
   }
 
-  /** Both engines call these, the second one by names with a line before them. */
+  /**
+   * Creates the functions that make values serializable, for the JavaScript code of both engines. In the second engine,
+   * their names start with an underscore.
+   */
   private createSerializableFactories(engine: AppJsEngine) {
     const plain = (value?: unknown) => this.createSerializable(engine, () => value)
     const deserializeAll = (to: AppJsEngine, properties: object) => {

@@ -1,10 +1,13 @@
-// Compares what the app hands to a native function with what that function takes.
+// Compares the arguments that the app passes to a native function with that function's parameters.
 
 import type { AppEngineValue } from '../engine/jsEngine.ts'
 import type { NativeTypesByName } from './nativeTypes.ts'
 import type { ExpoFunctionDefinition } from './readModuleDefinitions.ts'
 
-/** Options that only the other platform or a browser has: phones ignore them, and the app knows. */
+/**
+ * Options that exist only on the other platform or in browsers. The app passes these on purpose, and phones ignore
+ * them.
+ */
 const IGNORED_OPTIONS = new Set(['SecureStoreOptions.keychainAccessible', 'DocumentPickerOptions.base64'])
 
 const PRIMITIVE_TYPES: [native: RegExp, type: string][] = [

@@ -1,4 +1,4 @@
-// Expo's own fetch: a request whose answer is read piece by piece.
+// The native side of Expo's own `fetch`, which can read the response body as a stream.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

@@ -1,4 +1,4 @@
-// The phone's files: a folder of this machine that goes with the phone.
+// The phone's file system: a folder on this machine that is deleted together with the simulated phone.
 import {
   cpSync,
   existsSync,
@@ -19,7 +19,10 @@ const pathOf = ({ uri }: { uri: string }) => fileURLToPath(uri)
 const isFolder = (filePath: string) => existsSync(filePath) && statSync(filePath).isDirectory()
 const errorWithCode = (code: string, message: string) => Object.assign(new Error(message), { code })
 
-/** Where something lands that is put there: inside, when there is a folder. */
+/**
+ * Path of a file after it is copied, moved or downloaded to `to`. If `to` is an existing folder, the file goes into
+ * that folder.
+ */
 const targetPath = (to: { uri: string }, name: string) =>
   isFolder(pathOf(to)) ? path.join(pathOf(to), name) : pathOf(to)
 

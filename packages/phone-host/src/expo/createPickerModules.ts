@@ -1,4 +1,4 @@
-// The system's own screens for choosing photos and files, and the smaller copies of pictures that follow.
+// The system's pickers for photos and files, and the module that resizes the picked images.
 import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
@@ -10,7 +10,7 @@ export function createPickerModules(
   { device }: SimulatedAppHost,
   getModule: (name: string) => AppEngineValue,
 ): Record<string, AppEngineValue> {
-  /** Pickers hand over copies, each in a folder of its own. */
+  /** Pickers return copies of the files, each in its own folder. */
   const newCachePath = (name: string) =>
     path.join(mkdtempSync(path.join(device.folder, 'cache', 'picked-')), name)
   const copyToCache = ({ name, mimeType, bytes }: SimulatedPhoneFile) => {
@@ -46,7 +46,7 @@ export function createPickerModules(
           device.filesToPick.map(file => ({ ...copyToCache(file), name: file.name, lastModified: 0 })),
         ),
     },
-    // Nothing is drawn anew here: a copy is as large as the picture was.
+    // Images aren't really resized here: the result is a copy of the original file.
     ExpoImageManipulator: {
       manipulate: (uri: string) => createImageObject('Context', uri),
       Context: {

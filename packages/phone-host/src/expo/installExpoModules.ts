@@ -1,5 +1,5 @@
-// The native half of Expo: its classes, and each module that the build links, with exactly the functions of its
-// Kotlin or Swift definition.
+// The native part of Expo: its base classes, and each native module of the build with exactly the functions that its
+// Kotlin or Swift source defines.
 import { randomUUID } from 'node:crypto'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { PhonePlatform } from '../device.ts'
@@ -36,11 +36,11 @@ const BASE_CLASSES_SOURCE = `(() => {
   return { EventEmitter, NativeModule, SharedObject, SharedRef }
 })()`
 
-/** The first parameter of a class's function is the object itself. */
+/** Matches a first parameter that stands for the object whose method is called. The app doesn't pass that parameter. */
 const SELF_PARAMETER =
   /^(\w+|\w+:\s*\w*(File|Directory|Task|Response|Request|Handle|Context|Image|Asset|Album|Query|Player|Picture|Watcher|Ref|State)\w*)$/
 
-/** What the systems say of an address that can't be reached. */
+/** Error messages of both systems for a server that can't be reached. */
 const CONNECTION_ERRORS: Record<PhonePlatform, string> = {
   android: 'java.net.ConnectException: Failed to connect to the address',
   ios: 'Could not connect to the server.',
@@ -55,7 +55,7 @@ export function installExpoModules(
   const createdModules = new Map<string, AppEngineValue>()
   const implementations = createModuleImplementations(host, name => getModule(name))
 
-  /** In words about the call, as Expo does. */
+  /** Adds the name of the failed function to the error message, as Expo does. */
   const wrapError = (name: string, failure: unknown) => {
     const call =
       device.platform === 'android'

@@ -1,4 +1,5 @@
-// What the native Expo modules answer here. A function that isn't listed is a complaint once the app calls it.
+// Implementations of the native functions of Expo's modules. If the app calls a function that isn't listed here, the
+// call is reported as a problem.
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import path from 'node:path'

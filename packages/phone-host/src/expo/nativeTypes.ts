@@ -1,4 +1,5 @@
-// The options and words that native functions know: a misspelt one is ignored there without a sound, or refused.
+// Reads which options and enum values native functions accept. Native code silently ignores a misspelled option, and
+// rejects a misspelled value.
 
 export interface NativeTypesByName {
   [name: string]: { words: (string | number)[] } | { fields: Record<string, string>; above?: string }
@@ -6,7 +7,7 @@ export interface NativeTypesByName {
 
 const CLOSING_BRACKETS: Record<string, string> = { '(': ')', '{': '}' }
 
-/** The place after the bracket that closes the one at `from`. */
+/** Returns the index after the bracket that closes the one at `openingIndex`. */
 export function indexAfterClosingBracket(text: string, openingIndex: number): number {
   const open = text[openingIndex]!
   let depth = 0

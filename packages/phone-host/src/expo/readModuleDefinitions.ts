@@ -1,5 +1,5 @@
-// Reads from their Kotlin or Swift sources what the native Expo modules of an app offer, so that the app finds here
-// what it would find on a phone, and nothing more.
+// Reads the API of native Expo modules from their Kotlin or Swift sources, so that the app finds exactly the functions
+// that it would find on a phone.
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { indexAfterClosingBracket, type NativeTypesByName, parseNativeTypes } from './nativeTypes.ts'
@@ -7,14 +7,14 @@ import { indexAfterClosingBracket, type NativeTypesByName, parseNativeTypes } fr
 export interface ExpoFunctionDefinition {
   isAsync: boolean
   isStatic: boolean
-  /** As written: "key: String?". */
+  /** Parameters as written in the source, for example "key: String?". */
   takes: string[]
 }
 
 export interface ExpoModuleMembers {
   name?: string
   functions: Record<string, ExpoFunctionDefinition>
-  /** Properties and constants. */
+  /** Names of properties and constants. */
   values: string[]
   events: string[]
   props: string[]
@@ -53,7 +53,7 @@ const removeComments = (text: string) =>
     found.startsWith('/') ? '' : found,
   )
 
-/** Cuts at the commas that no bracket encloses. */
+/** Splits a list at its commas, except for those inside brackets. */
 const splitAtCommas = (list: string): string[] => {
   let depth = 0
   const marked = Array.from(list, letter => {
@@ -68,7 +68,7 @@ const splitAtCommas = (list: string): string[] => {
     .filter(Boolean)
 }
 
-/** The parameters of the block that carries a function out. */
+/** Parameters of the code block that implements a native function. */
 function parametersOf(block: string): string[] {
   const kotlin = block.match(/^\s*((?:@?\w+\s*:\s*[^-{]*?))->/)
   const swift = block.match(
@@ -85,7 +85,7 @@ function parseMembers(text: string, resolveNames: (words: string) => string[]): 
     const at = match.index + match[0].length - 1
     const end = opening === '(' ? indexAfterClosingBracket(text, at) : at
     const given = opening === '(' ? text.slice(at + 1, end - 1) : ''
-    // Swift may hand the block over as the last argument.
+    // In Swift, the code block may be the last argument inside the parentheses.
     const inside = /^[^{]*,\s*\{/.test(given) ? at + 1 + given.indexOf('{') : -1
     const behind = text.slice(end).match(/^\s*(?:Coroutine|SuspendBody)?\s*\{/)
     const start = inside >= 0 ? inside : behind ? end + behind[0].length - 1 : -1
@@ -116,7 +116,7 @@ function parseMembers(text: string, resolveNames: (words: string) => string[]): 
   return found
 }
 
-/** The newer way of writing a module: a class whose marked members are the module's. */
+/** Reads a module in the newer style: a class whose members are exported with the `@JS` annotation. */
 function parseAnnotatedMembers(text: string): ExpoModuleMembers {
   const found = emptyMembers()
   const marked =
@@ -133,7 +133,7 @@ function parseAnnotatedMembers(text: string): ExpoModuleMembers {
   return found
 }
 
-/** The modules whose sources lie in the folders of one package. */
+/** Reads all modules in the source folders of one package. The result is keyed by module name. */
 export function readModuleDefinitions(
   folders: string[],
   ending: '.kt' | '.swift',
@@ -142,7 +142,8 @@ export function readModuleDefinitions(
     .flatMap(folder => findSourceFiles(folder, ending))
     .map(file => removeComments(readFileSync(file, 'utf8')))
   const types = parseNativeTypes(texts)
-  // A name may stand for one text or for a list of them.
+  // The name of a function or event can be a constant instead of a string. A constant contains one string or a list of
+  // strings.
   const constants = new Map(
     texts.flatMap(text =>
       Array.from(

@@ -1,4 +1,4 @@
-// The native side of react-native-gesture-handler, as far as one finger drags and taps.
+// The native side of react-native-gesture-handler, limited to taps and drags with one finger.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'
@@ -8,17 +8,23 @@ const STATE = { undecided: 0, failed: 1, began: 2, cancelled: 3, active: 4, ende
 type State = (typeof STATE)[keyof typeof STATE]
 const [TOUCH_DOWN, TOUCH_MOVE, TOUCH_UP] = [1, 2, 3]
 
-/** A finger may go so far and still press, or before it drags where nothing else was said. */
+/**
+ * `MAX_TAP_DISTANCE` is how far a finger may move during a tap. `MIN_DRAG_DISTANCE` is how far it must move to start a
+ * drag, unless the app sets another distance. Both are in points.
+ */
 const MAX_TAP_DISTANCE = 15
 const MIN_DRAG_DISTANCE = 8
 
 interface GestureHandler {
   name: string
   config: AppEngineValue
-  /** The view that a call attached it to; others are named by their view. */
+  /**
+   * Tag of the view, if the app attached this handler with `attachGestureHandler`. All other handlers are listed in the
+   * `handlerTags` of their view.
+   */
   viewTag?: number
   simultaneousTags: number[]
-  /** Those that wait until this one has failed. */
+  /** Tags of the handlers that must wait until this one has failed. */
   blockedTags: number[]
 }
 
@@ -27,14 +33,14 @@ interface Relations {
   blocksHandlers?: number[]
 }
 
-/** One handler while a finger is down. */
+/** State of one handler while a finger is down. */
 interface GestureAttempt {
   tag: number
   handler: GestureHandler
   detector: ViewFamily
   state: State
   start: Point
-  /** Where it became a drag. */
+  /** Where the finger was when the gesture became active. */
   activationPoint: Point | null
   path: (Point & { at: number })[]
 }
@@ -53,7 +59,7 @@ export class GestureRecognizer {
     this.host = host
   }
 
-  /** What the app calls. */
+  /** The native module that the app calls. */
   readonly nativeModule = {
     createGestureHandler: (name: string, tag: number, config: object) => {
       this.handlers.set(tag, { name, config: { ...config }, simultaneousTags: [], blockedTags: [] })
@@ -81,7 +87,7 @@ export class GestureRecognizer {
     },
   }
 
-  /** The app decides by itself whether a touch is its drag. */
+  /** Called by the app if it decides itself whether a touch is a drag. */
   setHandlerState(tag: number, state: number): void {
     const attempt = this.attempts.find(each => each.tag === tag)
     if (attempt) this.changeGestureState(attempt, state as State)
@@ -89,7 +95,7 @@ export class GestureRecognizer {
 
   startTouch(node: ViewNode, { x, y }: Point): void {
     this.attempts = []
-    // A window of its own hears no gesture of the screens below it.
+    // Stop at a modal window: gestures of the screens below it must not receive the touch.
     for (let at: ViewFamily | null = node.family; at && !isOverlayWindow(at); at = at.parent) {
       const detector = at
       const tags = Array.from<number>(detector.node?.props.handlerTags ?? [])
@@ -115,7 +121,7 @@ export class GestureRecognizer {
     }
   }
 
-  /** True when a gesture has the finger, so that no view hears of it any more. */
+  /** Returns true while a gesture is active. In this case, the views receive no more events of the touch. */
   continueTouch({ x, y }: Point): boolean {
     for (const attempt of this.attempts) {
       if (this.hasGestureEnded(attempt)) continue
@@ -143,7 +149,7 @@ export class GestureRecognizer {
     const handler = this.handlers.get(tag)
     if (!handler) return
     handler.config = { ...handler.config, ...config }
-    // The finger that is down has lost what was turned off.
+    // Disabling a handler also cancels its current gesture.
     if (handler.config.enabled === false) this.setHandlerState(tag, STATE.cancelled)
   }
 
@@ -151,7 +157,7 @@ export class GestureRecognizer {
     return state === STATE.failed || state === STATE.cancelled || state === STATE.ended
   }
 
-  /** Whether a touch that has gone so far is this drag, is none, or may still become one. */
+  /** Starts the gesture or rules it out, if the finger has moved far enough to decide. */
   private evaluateMovement(attempt: GestureAttempt, dx: number, dy: number): void {
     const { name, config } = attempt.handler
     const distance = Math.hypot(dx, dy)
@@ -246,6 +252,6 @@ export class GestureRecognizer {
   }
 }
 
-/** Only what scrolls sideways stands in a gesture of its own. */
+/** Whether the gesture belongs to a horizontal scroll view. Vertical ones have no gesture of their own. */
 const isHorizontalScroll = ({ detector, handler }: GestureAttempt) =>
   handler.name.includes('NativeView') && /ScrollView$/.test(detector.node?.children[0]?.family.viewName ?? '')

@@ -1,12 +1,15 @@
-// The on-screen keyboard: it rises for the field that has the focus and sinks when that is gone, in a few frames,
-// and tells of each. What it covers can neither be seen nor touched.
+// The on-screen keyboard. It opens when a field gets the focus and closes when the focus is lost, and the app receives
+// an event for each animation frame. Views behind the keyboard can be neither seen nor touched.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { SimulatedAppHost } from '../appHost.ts'
 import { isScreenCovered, type ViewFamily } from '../views/view.ts'
 
-/** Upright, and on a phone that lies turned. */
+/** In points, for portrait and landscape. */
 const KEYBOARD_HEIGHTS = [300, 200] as const
-/** It comes when an entrance that began with the focus is over, as real ones do: nothing else moves any more. */
+/**
+ * The keyboard opens after this delay. By then, any entrance animation that started with the focus has ended, as on a
+ * real phone.
+ */
 const OPEN_DELAY_MS = 400
 const FRAME_COUNT = 10
 const FRAME_MS = 16
@@ -14,10 +17,10 @@ const FRAME_MS = 16
 export class OnScreenKeyboard {
   private readonly host: SimulatedAppHost
   private readonly fullHeight: number
-  /** How much of the display it covers at the moment. */
+  /** How much of the display the keyboard covers at the moment, in points. */
   coveredHeight = 0
   private height = 0
-  /** Where the app was last told that it goes. */
+  /** The target height that the app was last notified of. */
   private reportedHeight = 0
   private animationCount = 0
   private focusedField: ViewFamily | null = null
@@ -32,19 +35,19 @@ export class OnScreenKeyboard {
     return this.focusedField === family
   }
 
-  /** There are keys to write with. */
+  /** Whether the keyboard is completely open for this field, so that the user can type. */
   canTypeInto(family: ViewFamily): boolean {
     return this.isFieldFocused(family) && this.coveredHeight === this.fullHeight
   }
 
-  /** A field that goes, or whose screen another one covers, takes the keyboard along. */
+  /** Closes the keyboard if its field was removed, or if another screen now covers the field. */
   blurHiddenField(): void {
     let above = this.focusedField
     while (above?.node && !isScreenCovered(above)) above = above.parent
     if (above) this.focusField(null)
   }
 
-  /** Null when no field has the focus any more. */
+  /** Pass null to remove the focus from the current field. */
   focusField(field: ViewFamily | null): void {
     const before = this.focusedField
     if (before === field) return
@@ -77,7 +80,7 @@ export class OnScreenKeyboard {
     this.dispatchHeightChangeEvent('MoveStart', height)
     for (let frame = 1; frame <= FRAME_COUNT; frame++) {
       await rest(FRAME_MS)
-      // The next way has begun.
+      // Stop, because a newer animation has started.
       if (animation !== this.animationCount) return
       this.coveredHeight = before + ((height - before) * frame) / FRAME_COUNT
       this.dispatchHeightChangeEvent('Move', this.coveredHeight)
@@ -90,7 +93,7 @@ export class OnScreenKeyboard {
     this.emitShownOrHiddenEvent(direction, height)
   }
 
-  /** React Native's own word. By it, lists know whether a tap may be meant to close the keyboard. */
+  /** React Native's own keyboard events. Lists use them to decide whether a tap may be meant to close the keyboard. */
   private emitShownOrHiddenEvent(showOrHide: string, height: number): void {
     const { screen } = this.host.device
     const endCoordinates = { screenX: 0, screenY: screen.height - height, width: screen.width, height }

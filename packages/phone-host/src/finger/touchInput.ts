@@ -1,4 +1,4 @@
-// A finger on the display, and others that join it.
+// Simulates one or more fingers on the display.
 import { setTimeout as rest } from 'node:timers/promises'
 import type { SimulatedAppHost } from '../appHost.ts'
 import { toggleTappedSwitch } from '../views/nativeViews.ts'
@@ -10,18 +10,18 @@ const FRAME_MS = 16
 const MOVE_STEPS = 12
 
 interface Touch {
-  /** What it went down on. */
+  /** The view under the finger when the touch started. */
   node: ViewNode
   id: number
   at: DisplayPoint
-  /** The views hear of it. */
+  /** Whether views still receive events of this touch. */
   isReported: boolean
 }
 
 export class SimulatedTouchInput {
   private readonly host: SimulatedAppHost
   private touchCount = 0
-  /** The finger, and who joined it. */
+  /** All current touches. Only the first finger can move. */
   private touches: Touch[] = []
   private liftedAt = 0
   private eventDelayMs = 0
@@ -38,7 +38,10 @@ export class SimulatedTouchInput {
     if (pressed) toggleTappedSwitch(this.host, pressed)
   }
 
-  /** So soon after the last one, however late a busy app lets it be played: phones say when a finger was there. */
+  /**
+   * Presses again `afterMs` after the last touch. If the app is busy, the press comes too late, but its events contain
+   * the intended time.
+   */
   async touchAgainAt(at: DisplayPoint, afterMs: number): Promise<void> {
     await rest(afterMs)
     this.eventDelayMs = performance.now() - this.liftedAt - afterMs
@@ -57,7 +60,7 @@ export class SimulatedTouchInput {
     if (!node) throw new Error(`There is nothing to touch at ${x}, ${y}.`)
     const touch: Touch = { node, id: this.touchCount++ % 10, at: [x, y], isReported: true }
     this.touches.push(touch)
-    // Gestures are played for one finger.
+    // Gestures are simulated for one finger only.
     if (this.touches.length === 1) this.host.gestures.startTouch(node, { x, y })
     this.dispatchTouchEvent('topTouchStart', touch)
   }

@@ -1,4 +1,4 @@
-// Finds what a person would: words, labels and fields that are on the display.
+// Finds views as a user would: by texts, labels and input fields that are visible on the display.
 import type { SimulatedAppHost } from '../appHost.ts'
 import { textOfView } from '../views/text.ts'
 import {
@@ -10,7 +10,10 @@ import {
 } from '../views/view.ts'
 import type { ViewPosition } from '../views/viewTree.ts'
 
-/** Words as they stand there, a label, a field's placeholder, or the name that the sources give a view. */
+/**
+ * Finds a view by its text or accessibility label. A string also matches the placeholder, `testID` or `nativeID` of a
+ * view.
+ */
 export type ViewTextMatcher = string | RegExp
 
 export class VisibleViews {
@@ -20,7 +23,7 @@ export class VisibleViews {
     this.host = host
   }
 
-  /** The topmost such view, a text rather than what is only called so. */
+  /** Returns the topmost matching view. Texts take precedence over views that only have a matching label. */
   findView(target: ViewTextMatcher): ViewNode | null {
     const seen = this.host.views
       .allMountedNodes()
@@ -33,7 +36,7 @@ export class VisibleViews {
     return fields.findLast(node => this.matchesTarget(node, target) && this.isVisible(node)) ?? null
   }
 
-  /** The value that is read with the topmost view of this label. */
+  /** Returns the accessibility value of the topmost view with this label. Screen readers read it after the label. */
   accessibilityValueOf(label: string): string {
     const labelled = this.host.views
       .allMountedNodes()

@@ -1,4 +1,4 @@
-// What React Native's elements answer about themselves, as a browser's would.
+// The native side of React Native's DOM API, which returns the size, position, parent and children of an element.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

@@ -1,4 +1,4 @@
-// The native modules of React Native itself and of the libraries that speak its language.
+// The native modules of React Native itself, and of libraries that use the same module system.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { SimulatedAppHost } from '../appHost.ts'
@@ -15,7 +15,7 @@ type Module = Record<string, AppEngineValue>
 const eventEmitterMethods = createNoOpFunctions('addListener removeListeners')
 const PIXEL_RATIO = 2.625
 
-/** The renderer's switches, as this version of React Native ships them. */
+/** React Native's feature flags, with the default values of the installed version. */
 function readFeatureFlags(projectFolder: string): Module {
   const header = 'node_modules/react-native/ReactCommon/react/featureflags/ReactNativeFeatureFlagsDefaults.h'
   const source = readFileSync(path.join(projectFolder, header), 'utf8')
@@ -23,7 +23,10 @@ function readFeatureFlags(projectFolder: string): Module {
   return Object.fromEntries(Array.from(flags, ([, name, value]) => [name, () => JSON.parse(value!)]))
 }
 
-/** React Native's own animations: only their ends are played, nothing of the app hangs on what lies between. */
+/**
+ * The native side of React Native's `Animated`. Each animation takes its usual time, but jumps to its final value,
+ * because the app doesn't depend on the values in between.
+ */
 function createAnimatedModule(host: SimulatedAppHost): Module {
   const values = new Map<number, number>()
   return {
@@ -45,7 +48,7 @@ function createAnimatedModule(host: SimulatedAppHost): Module {
   }
 }
 
-/** Null stands for a module that only the other platform has. */
+/** The native modules by name. Null for a module that only the other platform has. */
 function createNativeModules(host: SimulatedAppHost): Record<string, Module | null> {
   const { device, timers, problems } = host
   const { screen, platform } = device
@@ -256,7 +259,10 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
   }
 }
 
-/** As on a phone, an unknown module is null: libraries ask for each other, and say so when they need one. */
+/**
+ * Makes the native modules available to the app. Unknown modules are null, as on a phone, because libraries check which
+ * modules exist.
+ */
 export function installNativeModules(host: SimulatedAppHost): void {
   const { app } = host
   const modules = createNativeModules(host)

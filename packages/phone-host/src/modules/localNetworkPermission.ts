@@ -1,12 +1,12 @@
-// An iPhone's guard before the computers nearby. It refuses an app's first request at once, and only then asks its
-// owner whether the app may. Whoever declined is never asked again.
+// The local network permission of iOS. iOS rejects an app's first request at once, and only then asks the user for
+// permission. If the user declines, iOS never asks again.
 import { isIP } from 'node:net'
 import type { SimulatedAppHost } from '../appHost.ts'
 
 const PROMPT_DELAY_MS = 300
 
 export class LocalNetworkPermission {
-  /** Its question lies over the app. */
+  /** Whether the permission dialog covers the app. */
   isPromptOpen = false
   private hasRefusedRequest = false
   private readonly host: SimulatedAppHost
@@ -16,13 +16,14 @@ export class LocalNetworkPermission {
   }
 
   /**
-   * Before each request: throws what the system says when the app may not send it. Sockets and files only follow a
-   * request that was answered.
+   * Called before each request. Throws the system's error if the app has no permission. Sockets and file transfers
+   * aren't checked, because the app only starts them after a successful request.
    */
   assertRequestAllowed(url: string): void {
     const { device, timers } = this.host
     if (device.platform !== 'ios' || device.hasLocalNetworkPermission) return
-    // Journeys give their computers no names: what has one lies in the internet.
+    // Requests to a host name need no permission. In tests, computers only have IP addresses, so a host name belongs to
+    // a server on the internet.
     if (!isIP(new URL(url).hostname)) return
     if (device.hasLocalNetworkPermission === null && !this.hasRefusedRequest)
       timers.after(PROMPT_DELAY_MS, () => this.openPrompt())

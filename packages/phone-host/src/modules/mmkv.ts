@@ -1,4 +1,4 @@
-// The key-value store of react-native-mmkv, in the phone's memory: what is set is there before the call returns.
+// An in-memory version of react-native-mmkv, the app's key-value store. Values are stored before the call returns.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

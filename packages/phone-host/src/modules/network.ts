@@ -1,4 +1,4 @@
-// React Native's sockets and requests, on Node's own.
+// React Native's modules for HTTP requests, WebSockets and blobs, implemented with Node.js.
 import { WebSocket } from 'ws'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

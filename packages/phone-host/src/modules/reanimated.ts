@@ -1,4 +1,4 @@
-// The native side of react-native-reanimated: hands events to worklets and moved values to views.
+// The native side of react-native-reanimated. Passes events to worklets, and animated values to views.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

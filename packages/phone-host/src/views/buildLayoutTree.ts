@@ -1,4 +1,4 @@
-// Places views as phones do: with Yoga, from the same style props.
+// Lays out views as phones do: with Yoga, from the same style props.
 import Yoga, { type Node as YogaNode } from 'yoga-layout'
 import { measureViewText } from './text.ts'
 import {
@@ -47,7 +47,7 @@ const ALIGN = {
   'space-around': Yoga.ALIGN_SPACE_AROUND,
   'space-evenly': Yoga.ALIGN_SPACE_EVENLY,
 }
-/** Style props whose values are words. */
+/** Style props with keywords as values. */
 const KEYWORD_PROPS = new Map<string, [set: string, values: Record<string, number>]>(
   Object.entries({
     position: [
@@ -97,7 +97,7 @@ const KEYWORD_PROPS = new Map<string, [set: string, values: Record<string, numbe
     ],
   }),
 )
-/** Style props whose values are lengths or plain numbers, with the edge or gutter that they are for. */
+/** Style props with numbers as values, each with its Yoga setter and the edge or gutter that it applies to. */
 const NUMBER_PROPS = new Map<string, [set: string, ...which: number[]]>([
   ['flex', ['setFlex']],
   ['flexGrow', ['setFlexGrow']],
@@ -116,18 +116,20 @@ const NUMBER_PROPS = new Map<string, [set: string, ...which: number[]]>([
     [`margin${edge}`, ['setMargin', id]],
     [`padding${edge}`, ['setPadding', id]],
     [`border${edge}Width`, ['setBorder', id]],
-    // "horizontal" is no place: so a scroll view says which way it scrolls.
+    // These names consist of "inset" and the edge, such as "insetHorizontal", because scroll views already have a prop
+    // "horizontal".
     [edge === '' || /^(In|Bl|Ho|Ve)/.test(edge) ? `inset${edge}` : edge.toLowerCase(), ['setPosition', id]],
   ]),
 ])
 
 const config = Yoga.Config.create()
 config.setUseWebDefaults(false)
-// React Native keeps Yoga's old mistakes, and what it draws needs them: a header's `flex: 1` fills its line.
+// React Native repeats the layout errors of old Yoga versions, and the app relies on them: otherwise, a header with
+// `flex: 1` wouldn't fill its row.
 config.setErrata(Yoga.ERRATA_ALL)
 config.setPointScaleFactor(2.625)
 
-/** Where cards begin below the tallest camera. */
+/** Top edge of a page sheet, which starts below the tallest camera cutout. */
 const PAGE_SHEET_TOP = 69
 
 const parseAspectRatio = (value: string | number) => {
@@ -135,7 +137,10 @@ const parseAspectRatio = (value: string | number) => {
   return a! / b
 }
 
-/** A view and all in it, not yet laid out. `reportProblem` hears what a phone would refuse. */
+/**
+ * Creates the layout tree of a view and its children, without calculating the layout yet. Calls `reportProblem` for
+ * everything that a phone would reject.
+ */
 export function buildLayoutTree(
   node: ViewNode,
   screen: { width: number; height: number; fontScale: number },
@@ -169,7 +174,7 @@ export function buildLayoutTree(
   if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
   if (isOverlayWindow(node.family)) {
     yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
-    // However what drew it places its children.
+    // A window fills the display, no matter how its parent lays out its children.
     yoga.setPosition(Yoga.EDGE_TOP, 0)
     yoga.setPosition(Yoga.EDGE_LEFT, 0)
     yoga.setWidth(screen.width)
@@ -177,7 +182,7 @@ export function buildLayoutTree(
   }
   if (isPageSheet(node) && !isInPageSheet) yoga.setPosition(Yoga.EDGE_TOP, PAGE_SHEET_TOP)
 
-  // The system gives it its size.
+  // The system sets the size of a switch.
   if (node.family.viewName.endsWith('Switch')) {
     yoga.setWidth(51)
     yoga.setHeight(31)

@@ -1,4 +1,4 @@
-// The calls by which React Native's renderer builds and measures views.
+// The native functions that React Native's renderer calls to create, update and measure views.
 
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'

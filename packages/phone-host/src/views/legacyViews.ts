@@ -1,4 +1,5 @@
-// Views whose library is older than the renderer: their native side describes them by word.
+// Views from libraries that were written for React Native's old renderer. The native side has to describe their props
+// and events.
 import type { PhonePlatform } from '../device.ts'
 
 const PROPS =

@@ -1,4 +1,5 @@
-// What some native views tell by themselves once they stand on the display. Others stay empty until they do.
+// Events that some native views send by themselves once they are on the display. The app leaves some of these views
+// empty until it receives the event.
 import { existsSync, readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import type { SimulatedAppHost } from '../appHost.ts'
@@ -12,7 +13,7 @@ const INITIAL_EVENTS: {
   tell: (host: SimulatedAppHost, family: ViewFamily) => void
 }[] = [
   {
-    // Draws nothing before it knows the screen's edges.
+    // The provider renders its children only after it has received the safe-area insets.
     view: /^RNCSafeAreaProvider$/,
     at: 'placed',
     tell: ({ device, views }, family) => {
@@ -31,20 +32,20 @@ const INITIAL_EVENTS: {
       views.dispatchEvent(family, 'topAppear')
     },
   },
-  // A page is there at once: what stands in it is a browser's business.
+  // A web page counts as loaded at once, because its content is only tested in browsers.
   {
     view: /^RNCWebView$/,
     at: 'added',
     tell: ({ views }, family) => views.dispatchEvent(family, 'topLoadingFinish'),
   },
   {
-    // Only PNGs are looked into; other pictures never tell that they are there.
+    // Only PNG files are read here. Images of other types never report that they have loaded.
     view: /ExpoImage$/,
     at: 'added',
     tell: ({ views }, family) => {
       const [{ uri = '' } = {}] = [family.node?.props.source].flat()
       const place = String(uri).startsWith('file://') ? fileURLToPath(uri) : ''
-      // The journey may have ended, and the phone is gone.
+      // The file may be missing if the test has ended and deleted the phone.
       const file = existsSync(place) ? readFileSync(place) : null
       if (file?.toString('latin1', 12, 16) !== 'IHDR') return
       const size = { width: file.readUInt32BE(16), height: file.readUInt32BE(20) }
@@ -81,7 +82,7 @@ export function dispatchInitialViewEvents(
     if (at === stage && view.test(family.viewName)) setImmediate(() => family.node && tell(host, family))
 }
 
-/** What a native view does by itself under a finger that came and went. */
+/** Toggles a native switch after a tap. Other native views don't change by themselves. */
 export function toggleTappedSwitch({ views }: SimulatedAppHost, family: ViewFamily): void {
   const { on, value = on, enabled, disabled } = family.node?.props ?? {}
   if (!/Switch$/.test(family.viewName) || enabled === false || disabled) return

@@ -1,4 +1,5 @@
-// What VoiceOver can't get to: an accessible view is one element, and what could be pressed in it isn't there for it.
+// Reports controls that VoiceOver can't reach. VoiceOver treats an accessible view as a single element, so users can't
+// get to a button inside of it.
 import {
   describeRenderingComponents,
   isTextInputView,
@@ -27,7 +28,7 @@ export function reportInaccessibleControls(
         `VoiceOver can't get to what is drawn by ${inner}: one element holds it, drawn by ${outer}`,
       )
     }
-    // A text tells of the links in it.
+    // An accessible text doesn't hide the links inside of it: VoiceOver finds them.
     const isElement = accessible && !isTextView(node)
     reportInaccessibleControls(node.children, reportProblem, enclosingElement ?? (isElement ? node : null))
   }

@@ -1,4 +1,4 @@
-// How much room a text takes: near enough for a layout, far from a font's own measures.
+// Estimates the size of a text. The result is good enough for layout, but less exact than real font metrics.
 import { propsWithAnimations, type ViewNode } from './view.ts'
 
 interface TextRun {
@@ -50,7 +50,7 @@ function measureUnscaled(node: ViewNode, width: number): { width: number; height
         lines++
       }
       if (word === '\n') continue
-      // A word longer than a line is broken anywhere.
+      // A word that is longer than a line may break anywhere. Count the additional lines that it needs.
       const more = width > fontSize ? Math.floor(length / width) : 0
       lines += more
       x += more > 0 ? length - more * width : length

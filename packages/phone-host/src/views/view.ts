@@ -1,4 +1,5 @@
-// A view as the renderer makes it: new props or children make a new node of the same family.
+// A view in React Native's renderer. Each change of props or children creates a new node, and all nodes of one view
+// share a family.
 import type { AppEngineValue } from '../engine/jsEngine.ts'
 
 export interface Rect {
@@ -11,18 +12,18 @@ export interface Rect {
 export interface ViewFamily {
   tag: number
   viewName: string
-  /** How the app calls the view when something happens to it. */
+  /** Identifies the view in events that are sent to the app. */
   instanceHandle: AppEngineValue
   parent: ViewFamily | null
-  /** Its node on the display; null before and after. */
+  /** The node that is on the display. Null before the view is added and after it is removed. */
   node: ViewNode | null
   layout: Rect | null
   hasNewLayout: boolean
-  /** Props that worklets set, past React. */
+  /** Props that worklets set directly, without React. */
   animatedProps: ViewProps
-  /** The value that VoiceOver or TalkBack reads after its label. */
+  /** The value that VoiceOver or TalkBack reads after the view's label. */
   spokenValue: string
-  /** How many times its text was changed by typing. */
+  /** How many times the user has edited the text. */
   editCount: number
 }
 
@@ -37,14 +38,17 @@ export interface ViewNode {
 export const isTextView = ({ family }: ViewNode) =>
   /^(RCTText|Paragraph|RCTSelectableText)$/.test(family.viewName)
 export const isTextInputView = ({ family }: ViewNode) => family.viewName.includes('TextInput')
-/** What stands in a window of its own, above everything before it. */
+/** Whether the view opens a window of its own, above everything else. */
 export const isOverlayWindow = ({ viewName }: ViewFamily) => /ModalHostView|FullWindowOverlay/.test(viewName)
 
-/** What a stack holds. */
+/** Whether the view is a screen in a navigation stack. */
 export const isNavigationScreen = ({ viewName }: ViewFamily) => /^RNS(Modal)?Screen$/.test(viewName)
-/** What an iPhone shows as a page of its own. React Native measures from its corner, wherever that is. */
+/**
+ * Whether iOS presents this screen modally. React Native then measures positions inside it from the screen's own
+ * corner.
+ */
 export const isModalScreen = ({ viewName }: ViewFamily) => viewName === 'RNSModalScreen'
-/** It leaves the upper edge of the page below in sight. */
+/** Whether iOS shows the screen as a card, which leaves the top edge of the previous screen visible. */
 export const isPageSheet = ({ family, props }: ViewNode) =>
   isModalScreen(family) && props.stackPresentation === 'modal'
 
@@ -53,7 +57,7 @@ export const propsWithAnimations = ({ family, props }: ViewNode): ViewProps => (
   ...family.animatedProps,
 })
 
-/** Of screens in a stack only the last can be seen, unless that one lets the others through. */
+/** Whether another screen in the same stack hides this one. Transparent screens don't hide it. */
 export function isScreenCovered(screen: ViewFamily): boolean {
   const stack = screen.parent?.node
   if (stack?.family.viewName !== 'RNSScreenStack') return false
@@ -61,7 +65,7 @@ export function isScreenCovered(screen: ViewFamily): boolean {
   return above.some(({ props }) => !/^transparent|^containedTransparent/.test(props.stackPresentation ?? ''))
 }
 
-/** The components that drew a view, innermost first: where to look in the sources. */
+/** Names of the components that rendered a view, innermost first. They show where to look in the source code. */
 export function describeRenderingComponents({ instanceHandle }: ViewFamily): string {
   const names: string[] = []
   for (let fiber = instanceHandle; fiber && names.length < 4; fiber = fiber.return) {

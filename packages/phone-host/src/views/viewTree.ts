@@ -1,4 +1,5 @@
-// The native side of the renderer: which views there are, where they stand, and what happens to them.
+// The native side of the renderer. Stores the current views, calculates their positions, and sends their events to the
+// app.
 import Yoga from 'yoga-layout'
 import type { SimulatedAppHost } from '../appHost.ts'
 import type { AppEngineValue } from '../engine/jsEngine.ts'
@@ -16,7 +17,7 @@ import {
   type ViewProps,
 } from './view.ts'
 
-/** Where a view is on the display, and in its parent. */
+/** Position of a view on the display. `dx` and `dy` are its position within the parent. */
 export interface ViewPosition extends Rect {
   dx: number
   dy: number
@@ -24,7 +25,7 @@ export interface ViewPosition extends Rect {
 
 const DISCRETE_EVENTS = /Touch(Start|End|Cancel)|Click|Change$|Submit|Focus|Blur|KeyPress/
 const [DISCRETE, DEFAULT] = [1, 16]
-/** Props that move nothing but the view itself. */
+/** Props that change only the view itself, not the layout. */
 const PAINT_ONLY = /^(transform|opacity|zIndex|shadow.*|.*[cC]olor)$/
 
 function mergeProps(before: ViewProps, change: ViewProps | undefined): ViewProps {
@@ -48,10 +49,10 @@ export class ViewTree {
   /** Every view on the display. */
   mountedViews = new Set<ViewFamily>()
   eventPriority = DEFAULT
-  /** When the app last drew something new. */
+  /** When the app last rendered something new. */
   lastDrawnAt = performance.now()
   private readonly host: SimulatedAppHost
-  /** In the order in which they opened. */
+  /** Open modal windows, the oldest first. */
   private windows: ViewFamily[] = []
   private readonly roots = new Map<number, ViewNode[]>()
   private readonly nodes = new WeakMap<object, ViewNode>()
@@ -62,7 +63,7 @@ export class ViewTree {
     this.host = host
   }
 
-  /** The app holds nodes by empty objects of its own. */
+  /** Creates the empty object by which the app refers to a node. */
   createNodeHandle(node: ViewNode): AppEngineValue {
     const handle = new this.host.app.global.Object()
     this.nodes.set(handle, node)
@@ -75,7 +76,7 @@ export class ViewTree {
     return node
   }
 
-  /** A copy of an app's object stands for the same view. */
+  /** Makes a copied handle refer to the same node as the original handle. */
   linkCopiedHandle(copy: object, original: object): void {
     const node = this.nodes.get(original)
     if (node) this.nodes.set(copy, node)
@@ -125,7 +126,7 @@ export class ViewTree {
     this.handler = handler
   }
 
-  /** Past React, as moving views are. */
+  /** Changes props without React, as animations do. */
   setAnimatedProps({ family }: ViewNode, change: ViewProps): void {
     family.animatedProps = { ...family.animatedProps, ...change }
     if (Object.keys(change).some(prop => !PAINT_ONLY.test(prop))) this.needsLayout = true
@@ -172,7 +173,7 @@ export class ViewTree {
     return place
   }
 
-  /** From where React Native measures what stands there. */
+  /** The point from which React Native measures the position of this view. */
   measurementOriginOf({ family }: ViewNode): { x: number; y: number } {
     let above = family.parent
     while (above && !isModalScreen(above) && !isOverlayWindow(above)) above = above.parent
@@ -185,14 +186,14 @@ export class ViewTree {
     return place && { ...place, x: place.x - x, y: place.y - y }
   }
 
-  /** Where the display ends, or the keyboard begins. */
+  /** Height of the part of the display that the keyboard doesn't cover. */
   get heightAboveKeyboard(): number {
     return this.host.device.screen.height - this.host.keyboard.coveredHeight
   }
 
   /**
-   * The window above all others, which has every touch and the back button to itself. Where a page is hidden, iOS takes
-   * away what it drew; on Android a window of it stays.
+   * The topmost modal window, which receives all touches and the back button. When a page is hidden, its windows close
+   * on iOS, but stay open on Android.
    */
   get topModalWindow(): ViewNode | null {
     this.updateLayout()
@@ -202,7 +203,7 @@ export class ViewTree {
     return this.windows.findLast(family => !(isIos && isGone(family)))?.node ?? null
   }
 
-  /** What a finger would hit there. */
+  /** The view that a touch at this point would hit. */
   findTouchedView(x: number, y: number): ViewNode | null {
     if (y >= this.heightAboveKeyboard) return null
     const top = this.topModalWindow
@@ -211,7 +212,7 @@ export class ViewTree {
       : this.findTopmostAt([...this.roots.values()].flat(), x, y)
   }
 
-  /** What the renderer finds there among the views of this one: it looks into no window but its own. */
+  /** Returns the topmost view at this point among the given view and its children. Other windows are ignored. */
   findTouchedViewWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
     this.updateLayout()
     return family.node && this.findTopmostAt([family.node], x, y, node => this.measureForReactNative(node))
@@ -257,7 +258,8 @@ export class ViewTree {
           family.hasNewLayout = true
         Object.assign(family, { layout: { x, y, width, height }, parent, node })
         const value = node.props.accessibilityValue?.text
-        // Android keeps the last value unless the new one has a text, even if that is null.
+        // On Android, a view keeps its last accessibility value after the app has removed the value. A value whose text
+        // is null clears it.
         if (value !== undefined || platform === 'ios') family.spokenValue = value ?? ''
         mounted.add(family)
         read(children, family)
@@ -283,7 +285,7 @@ export class ViewTree {
     for (const family of added) dispatchInitialViewEvents(this.host, family, 'added')
   }
 
-  /** What native views tell after they were laid out. */
+  /** Sends the events that follow a new layout. */
   private dispatchLayoutEvents(): void {
     this.updateLayout()
     for (const family of this.mountedViews) {

@@ -3,9 +3,9 @@
 export type CronFieldName = 'minute' | 'hour' | 'dayOfMonth' | 'month' | 'dayOfWeek'
 
 export interface CronField {
-  /** What the field allows, ascending; never empty. Sunday is 0. */
+  /** The allowed values in ascending order, never empty. Sunday is 0. */
   values: ReadonlySet<number>
-  /** One of its items is a bare star. */
+  /** Whether one item of the field is a plain star, as in "*,5". */
   wildcard: boolean
 }
 
@@ -17,7 +17,7 @@ export type CronProblem =
 type CronParseResult =
   { ok: true; cron: ParsedCron; expression: string } | { ok: false; problem: CronProblem }
 
-/** Counted after white space was folded. */
+/** Maximum length of an expression, counted after repeated spaces have been removed. */
 export const CRON_MAX_LENGTH = 120
 
 export const CRON_FIELDS: Readonly<Record<CronFieldName, { min: number; max: number }>> = {
@@ -25,7 +25,7 @@ export const CRON_FIELDS: Readonly<Record<CronFieldName, { min: number; max: num
   hour: { min: 0, max: 23 },
   dayOfMonth: { min: 1, max: 31 },
   month: { min: 1, max: 12 },
-  // Sunday is both 0 and 7, so that "5-7" is a range.
+  // Sunday is both 0 and 7, so that "5-7" is a valid range, from Friday to Sunday.
   dayOfWeek: { min: 0, max: 7 },
 }
 const FIELD_NAMES = Object.keys(CRON_FIELDS) as CronFieldName[]
@@ -61,7 +61,7 @@ function parseField(text: string, name: CronFieldName): CronField | 'range' | 's
     if (item === '*') wildcard = true
     const bounds = base === '*' ? [min, max] : base.split('-').map(bound => parseCronValue(bound, name))
     const [low = Number.NaN, high = low] = bounds
-    // Written so that NaN, which is what no number reads as, fails too.
+    // `parseCronValue` returns NaN for invalid text. The comparisons are written so that NaN is rejected, too.
     if (bounds.length > 2 || !(low >= min && high <= max && low <= high)) return 'range'
     for (let value = low; value <= high; value += step) allowed.push(name === 'dayOfWeek' ? value % 7 : value)
   }

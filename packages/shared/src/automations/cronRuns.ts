@@ -1,13 +1,13 @@
-// When a cron expression runs next.
+// Calculates the next runs of a cron expression.
 import type { ParsedCron } from './cron.ts'
 import { isTimeZone, localParts, wallClock } from './wallClock.ts'
 
-/** So that a yearly run is found across a 29 February. */
+/** How many days ahead to search. This is enough to find a yearly run, even if there is a leap day in between. */
 const DAYS_AHEAD = 366
 
 /**
- * At most `count` instants after `afterTimestamp`, ascending, in milliseconds. A time that clocks skip doesn't run that
- * day, one that they show twice runs once.
+ * Returns the timestamps of the next runs after `afterTimestamp`, at most `count` of them. If the clocks skip a
+ * scheduled time, there is no run on that day. If they repeat it, there is only one.
  */
 export function nextCronRuns(
   cron: ParsedCron,

@@ -1,13 +1,16 @@
-// Regular expressions that strangers write, tested in bounded time.
+// Tests regular expressions from untrusted authors in bounded time.
 //
-// An engine that goes back and tries again can take hours for a short pattern. Here all ways through a pattern
-// are followed at once, one character after the other, so that a test takes at most as many steps as the text
-// has characters times the pattern has parts. The engine's own expressions still decide what a pattern means:
-// they check its grammar and match its single characters.
+// An engine that backtracks can take hours for a short pattern. This module follows all alternatives of a pattern at
+// once, character by character. A test therefore takes at most as many steps as the text has characters, times the
+// number of parts in the pattern. The built-in RegExp still defines what a pattern means: it checks the syntax, and
+// matches single characters.
 
 const MAX_PATTERN_LENGTH = 256
 const MAX_TEXT_LENGTH = 8192
-/** Counted repeats are written out. It is as much as a pattern without them can have. */
+/**
+ * Maximum number of parts in a pattern. Repeats with a count are written out first, so "a{9}" has nine parts. The
+ * longest patterns without such repeats have about this many.
+ */
 const MAX_PARTS = 260
 const MAX_CACHED_PATTERNS = 500
 
@@ -20,7 +23,10 @@ interface SafePattern {
 
 const cachedPatterns = new Map<string, SafePattern | null>()
 
-/** Nothing for a pattern that is invalid, too long, or not safe. Capitals don't matter to it. */
+/**
+ * Compiles a pattern for case-insensitive matching. Returns null if the pattern is invalid, too long or unsupported, or
+ * has nested repeats.
+ */
 export function compileSafePattern(pattern: string): SafePattern | null {
   if (!pattern || pattern.length > MAX_PATTERN_LENGTH) return null
   const before = cachedPatterns.get(pattern)
@@ -31,7 +37,7 @@ export function compileSafePattern(pattern: string): SafePattern | null {
   return made
 }
 
-/** Whether a repeated group holds, at any depth, something that repeats or alternates itself. */
+/** Whether a repeated group contains another repeat or an alternative, at any depth. */
 function hasNestedRepeats(pattern: string): boolean {
   const opened: number[] = []
   for (let at = 0; at < pattern.length; at++) {
@@ -61,7 +67,7 @@ function compile(pattern: string): SafePattern | null {
       test(text) {
         const subject = new EncodedText(text.slice(0, MAX_TEXT_LENGTH), characters)
         const assertionResults: Uint8Array[] = []
-        // Inner conditions come first: outer ones ask them.
+        // Evaluate inner assertions first, because outer ones depend on their results.
         for (const assertion of assertions)
           assertionResults.push(findAssertionPositions(assertion, subject, assertionResults))
         return runProgram(program, subject, assertionResults, false)
@@ -79,7 +85,10 @@ type PatternNode =
   | { either: PatternNode[] }
   | { repeated: PatternNode; min: number; max: number }
 
-/** A condition on a place in the text: its start, its end, a word's edge, or what stands before or after. */
+/**
+ * An assertion, which matches a position instead of a character: the start or end of the text, a word boundary, a
+ * lookahead or a lookbehind.
+ */
 interface Assertion {
   kind: '^' | '$' | 'b' | 'look'
   isNegated: boolean
@@ -88,7 +97,7 @@ interface Assertion {
   program?: Program
 }
 
-/** Reads a pattern whose grammar was checked before. */
+/** Parses a pattern that the built-in RegExp has already accepted. */
 class PatternParser {
   private at = 0
   private readonly characters = new Map<string, number>()
@@ -152,7 +161,8 @@ class PatternParser {
     const character = this.match(
       /\[(?:\\.|[^\]\\])*\]|\\[pPu]\{[^}]*\}|\\u[dD][89abAB]..\\u[dD][c-fC-F]..|\\u.{4}|\\x..|\\c.|\\[^1-9k]|[^\\(]/suy,
     )
-    // What refers to an earlier group can't be followed in bounded time; neither are flags for a part read.
+    // Reject references to earlier groups, because they can't be tested in bounded time. Flags for a part of the
+    // pattern aren't supported, either.
     if (!character) throw new Error('Not to be followed')
     const known = this.characters.get(character[0]) ?? this.characters.size
     this.characters.set(character[0], known)
@@ -184,7 +194,8 @@ class PatternParser {
 type CharacterTest = (character: string) => boolean
 
 function createCharacterTest(source: string): CharacterTest {
-  // Signs without capitals equal only themselves; asking an expression would take much longer.
+  // Chinese and Japanese characters have no upper case, so compare them directly. A regular expression would take much
+  // longer.
   if (/^[\u2e80-\ua63f]$/.test(source)) return character => character === source
   const expression = new RegExp(`^${source}$`, 'iu')
   return character => expression.test(character)
@@ -195,7 +206,10 @@ const ASSERTION = 1
 const SPLIT = 2
 const MATCH = 3
 
-/** Steps with up to two arguments each; what isn't a split goes on with the next one. */
+/**
+ * A compiled pattern. `steps` contains the kind of each step, `first` and `second` its arguments. After a split,
+ * matching continues with both steps in its arguments, otherwise with the next step in the list.
+ */
 interface Program {
   steps: Uint8Array
   first: Uint16Array
@@ -257,12 +271,15 @@ const UNTESTED = 0
 const NO = 1
 const YES = 2
 
-/** A text as a row of characters, each of which is asked only once whether it is what a pattern wants. */
+/**
+ * A text as a list of character ids: "abca" → [0, 1, 2, 0]. Each distinct character is tested only once against each
+ * part of the pattern.
+ */
 class EncodedText {
   readonly length: number
-  /** The number of each character among the distinct ones. */
+  /** The id of the character at each position. */
   readonly characterIds: Uint16Array
-  /** For each distinct character, what each test said of it. */
+  /** The result of each test for each distinct character, at the index `characterId * testCount + test`. */
   readonly testResults: Uint8Array
   readonly testCount: number
   private readonly distinctCharacters: string[]
@@ -290,7 +307,7 @@ class EncodedText {
     return is
   }
 
-  /** For each place of the text, whether a word begins or ends there. */
+  /** For each position in the text, 1 if a word begins or ends there. */
   wordBoundaries(): Uint8Array {
     const isWord = this.distinctCharacters.map(character => /\w/iu.test(character))
     const edges = new Uint8Array(this.length + 1)
@@ -303,7 +320,7 @@ class EncodedText {
   }
 }
 
-/** Where in the text a condition holds. */
+/** For each position in the text, 1 if the assertion is true there. */
 function findAssertionPositions(
   assertion: Assertion,
   subject: EncodedText,
@@ -312,13 +329,16 @@ function findAssertionPositions(
   const found = assertion.kind === 'b' ? subject.wordBoundaries() : new Uint8Array(subject.length + 1)
   if (assertion.kind === '^') found[0] = 1
   else if (assertion.kind === '$') found[subject.length] = 1
-  // What follows a place is read from the end: then each place is known after one walk.
+  // Run a lookahead over the text from the end to the start, so that one pass covers all positions.
   else if (assertion.program)
     runProgram(assertion.program, subject, assertionResults, !assertion.isLookbehind, found)
   return assertion.isNegated ? found.map(holding => 1 - holding) : found
 }
 
-/** Walks through the text once. Ends at the first match unless all places where one ends are asked for. */
+/**
+ * Runs a pattern over the text in a single pass, and stops at the first match. With `ends`, doesn't stop, but marks
+ * every position where a match ends.
+ */
 function runProgram(
   { steps, first, second }: Program,
   subject: EncodedText,
@@ -337,7 +357,7 @@ function runProgram(
     const character = isBackwards ? at : at - 1
     const base = count ? characterIds[character]! * testCount : 0
     let found = 0
-    // The last round is for a match that begins here: it may anywhere.
+    // The last round starts a new match at this position, because a match may begin anywhere.
     for (let index = 0; index <= count; index++) {
       let step = 0
       if (index < count) {

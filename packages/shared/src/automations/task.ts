@@ -1,39 +1,44 @@
-// Automations as the desktop keeps them: what an agent does by itself, when, and what came of it. Times are ISO-8601
-// texts.
+// Automations as the desktop stores them: what an agent does by itself, when it runs, and with what result. Times are
+// ISO 8601 strings.
 
 export interface AutomationTask {
   id: string
-  /** Tarnbots are projects of the kind "group". */
+  /** Id of a project or a Tarnbot. A Tarnbot is a project of the kind "group". */
   projectId: string
   name: string
-  /** What every run is told. */
+  /** The message that every run sends to the agent. */
   prompt: string
   schedule: TaskSchedule
-  /** Runs when something changes; the schedule then says how often it is looked at. */
+  /** If set, the automation runs when something changes. The schedule determines how often to check for changes. */
   watch?: TaskWatch | null
   enabled: boolean
-  /** Why the desktop switched it off: "failures", "max-iterations", "completion" or "schedule". */
+  /** Why the desktop disabled the automation: "failures", "max-iterations", "completion" or "schedule". */
   disabledReason?: string | null
   /** "approval-required", "auto" or "full-access". */
   runtimeMode: string
-  /** "auto" (a copy of its own), "local" (the project's folder) or "worktree". */
+  /**
+   * Where the agent works: "auto" (in its own copy of the project), "local" (in the project's folder) or "worktree".
+   */
   worktreeMode: string
-  /** What the user agreed to: "full-access", "local-checkout". */
+  /** Risks that the user has accepted: "full-access", "local-checkout". */
   acknowledgedRisks: string[]
   modelSelection: { provider: string; instanceId?: string; model: string; options?: ModelOptions }
   nextRunAt?: string | null
-  /** "pending" for one that the desktop suggests, "dismissed" for one that the user declined. */
+  /** "pending" if the desktop suggests the automation, "dismissed" if the user declined the suggestion. */
   proposalState?: string | null
-  /** The desktop keeps it for a project itself. */
+  /** Whether the desktop created the automation for a project, and manages it. */
   managedByProject?: boolean
   archivedAt?: string | null
   createdAt: string
   updatedAt?: string
-  /** The chat that it reports into, and the one that it was made from. */
+  /**
+   * `targetThreadId` is the chat that receives the results, `sourceThreadId` the chat from which the automation was
+   * created.
+   */
   targetThreadId?: string | null
   sourceThreadId?: string | null
   iterationCount?: number
-  /** 0 and absent mean no limit. */
+  /** There is no limit if this is 0 or missing. */
   maxIterations?: number | null
   consecutiveFailureCount?: number
 }
@@ -41,8 +46,9 @@ export interface AutomationTask {
 type ModelOptions = Readonly<Record<string, string | boolean>>
 
 /**
- * "manual", "project-event", "once" (`runAt`), "interval" (`everySeconds`), "daily" and "weekdays" (`timeOfDay`),
- * "weekly" (`dayOfWeek` too) or "cron" (`expression`). The last four are read in `timezone`.
+ * The type of a schedule determines which fields it has: "manual", "project-event", "once" (`runAt`), "interval"
+ * (`everySeconds`), "daily" and "weekdays" (`timeOfDay`), "weekly" (`timeOfDay` and `dayOfWeek`) or "cron"
+ * (`expression`). The last four use the time zone in `timezone`.
  */
 export interface TaskSchedule {
   type: string
@@ -50,7 +56,7 @@ export interface TaskSchedule {
   everySeconds?: number
   /** "07:30" */
   timeOfDay?: string
-  /** From 0 for Sunday to 6. */
+  /** 0 is Sunday, 6 is Saturday. */
   dayOfWeek?: number
   expression?: string
   timezone?: string
@@ -60,11 +66,14 @@ export interface TaskWatch {
   /** "on-change" */
   mode: string
   sources: WatchSource[]
-  /** When a new reading counts as a change. */
+  /** Decides whether a new reading of the sources counts as a change. */
   state?: WatchStateRule | null
   eventFilter?: {
     filter?: AutomationPredicate[] | null
-    /** In plain words, when the watch fires, and how sure of it the reader has to be, from 0 to 1. */
+    /**
+     * `fire` describes in plain words when the automation should run. `minConfidence` is how certain the classifier
+     * must be, from 0 to 1.
+     */
     classify?: { fire: string; minConfidence?: number } | null
   } | null
 }
@@ -80,7 +89,7 @@ export type WatchSource =
 export type PredicateValue = string | number | boolean | null
 
 export interface AutomationPredicate {
-  /** A path into a record, as "from.address". */
+  /** Path of a field in the record, for example "from.address". */
   field: string
   /** "eq", "ne", "in", "not_in", "contains", "gt", "gte", "lt", "lte", "exists" or "matches". */
   op: string
@@ -89,13 +98,13 @@ export interface AutomationPredicate {
 
 export type WatchStateRule =
   | { op: 'latest' }
-  /** `keyField` is "id" by default. */
+  /** `keyField` defaults to "id". */
   | { op: 'new_items'; keyField?: string }
-  /** Without `watch`, any field counts. */
+  /** If `watch` is missing, a change in any field counts. */
   | { op: 'diff'; watch?: string[] }
   /**
-   * Fires once `forTicks` readings in a row (1 by default) are past a limit; with `rearmAt` only once, until the
-   * value came back there.
+   * Runs the automation when the value has been below `below` or above `above` for `forTicks` readings in a row (1 by
+   * default). With `rearmAt`, it only runs again after the value has returned to `rearmAt`.
    */
   | { op: 'crossed'; field: string; below?: number; above?: number; rearmAt?: number; forTicks?: number }
   | { op: 'transition'; field: string; to: PredicateValue }
@@ -109,10 +118,10 @@ export interface AutomationRun {
    * "skipped".
    */
   status: string
-  /** "manual" when the user started it. */
+  /** "manual" if the user started the run. */
   trigger: { type: string }
   threadId?: string | null
-  /** Where the thread lives. */
+  /** The project that contains the thread. */
   projectId: string
   error?: string | null
   result?: RunResult | null
@@ -124,9 +133,9 @@ export interface AutomationRun {
 export interface RunResult {
   unread?: boolean
   archivedAt?: string | null
-  /** As "needs-attention". */
+  /** For example "needs-attention". */
   outcome?: string | null
-  /** As "error". */
+  /** For example "error". */
   severity?: string | null
   summary?: string | null
   title?: string | null

@@ -1,4 +1,4 @@
-// The list of things to do that people and agents share.
+// The to-do list that people and agents share.
 
 export interface Todo {
   id: string
@@ -8,9 +8,9 @@ export interface Todo {
   priority: string
   /** "2024-05-12" */
   dueDate?: string | null
-  /** The chat that it was handed to. */
+  /** The chat whose agent was given this item. */
   threadId?: string | null
-  /** Set when it is done. */
+  /** Set once the item is done. */
   completedAt?: string | null
   createdAt: string
 }

@@ -1,6 +1,5 @@
-// What clocks on the wall show in a time zone, and when they show it.
-//
-// Engines differ in what they make of a date's parts, so the digits are read out of one plain format.
+// Converts between timestamps and the local time in a time zone. JavaScript engines differ in how they split a date
+// into its parts, so this module formats the date as plain text and reads the digits from that text.
 
 export interface WallParts {
   year: number
@@ -30,7 +29,7 @@ function dateFormatOf(zone: string): Intl.DateTimeFormat | null {
       second: '2-digit',
     })
   } catch {
-    // The engine knows no such zone.
+    // The engine doesn't know this time zone.
   }
   formats.set(zone, format)
   return format
@@ -40,16 +39,19 @@ export function isTimeZone(timeZoneName: string): boolean {
   return dateFormatOf(timeZoneName) !== null
 }
 
-/** Nothing for a zone that the engine doesn't know. */
+/** Returns null for a time zone that the engine doesn't know. */
 export function localParts(timeZone: string, timestamp: number): WallParts | null {
   const digits = dateFormatOf(timeZone)?.format(timestamp).match(/\d+/g)
   if (!digits) return null
   const [month = 0, day = 0, year = 0, hour = 0, minute = 0, second = 0] = digits.map(Number)
-  // Some engines call midnight 24.
+  // Some engines return 24 for midnight.
   return { year, month, day, hour: hour % 24, minute, second }
 }
 
-/** The reading as if it were UTC. */
+/**
+ * Returns the local time in the zone as if it were UTC. If the clocks there show 08:00, the result is the timestamp of
+ * 08:00 UTC.
+ */
 function wallTimeAsUtc(zone: string, instant: number): number {
   const wall = localParts(zone, instant)
   return wall
@@ -61,8 +63,8 @@ const offsetAt = (zone: string, instant: number) =>
   wallTimeAsUtc(zone, instant) - Math.floor(instant / 1000) * 1000
 
 /**
- * When the zone's clocks show a time. `localTimeAsUtc` is that time as if it were UTC. Nothing where clocks are put
- * forward over it; where they are put back over it, one of both times.
+ * Returns the moment at which the clocks of a time zone show a given time, or null if they skip it. `localTimeAsUtc` is
+ * the timestamp of the same date and time in UTC. If the clocks repeat the time, returns one of both moments.
  */
 export function wallClock(timeZone: string, localTimeAsUtc: number): number | null {
   const near = localTimeAsUtc - offsetAt(timeZone, localTimeAsUtc)

@@ -1,5 +1,5 @@
-// Whether a new reading of the watched sources is a change that a task runs for. What a check has to remember
-// for the next one goes out with its answer and comes back with the next question.
+// Decides whether a new reading of the watched sources is a change for which an automation should run. The caller has
+// to store the returned state, and pass it in at the next check.
 
 import type { PredicateValue, WatchStateRule } from './task.ts'
 import { getField, numberIn, type WatchRecord } from './watchFilters.ts'
@@ -9,9 +9,9 @@ export interface WatchDetectorState {
   lastFingerprint?: unknown
   lastRecord?: WatchRecord
   seenKeys?: readonly string[]
-  /** False after a crossed limit until the value came back. */
+  /** False after a rule with `rearmAt` has fired, until the value has returned to `rearmAt`. */
   armed?: boolean
-  /** Readings in a row past the limit. */
+  /** Number of readings in a row that were beyond the limit. */
   consecutive?: number
   lastValue?: PredicateValue
 }
@@ -19,26 +19,26 @@ export interface WatchDetectorState {
 interface WatchReading {
   stateRule?: WatchStateRule
   prevState?: WatchDetectorState
-  /** The latest first. */
+  /** The newest record first. */
   records: readonly WatchRecord[]
-  /** Any value that differs when the reading does. */
+  /** Any value that changes whenever the reading does. */
   fingerprint: unknown
   nowMs?: number
 }
 
 export interface WatchDetectorResult {
   changed: boolean
-  /** Those that made the change. */
+  /** The records that caused the change. */
   records: WatchRecord[]
   changedFields: string[]
   nextState: WatchDetectorState
-  /** For logs and agents; always English. */
+  /** For logs and agents, always in English. */
   summary: string
 }
 
 const MAX_SEEN_KEYS = 2000
 
-/** What one rule finds; the rest of a result is the same for all. */
+/** The result of a single rule, without the fields that are the same for all rules. */
 interface RuleResult {
   records?: readonly WatchRecord[]
   fields?: readonly string[]
@@ -46,7 +46,7 @@ interface RuleResult {
   summary: string
 }
 
-/** Nothing for a rule of a newer kind. */
+/** Returns undefined for a rule that this version doesn't know. */
 export function evaluateStatefulWatchDetector(reading: WatchReading): WatchDetectorResult | undefined {
   const { prevState = {}, fingerprint } = reading
   const finding = applyRule(reading, prevState)
@@ -112,7 +112,8 @@ function findNewItems(
     seen.add(key)
     return isNew
   })
-  // The oldest are forgotten, but none that is still there: it would be new at every check.
+  // Drop the oldest keys, but keep those of items that still exist. Without its key, such an item would count as new at
+  // every check.
   let tooMany = seen.size - MAX_SEEN_KEYS
   const seenKeys = [...seen].filter(key => tooMany <= 0 || present.has(key) || !tooMany--)
   const stateUpdate = { seenKeys }
@@ -195,7 +196,7 @@ function checkTransition(
     : { stateUpdate, summary: `${field} (${value}) did not transition to ${to}.` }
 }
 
-/** NaN, which is older than nothing, for what is no time. */
+/** Returns NaN for an invalid time. NaN is never less than the limit, so the record doesn't count as stale. */
 function parseTime(value: unknown): number {
   return typeof value === 'number' ? value : typeof value === 'string' ? Date.parse(value) : Number.NaN
 }

@@ -1,8 +1,8 @@
-// Which records of a watched source count: all rules of its filter have to hold.
+// Filters the records of a watched source. A record must match all rules.
 import { compileSafePattern } from './safePattern.ts'
 import type { AutomationPredicate } from './task.ts'
 
-/** One item that a source delivers, of whatever form. */
+/** One item from a watched source, in any format. */
 export type WatchRecord = unknown
 
 interface FilteredRecords<Item> {
@@ -10,7 +10,7 @@ interface FilteredRecords<Item> {
   droppedCount: number
 }
 
-/** The value at a path such as "from.address" or "labels.0". */
+/** Returns the value at a path such as "from.address" or "labels.0". */
 export function getField(record: WatchRecord, fieldPath: string): unknown {
   let value = record
   for (const name of fieldPath.split('.')) {
@@ -20,7 +20,10 @@ export function getField(record: WatchRecord, fieldPath: string): unknown {
   return value
 }
 
-/** A text that is a number counts as one; yes, no and blank texts don't. */
+/**
+ * Converts a value such as 42 or "42" to a number. Returns null if the value isn't a number, also for booleans and
+ * blank texts.
+ */
 export function numberIn(value: unknown): number | null {
   if (typeof value === 'string' && !value.trim()) return null
   const text = Array.isArray(value) ? value.join() : value
@@ -68,7 +71,7 @@ export function evaluateAutomationPredicate(predicate: AutomationPredicate, reco
         (compileSafePattern(value)?.test(String(found)) ?? false)
       )
     default:
-      // A rule of a newer kind.
+      // This version doesn't know the operator.
       return false
   }
 }

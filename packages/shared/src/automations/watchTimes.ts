@@ -1,9 +1,9 @@
-// Times in watch rules: durations such as "90m", and placeholders for the time of a check in what is sent to a
-// connector's tool.
+// Times in watch rules: durations such as "90m", and placeholders such as "{{now:iso}}" in the arguments of connector
+// tools.
 
 const UNITS: Readonly<Record<string, number>> = { s: 1000, m: 60_000, h: 3_600_000, d: 86_400_000 }
 
-/** 0 for what is no duration. */
+/** Returns 0 for an invalid duration. */
 export function parseWatchDurationMs(duration: string): number {
   const [, amount, unit] = /^(\d+(?:\.\d+)?)\s*([smhd])$/i.exec(duration.trim()) ?? []
   return amount && unit ? Math.round(Number(amount) * UNITS[unit.toLowerCase()]!) : 0
@@ -11,14 +11,17 @@ export function parseWatchDurationMs(duration: string): number {
 
 export interface WatchTemplateContext {
   now: string
-  /** When the task last ran well. */
+  /** When the automation last ran successfully. */
   lastSuccessAt?: string
 }
 
 const PLACEHOLDER = /\{\{\s*(last_success|now)\s*:\s*(iso|unix|unix_ms)\s*\}\}/gi
 const ONLY_PLACEHOLDER = new RegExp(`^${PLACEHOLDER.source}$`, 'i')
 
-/** A text that is nothing but a placeholder becomes its value, which may be a number. */
+/**
+ * Replaces the placeholders in all texts of a value. A text that is only a placeholder becomes the placeholder's value,
+ * which may be a number.
+ */
 export function resolveWatchTemplateArgs(value: unknown, context: WatchTemplateContext): unknown {
   if (typeof value === 'string') {
     const [, source, format] = ONLY_PLACEHOLDER.exec(value) ?? []

@@ -39,11 +39,11 @@ test.each<[field: string, op: string, value: unknown, holds: boolean]>([
   ['subject', 'matches', '^open\\s', true],
   ['size', 'matches', '5', true],
   ['subject', 'sounds-like', 'x', false],
-])('%s %s %s: %s', (field, op, value, holds) => {
+])('the condition "%s %s %s" is %s', (field, op, value, holds) => {
   expect(evaluateAutomationPredicate({ field, op, value: value as never }, MAIL)).toBe(holds)
 })
 
-test('a filter without rules lets everything through', () => {
+test('a filter without rules accepts every record', () => {
   expect(evaluateAutomationFilterRules([], [1, 2])).toEqual({ matched: [1, 2], droppedCount: 0 })
   const rules = [{ field: 'n', op: 'gt', value: 1 } as const]
   expect(evaluateAutomationFilterRules(rules, [{ n: 1 }, { n: 2 }])).toEqual({
@@ -52,7 +52,7 @@ test('a filter without rules lets everything through', () => {
   })
 })
 
-test('patterns that repeat what repeats are refused, at any depth', () => {
+test('rejects patterns with nested repeats, at any depth', () => {
   const refused = ['a(b+)+c', '(a|b)*', '(x{2,})?', '((a+))+$', '(', 'a'.repeat(257), '(a)\\1', '(?:){99999}']
   expect(refused.filter(pattern => compileSafePattern(pattern))).toEqual([])
   expect(compileSafePattern('^.[😀]\\u{1f600}$')!.test('😀😀😀')).toBe(true)
@@ -62,10 +62,10 @@ test('patterns that repeat what repeats are refused, at any depth', () => {
 })
 
 /**
- * The engine's own expressions are the simple way; they take forever only on long texts. Texts hold no pairs of
- * surrogates: some engines find places in their middle.
+ * Compares the results with the built-in RegExp, which is slow only for long texts. The texts contain no complete
+ * surrogate pairs, because some engines find matches in the middle of one.
  */
-test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', seed => {
+test.each([1, 2, 3])('random patterns match the same texts as the built-in RegExp (seed %i)', seed => {
   const random = createPatternGenerator(seed)
   let compared = 0
   for (let round = 0; round < 4000; round++) {
@@ -79,7 +79,7 @@ test.each([1, 2, 3])('random patterns find what the engine finds (seed %i)', see
   expect(compared).toBeGreaterThan(1000)
 })
 
-/** Plays readings one after the other and counts the records that each check reports. */
+/** Passes the readings to the detector one after the other. Returns how many records each check reports. */
 function countReportedRecords(
   stateRule: WatchStateRule | undefined,
   readings: readonly (readonly unknown[])[],
@@ -101,7 +101,7 @@ function countReportedRecords(
 
 const values = (...list: unknown[]) => list.map(n => [{ n }])
 
-test('each rule fires when it should', () => {
+test('each rule detects its changes', () => {
   expect(countReportedRecords(undefined, [[], [], [1, 2], [1, 2], []])).toEqual([0, 0, 2, 0, 0])
   expect(countReportedRecords({ op: 'latest' }, [[], [1, 2], [1]])).toEqual([0, 1, 1])
   expect(
@@ -131,7 +131,7 @@ test('each rule fires when it should', () => {
   ).toEqual([1])
 })
 
-test('a long list reports each item once, and what left it is forgotten', () => {
+test('reports each item of a long list once, and forgets items that have left the list', () => {
   const items = (from: number, to: number) => Array.from({ length: to - from }, (_, n) => ({ id: from + n }))
   const counts = countReportedRecords({ op: 'new_items' }, [
     items(0, 2500),
@@ -142,7 +142,7 @@ test('a long list reports each item once, and what left it is forgotten', () => 
   expect(counts).toEqual([2500, 0, 2000, 10])
 })
 
-test('durations and times are read as they are written', () => {
+test('parses durations, and replaces time placeholders', () => {
   expect(['30m', '1.5h', ' 2 D', '1h30m', '-1h', '5'].map(parseWatchDurationMs)).toEqual([
     1_800_000, 5_400_000, 172_800_000, 0, 0, 0,
   ])
@@ -155,7 +155,7 @@ test('durations and times are read as they are written', () => {
   })
 })
 
-test('watches have a key and a line for logs', () => {
+test('watched sources have a unique key and a description for logs', () => {
   const repository = { type: 'github', repository: 'Owner/Repo', pullRequest: 12 } as const
   expect(watchSourceKey(repository)).toBe('github:owner/repo#12')
   const filter = [{ field: 'a', op: 'eq', value: 1 } as const]

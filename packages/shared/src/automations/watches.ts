@@ -1,7 +1,10 @@
-// Names for what tasks watch, and lines about it for logs and agents.
+// Keys and English descriptions of what automations watch. The descriptions are for logs and agents.
 import type { AutomationPredicate, TaskWatch, WatchSource } from './task.ts'
 
-/** The same for two sources that name the same thing. Nothing for a source of a newer kind. */
+/**
+ * Returns a key that identifies a source, such as "folder:/notes". Undefined for a type of source that this version
+ * doesn't know.
+ */
 export function watchSourceKey(source: WatchSource): string | undefined {
   switch (source.type) {
     case 'folder':
@@ -22,7 +25,7 @@ export function watchSourceKey(source: WatchSource): string | undefined {
   }
 }
 
-/** One line for logs and agents; always English. */
+/** One line for logs and agents, always in English. */
 export function describeWatchSource(source: WatchSource): string | undefined {
   switch (source.type) {
     case 'folder':

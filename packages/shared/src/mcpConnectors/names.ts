@@ -1,16 +1,19 @@
-// What a connector is called: by people, by the agents that use its tools, and in a message that points at it.
+// Names of connectors: for users, for the agents that use their tools, and for mentions in messages.
 export const MCP_CONNECTOR_MAX_NAME_LENGTH = 60
 export const MCP_CONNECTOR_SERVER_NAME_SUFFIX = '_connector'
 export const MCP_CONNECTOR_MENTION_PATH_PREFIX = 'connector://'
 
 const MAX_SLUG_LENGTH = 24
 
-/** The name of a connector that was given none. Throws when the address doesn't parse. */
+/** The default name of a connector. Throws if the URL is invalid. */
 export function defaultMcpConnectorName(url: string): string {
   return new URL(url).hostname.replace(/^(?:mcp|api|www)\./, '').slice(0, MCP_CONNECTOR_MAX_NAME_LENGTH)
 }
 
-/** For the server's name, from a name in any script. None begins with "tarn": those servers are the product's own. */
+/**
+ * Converts the name of a connector to the first part of its server name: "My notes" → "my_notes". The result never
+ * begins with "tarn", which is reserved for Tarn's own servers.
+ */
 export function mcpConnectorSlug(name: string): string {
   const plain = name
     .normalize('NFKD')
@@ -24,7 +27,7 @@ export function mcpConnectorSlug(name: string): string {
 
 const trimTrailingUnderscore = (slug: string) => slug.replace(/_$/, '')
 
-/** The name under which agents find the tools of a preset or of a slug. */
+/** The server name under which agents find the tools of a connector. */
 export function mcpConnectorServerName(presetIdOrSlug: string): string {
   return presetIdOrSlug + MCP_CONNECTOR_SERVER_NAME_SUFFIX
 }
@@ -39,7 +42,7 @@ export function isMcpConnectorMentionPath(path: string): boolean {
   return path.startsWith(MCP_CONNECTOR_MENTION_PATH_PREFIX)
 }
 
-/** Null when an agent could not call a server by it. */
+/** Returns null if an agent couldn't call a server by this name. */
 export function serverNameFromMcpConnectorMentionPath(path: string): string | null {
   return /^connector:\/\/([a-z][a-z0-9_]*)$/.exec(path)?.[1] ?? null
 }

@@ -1,4 +1,4 @@
-// The address of a server that somebody types, and the key that may stand in it.
+// Checks the server URLs that users enter, and removes API keys from them.
 export const MCP_CONNECTOR_MAX_URL_LENGTH = 2048
 export const MCP_CONNECTOR_EXAMPLE_URL = 'https://mcp.example.com/mcp'
 
@@ -6,7 +6,10 @@ const KEY_PARAMS: ReadonlySet<string> = new Set(['key', 'ak', 'api_key', 'apikey
 
 type McpConnectorUrlCheck = { ok: true; url: string } | { ok: false; reason: string }
 
-/** The same server always has the same address afterwards. */
+/**
+ * Checks a URL that the user has entered. Returns the normalized URL, which is the same for every spelling of an
+ * address, or the reason why the URL is rejected.
+ */
 export function normalizeMcpConnectorUrl(userInput: string): McpConnectorUrlCheck {
   const text = userInput.trim()
   if (!text) return invalidUrl('Enter the server URL.')
@@ -15,7 +18,8 @@ export function normalizeMcpConnectorUrl(userInput: string): McpConnectorUrlChec
   if (!url) return invalidUrl(`Enter a full URL, like ${MCP_CONNECTOR_EXAMPLE_URL}.`)
   if (url.protocol !== 'https:') return invalidUrl('The URL must start with https://.')
   if (url.username || url.password) return invalidUrl('Remove the user name or password from the URL.')
-  // Names of one's own network, which mean another machine elsewhere.
+  // A host name without a dot only works in the user's own network. In another network, it may refer to another
+  // machine.
   if (!url.hostname.includes('.')) return invalidUrl("Use the server's public address.")
   url.hash = ''
   return { ok: true, url: url.href }
@@ -32,12 +36,12 @@ function parseUrl(text: string): URL | null {
 }
 
 interface McpConnectorUrlApiKey {
-  /** As it was written. */
+  /** Spelled as in the URL. */
   param: string
   value: string
 }
 
-/** Takes the key out of an address's query. Throws when the address doesn't parse. */
+/** Removes the API key from the query of a URL. Throws if the URL is invalid. */
 export function splitMcpConnectorUrlApiKey(address: string): {
   url: string
   apiKey: McpConnectorUrlApiKey | null

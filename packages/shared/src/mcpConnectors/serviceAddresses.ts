@@ -1,19 +1,22 @@
-// Where the services of the connector presets are. These are settings: the services own their addresses and may move,
-// and whoever releases the product keeps them current. An endpoint is written as `normalizeMcpConnectorUrl` gives it
-// back, because typed addresses are compared with it.
+// URLs of the services for which connectors have presets. Check them before each release, because services can change
+// them. Write each endpoint as `normalizeMcpConnectorUrl` returns it, because it is compared with the URLs that users
+// enter.
 export interface McpServiceAddresses {
   url: string
-  /** The service's page on its server. */
+  /** The service's documentation of its MCP server. */
   docsUrl: string
-  /** Where the user makes the OAuth app that the service wants. */
+  /** Where users register the OAuth app that the service requires. */
   appSetupUrl?: string
   apiKeyUrl?: string
-  /** The site whose icon stands for the service, where it isn't the endpoint's. */
+  /** The website whose icon is shown for the service, if it differs from that of the endpoint. */
   iconHost?: string
   iconUrl?: string
 }
 
-/** An endpoint that isn't known. The name is reserved and leads nowhere, so that no stranger is sent a sign-in. */
+/**
+ * Returns a placeholder for an endpoint that isn't known. Its domain is reserved and never resolves, so no sign-in is
+ * sent to a stranger.
+ */
 const placeholderUrl = (service: string) => `https://mcp.${service}.example/`
 
 export const MCP_SERVICE_ADDRESSES = {

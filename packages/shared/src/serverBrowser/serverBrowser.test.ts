@@ -14,7 +14,7 @@ test.each<[whole: object]>([
   [{ type: 'tabs', tabs: [tab], selectedTabId: 't1' }],
   [{ type: 'control', canOperate: true, controller: 'another-viewer', generation: 3 }],
   [{ type: 'dialogOpen', id: 'd', kind: 'prompt', message: '', defaultPrompt: '' }],
-])('the desktop may say %j', message => {
+])("accepts the desktop's message %j", message => {
   expect(decodeServerBrowserServerMessage(JSON.stringify({ ...message, later: 1 }))).toEqual(message)
 })
 
@@ -30,7 +30,7 @@ test.each<[odd: string]>([
   [JSON.stringify({ type: 'control', canOperate: true, controller: 'you', generation: '3' })],
   [JSON.stringify({ type: 'dialogOpen', id: 'd', kind: 'prompt', message: '' })],
   ['{"type":"viewport","width":1e999,"height":1}'],
-])('nothing is made of %s', json => {
+])('rejects %s as a message from the desktop', json => {
   expect(decodeServerBrowserServerMessage(json)).toBeNull()
 })
 
@@ -65,7 +65,7 @@ test.each<[given: object, becomes: object]>([
     { type: 'dialogAnswer', id: 'd', accept: false, promptText: '' },
   ],
   [{ type: 'reload', url: 'dropped' }, { type: 'reload' }],
-])('of a viewer’s %j the desktop takes %j', (given, becomes) => {
+])("the viewer's input %j becomes %j", (given, becomes) => {
   expect(decodeServerBrowserViewerInput(JSON.stringify(given))).toEqual(becomes)
 })
 
@@ -79,11 +79,11 @@ test.each<[refused: object]>([
   [{ type: 'key', action: 'down', key: 'a', code: 'c'.repeat(65) }],
   [{ type: 'selectTab', tabId: '' }],
   [{ type: 'toString' }],
-])('a viewer’s %o is refused', refused => {
+])('rejects %o as input from a viewer', refused => {
   expect(decodeServerBrowserViewerInput(refused)).toBeNull()
 })
 
-test('files are taken up to their limit together', () => {
+test('all uploaded files together have a size limit', () => {
   const half = 'A'.repeat((SERVER_BROWSER_UPLOAD_MAX_BYTES / 2 / 3) * 4)
   const answer = (...data: string[]) =>
     decodeServerBrowserViewerInput({
@@ -96,7 +96,7 @@ test('files are taken up to their limit together', () => {
   expect(answer(...Array(33).fill(''))).toBeNull()
 })
 
-test('the acknowledgement and the modifiers are what desktops know', () => {
+test('the acknowledgement and the modifiers have the values that desktops expect', () => {
   expect(SERVER_BROWSER_STREAM_ACK).toBe(JSON.stringify(decodeServerBrowserViewerInput({ type: 'ack' })))
   expect(serverBrowserModifiers({ altKey: false, ctrlKey: true, metaKey: false, shiftKey: true })).toBe(10)
 })

@@ -1,6 +1,6 @@
-// What the desktop tells the viewers of an agent's browser, beside its picture.
+// Messages that the desktop sends to the viewers of an agent's browser, in addition to the images.
 
-/** Fields that are not named here stay as they came. */
+/** Unknown fields are preserved. */
 export interface BrowserTab {
   tabId: string
   title: string
@@ -29,11 +29,11 @@ const MESSAGES = {
     controller: oneOf('agent', 'you', 'another-viewer'),
     generation: number,
   },
-  /** A dialog that the agent's browser answered by itself. */
+  /** A dialog that the agent's browser has answered by itself. */
   dialog: { kind: text, message: text, action: oneOf('accepted', 'dismissed') },
   error: { message: text },
   reveal: { tabId: text },
-  /** A dialog that waits for an answer. Not every desktop tells which tab asks. */
+  /** A dialog that waits for an answer. Some desktops don't say which tab opened it. */
   dialogOpen: { id: text, kind: text, message: text, defaultPrompt: text, tabId: optionalText },
   dialogClosed: { id: text },
   fileChooser: { id: text, multiple: flag, accept: text },
@@ -49,7 +49,7 @@ export type ServerBrowserServerMessage = {
   [Type in keyof typeof MESSAGES]: { type: Type } & Fields<(typeof MESSAGES)[Type]>
 }[keyof typeof MESSAGES]
 
-/** One kind of them, as in `ServerBrowserMessage<'control'>`. */
+/** The type of one kind of message, for example `ServerBrowserMessage<'control'>`. */
 export type ServerBrowserMessage<Type extends ServerBrowserServerMessage['type']> = Extract<
   ServerBrowserServerMessage,
   { type: Type }
@@ -59,7 +59,10 @@ const fieldGuards = new Map<unknown, [name: string, test: TypeGuard<unknown>][]>
   Object.entries(MESSAGES).map(([type, fields]) => [type, Object.entries(fields)]),
 )
 
-/** Null for whatever is no whole message: half of one would show a state that the browser never had. */
+/**
+ * Returns null if any field is missing or invalid, because a partial message would show a state that the browser never
+ * had.
+ */
 export function decodeServerBrowserServerMessage(json: string): ServerBrowserServerMessage | null {
   const given = parsedRecord(json)
   const fields = given && fieldGuards.get(given.type)

@@ -1,5 +1,5 @@
-// What a viewer may say to the browser that an agent drives. Input comes from outside the desktop: it is brought into
-// bounds, or refused whole.
+// Input that viewers send to the browser of an agent. It comes from outside the desktop, so invalid values are
+// corrected where that is safe. Otherwise the complete input is rejected.
 import { SERVER_BROWSER_UPLOAD_MAX_BYTES } from './protocol.ts'
 import { isRecord, parsedRecord } from './serverMessages.ts'
 
@@ -15,7 +15,7 @@ const MAX_SCROLL_DELTA = 10_000
 const noFields = () => ({})
 
 const INPUTS = {
-  /** Answers each frame; see `SERVER_BROWSER_STREAM_ACK`. */
+  /** Acknowledges an image. See `SERVER_BROWSER_STREAM_ACK`. */
   ack: noFields,
   takeControl: noFields,
   releaseControl: noFields,
@@ -29,7 +29,7 @@ const INPUTS = {
       x: finiteOr(x),
       y: finiteOr(y),
       button: button === 'left' || button === 'middle' || button === 'right' ? button : ('none' as const),
-      /** As in DOM events: 1 left, 2 right, 4 middle. */
+      /** The pressed buttons as in DOM events: 1 left, 2 right, 4 middle. */
       buttons: clampInteger(buttons, 7),
       clickCount: clampInteger(clickCount, 3),
       modifiers,
@@ -42,7 +42,7 @@ const INPUTS = {
     deltaY: clamp(finiteOr(deltaY), -MAX_SCROLL_DELTA, MAX_SCROLL_DELTA),
     modifiers,
   }),
-  /** `key` and `code` as in DOM events. */
+  /** `key` and `code` have the same values as in DOM events. */
   key(given: RawInput, modifiers: number) {
     const { action } = given
     const key = textOrNull(given.key, MAX_KEY_LENGTH)
@@ -61,7 +61,7 @@ const INPUTS = {
   },
   text: (given: RawInput) => readRequiredText('text', given.text, MAX_TEXT_LENGTH),
   navigate: (given: RawInput) => readRequiredText('url', given.url, MAX_URL_LENGTH),
-  /** In a tab of its own. */
+  /** Opens the URL in a new tab. */
   open: (given: RawInput) => readRequiredText('url', given.url, MAX_URL_LENGTH),
   history: ({ delta }: RawInput) => (delta === -1 || delta === 1 ? { delta: delta as -1 | 1 } : null),
   resize(given: RawInput) {
@@ -92,7 +92,10 @@ const readers = new Map<unknown, (given: RawInput, modifiers: number) => object 
   Object.entries(INPUTS),
 )
 
-/** Takes JSON, or what was parsed of it. Null when it breaks a rule that no bound can mend. */
+/**
+ * Takes JSON, or an object that was parsed from it. Returns null if the input is invalid in a way that can't be
+ * corrected.
+ */
 export function decodeServerBrowserViewerInput(input: unknown): ServerBrowserViewerInput | null {
   const given = typeof input === 'string' ? parsedRecord(input) : isRecord(input) ? input : null
   const fields = given && readers.get(given.type)?.(given, clampInteger(given.modifiers, 15))
@@ -134,7 +137,7 @@ function nonEmptyText(value: unknown, maxLength: number): string | null {
   return textOrNull(value, maxLength) || null
 }
 
-/** What is too long is refused, never cut: half an address leads somewhere else. */
+/** Text that is too long is rejected instead of cut, because half of a URL leads to another page. */
 function textOrNull(value: unknown, maxLength: number): string | null {
   return typeof value === 'string' && value.length <= maxLength ? value : null
 }

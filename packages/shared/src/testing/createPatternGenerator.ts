@@ -1,4 +1,4 @@
-// Regular expressions as nobody would write them, and texts for them. The same seed gives the same ones.
+// Creates random regular expressions, and texts to test them with. The same seed always creates the same ones.
 const CHARACTERS = ['a', 'b', 'B', '中', '😀', '\\u{62}', '.', '\\w', '[^a]', '\\p{L}', '[\\]a)]']
 const REPEATS = ['', '', '+', '*', '?', '{2}', '{1,2}', '+?']
 const ASSERTIONS = ['^', '$', '\\b', '\\B']

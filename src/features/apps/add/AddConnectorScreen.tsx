@@ -1,4 +1,4 @@
-// Adds a server by its address, or a place that plugins come from.
+// Adds a custom connector by its URL, or a plugin marketplace.
 import { useIsFocused } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { View } from 'react-native'
@@ -23,7 +23,7 @@ import { useCustomConnectorForm } from './useConnectorForm'
 const marketplaceDraftShape = record({ source: optional(text), refName: optional(text) })
 const EMPTY_MARKETPLACE: MarketplaceFormValues = { source: '', refName: '' }
 
-/** One adding at a time, whichever page it was begun on; a failure stands there until something else is tried. */
+/** Sends the form of either tab, one request at a time. A failure stays visible until the user changes something. */
 export interface FormSubmitHandle {
   busy: boolean
   run: (work: () => Promise<unknown>, onFailure?: (failure: unknown) => void) => Promise<void>
@@ -88,7 +88,7 @@ export function AddConnectorScreen() {
   )
 }
 
-/** Once the user has signed in, the new connector's page takes this one's place. */
+/** When the user has signed in to the new connector, replaces this page with the connector's page. */
 function useOpenAddedConnector(onAdded: () => void): void {
   const store = useAppsStore()
   const { items, adding } = useApps()
@@ -102,6 +102,6 @@ function useOpenAddedConnector(onAdded: () => void): void {
     clearForm()
     replaceWithItem(addedItemId)
   }, [addedItemId, isFocused, store, replaceWithItem, clearForm])
-  // Nobody waits for it any more.
+  // When this page closes, stop waiting for the sign-in.
   useEffect(() => store.cancelAdding, [store])
 }

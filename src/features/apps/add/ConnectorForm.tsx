@@ -1,4 +1,4 @@
-// A server's address, and how it is signed in to.
+// Form for a custom connector: the server's URL and the sign-in method.
 import { MCP_CONNECTOR_EXAMPLE_URL } from '@tarn/shared/mcpConnectors'
 import { type ReactNode, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
@@ -33,7 +33,7 @@ const AUTH_OPTIONS: readonly (readonly [auth: ConnectorSignInMethod, label: Text
   ['ownApp', 'My own OAuth app', 'For servers that only sign in through an app you registered with them.'],
 ]
 
-/** By the computer's refusal. */
+/** The sign-in method that a server requires, by the error code of the computer's response. */
 const REQUIRED_AUTH_BY_ERROR_CODE = new Map<unknown, ConnectorSignInMethod>([
   ['mcp-connector-api-key-required', 'key'],
   ['mcp-connector-client-required', 'ownApp'],
@@ -87,7 +87,7 @@ export function ConnectorForm({
       ifStillHere(() => replaceWithItem(id))
     }
     void submission.run(add, failure => {
-      // The fields that are missing come into sight.
+      // Select the required method, so that its missing fields are displayed.
       const auth = REQUIRED_AUTH_BY_ERROR_CODE.get(errorCode(failure))
       if (auth) onChange({ auth })
     })

@@ -1,4 +1,4 @@
-// The place that plugins come from: a repository, and which branch or tag of it.
+// Form for a plugin marketplace: a repository, and optionally a branch or tag.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
 import { OPTIONAL_LABEL } from '@/i18n/words'

@@ -3,10 +3,10 @@ import { connectorItems } from '@/tarn/apps/connectorItems'
 import { addedConnectorItem } from './customConnector'
 
 test.each([
-  ['of a server of one’s own', null, 'connector:custom:c'],
-  ['of a service at another address than this app has', 'workos', 'connector:workos'],
-  ['of a service that this app lists by no name', 'luckin', 'connector:custom:c'],
-])('a sign-in that was begun at the address %s is seen to be done', (_, presetId, id) => {
+  ['a custom server', null, 'connector:custom:c'],
+  ['a known service with another URL than in this app', 'workos', 'connector:workos'],
+  ['a known service that this app does not list', 'luckin', 'connector:custom:c'],
+])('finds the new connector once the user has signed in: %s', (_, presetId, id) => {
   const url = 'https://mcp.service.example/v2'
   const connector = {
     connectorId: 'c',

@@ -1,4 +1,4 @@
-// A server that the user adds by its address: what he typed, and what is asked of the computer.
+// Values of the form for a custom connector, their validation, and the request for the computer.
 import {
   defaultMcpConnectorName,
   MCP_CONNECTOR_MAX_NAME_LENGTH,
@@ -15,7 +15,7 @@ export interface CustomConnectorForm {
   url: string
   name: string
   auth: ConnectorSignInMethod
-  /** What is typed for one way of signing in stays while another is chosen, and isn't sent. */
+  /** `apiKey`, `clientId` and `clientSecret` are only sent if they belong to the selected sign-in method. */
   apiKey: string
   clientId: string
   clientSecret: string
@@ -76,15 +76,15 @@ const invalidField = (
   reason,
 })
 
-/** Empty while the address says nothing yet. */
+/** Returns the name for a connector that the user doesn't name, or an empty text until the URL is valid. */
 export function customConnectorDefaultName(url: string): string {
   const address = normalizeMcpConnectorUrl(url)
   return address.ok ? defaultMcpConnectorName(address.url) : ''
 }
 
 /**
- * The connector that was added at an address, once it works. The computer lists it without a key that stood in it, and may
- * know the address of a service better than this app does.
+ * Finds the connector that was added with this URL, once it is connected. Also compares the id of the preset, because
+ * the computer may use a newer URL for a known service.
  */
 export function addedConnectorItem(items: readonly AppItem[], serverUrl: string): AppItem | undefined {
   const url = withoutApiKey(serverUrl)

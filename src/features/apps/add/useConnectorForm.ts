@@ -1,4 +1,5 @@
-// What is typed of a connector stays until it is added, but for its secrets: those are held as long as the page is there.
+// Stores the form for a new connector as a draft until the connector is added. Secrets are never stored, only held in
+// memory while the page is open.
 import { splitMcpConnectorUrlApiKey } from '@tarn/shared/mcpConnectors'
 import { useState } from 'react'
 import { useFormDraft } from '@/features/sessions/formDrafts'
@@ -14,7 +15,7 @@ const connectorDraftShape = record({
   clientId: optional(text),
 })
 
-/** Some servers take their key in the address. */
+/** Whether the URL contains a password or an API key. Some servers expect their API key in the URL. */
 function hasSecretInUrl(url: string): boolean {
   try {
     return new URL(url).password !== '' || splitMcpConnectorUrlApiKey(url).apiKey !== null

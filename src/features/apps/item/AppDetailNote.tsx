@@ -1,4 +1,4 @@
-// What the user should know before he does something on the page.
+// Hint or warning on an item's page that the user should read before acting.
 import type { ReactNode } from 'react'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'

@@ -1,4 +1,4 @@
-// What an item brings, as rows that open a sheet.
+// Rows that open a sheet with an item's tools, its contents, the text for agents, and its terms.
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useState } from 'react'
 import { View } from 'react-native'
@@ -21,7 +21,7 @@ interface AppDetailRowsProps {
   detail: AppDetail
   agentText: string
   links: readonly AppLink[]
-  /** What the user needs first stands on the page already. */
+  /** True if the page already shows what the user needs before connecting. */
   areRequirementsShown: boolean
 }
 
@@ -31,7 +31,8 @@ export function AppDetailRows(props: AppDetailRowsProps) {
   const { item, detail, agentText, links, areRequirementsShown } = props
   const t = useT()
   const [activeSheet, setActiveSheet] = useState<ActiveSheet | null>(null)
-  // A picture in what agents read opens a page of its own, which the sheet would cover.
+  // Close the sheet when another page opens, because it would cover that page. This happens if the user taps an image
+  // in the text for agents.
   useFocusEffect(useCallback(() => () => setActiveSheet(null), []))
   const { tools = [], toolsTruncated = false, capabilities = [] } = detail
   const includedLabels = useIncludedLabels(item, detail)
@@ -160,7 +161,7 @@ function ToolDescription({ tool: { name, title, description } }: { tool: Connect
   )
 }
 
-/** What agents have from it. */
+/** Labels of the tools, skills, apps and MCP servers that agents get from the item. */
 function useIncludedLabels(item: AppItem, detail: AppDetail): string[] {
   const t = useT()
   const { toolsCount, serverName, skillName } = item

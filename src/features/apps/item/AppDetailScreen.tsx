@@ -1,4 +1,4 @@
-// The page of one app, connector, service, plugin or skill: what it is, how it stands, and what can be done with it.
+// Page of one app, connector, service, plugin or skill, with its description, status and actions.
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -105,7 +105,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const about = address ? '' : (item.about ?? detail.about ?? itemDescription(item))
   const app = chatApp(item)
 
-  /** A failure stands on the page, and is told at once. */
+  /** Runs an action. A failure is shown in a dialog and stays visible on the page. */
   const attempt = async (title: string, work: () => Promise<unknown>) => {
     setFailure(null)
     try {
@@ -136,7 +136,7 @@ function ItemPage({ item }: { item: AppItem }) {
     const ifStillHere = guardNavigation()
     await attempt(t('Could not disconnect'), async () => {
       await store.disconnect(item)
-      // Nothing of it is left to show.
+      // A removed custom connector no longer exists, so close its page.
       if (address) ifStillHere(leaveScreen)
     })
   }

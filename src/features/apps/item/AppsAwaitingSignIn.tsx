@@ -1,4 +1,4 @@
-// The apps that an installed plugin works with and that nobody signed in to yet.
+// Apps of an installed plugin that the user hasn't signed in to yet.
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
@@ -8,7 +8,7 @@ import type { AppAwaitingSignIn } from '../appsStore'
 import { failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
 
-/** `pluginId` is the plugin's id in the list. */
+/** `pluginId` is the `id` of the plugin's `AppItem`. */
 export function AppsAwaitingSignIn({ pluginId }: { pluginId: string }) {
   const t = useT()
   const store = useAppsStore()

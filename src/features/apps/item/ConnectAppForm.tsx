@@ -1,4 +1,4 @@
-// What it takes to connect an item: the values that it asks for, a sign-in in the browser, or a code to scan.
+// What the user needs to connect an item: fields for credentials, a sign-in in the browser, or a QR code.
 import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { t, tMaybe, useT } from '@/i18n'
 import { OPTIONAL_LABEL } from '@/i18n/words'
@@ -13,7 +13,7 @@ import { useApps, useAppsStore } from '../useApps'
 import { WaitingForAppSignIn } from '../WaitingForSignIn'
 import { AppDetailNote } from './AppDetailNote'
 
-/** By the names of the fields. Keys are kept nowhere. */
+/** Entered credentials by field name. They are never stored on the phone. */
 export type CredentialValues = Readonly<Record<string, string>>
 
 interface ConnectAppFormProps {
@@ -21,13 +21,12 @@ interface ConnectAppFormProps {
   values: CredentialValues
   onValuesChange: (values: CredentialValues) => void
   detail: AppDetail
-  /** The detail is still on its way. */
   isLoadingDetail: boolean
-  /** It may be another one by now. */
+  /** Called when the computer rejects the request, because the item's details may have changed. */
   refreshDetail: () => Promise<void>
-  /** Null for everything that isn't signed in to by a code. */
+  /** Opens the sheet with the QR code. Null for items that aren't connected by QR code. */
   onScan: (() => void) | null
-  /** Runs the work and tells of its failure under the title. */
+  /** Runs an action. If the action fails, a dialog with this title shows the reason. */
   runAction: (title: string, work: () => Promise<unknown>) => Promise<void>
 }
 
@@ -38,7 +37,7 @@ export function ConnectAppForm(props: ConnectAppFormProps) {
   const { busy: busyItems, waiting } = useApps()
 
   const signInUrl = waiting.get(item.id)
-  // One that is there and works is only scanned anew.
+  // For a connected item that works, this form only renews the QR sign-in, which needs no credentials.
   const fields = isAdded(item) && item.state !== 'attention' ? [] : (detail.fields ?? item.fields ?? [])
   const isIncomplete = fields.some(({ name, required }) => required && !enteredValue(values, name).trim())
   const isSignInUnreachable = detail.signInReachable === false
@@ -50,7 +49,7 @@ export function ConnectAppForm(props: ConnectAppFormProps) {
       const { url } = await store
         .connect(item, values, shownDetail)
         .catch(failure => refreshIfRefusedAndRethrow(failure, refreshDetail))
-      // What was typed may be needed again until the sign-in is through.
+      // Keep the values until the sign-in in the browser is complete: the user may need them again.
       if (!url) onValuesChange({})
     })
   return (
@@ -97,7 +96,7 @@ export function ConnectAppForm(props: ConnectAppFormProps) {
   )
 }
 
-/** A field's name comes from outside, and may be one that every object has. */
+/** Field names come from outside the app. A name such as "constructor" must not return an inherited property. */
 const enteredValue = (values: CredentialValues, name: string) =>
   Object.hasOwn(values, name) ? (values[name] ?? '') : ''
 

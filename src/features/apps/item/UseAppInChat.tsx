@@ -1,4 +1,4 @@
-// Takes a connected app into a conversation: the one that the user came from, or one that he chooses.
+// Adds a connected app to a conversation: the one that the user came from, or one that the user picks.
 import { useRouter } from 'expo-router'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -13,7 +13,7 @@ import { appChatTarget, chooseApp, originFor } from '../appChatSelection'
 
 interface UseAppInChatProps {
   app: ChatApp
-  /** Something is being done with the item. */
+  /** True while an action on the item is running. */
   busy: boolean
 }
 

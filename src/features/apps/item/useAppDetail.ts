@@ -1,5 +1,5 @@
-// What an item's page shows beyond the list. It is asked for anew whenever the item becomes another one: a connector
-// that was just connected has tools. The page works on without what it could not get.
+// Loads the details for an item's page. They are loaded again when the item changes: a connector has tools only after
+// it was connected. The page also works without details.
 import { useRemote } from '@/features/connection/useRemote'
 import type { AppDetail, AppItem } from '@/tarn/apps/records'
 import { useAppsStore } from '../useApps'
@@ -7,7 +7,7 @@ import { useAppsStore } from '../useApps'
 const EMPTY_DETAIL: AppDetail = {}
 
 interface AppDetailResult {
-  /** Empty until the answer for the item as it is now is there. */
+  /** Empty until the details for the item's current state have been loaded. */
   detail: AppDetail
   isLoading: boolean
   refresh: () => Promise<void>

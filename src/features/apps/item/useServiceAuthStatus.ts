@@ -1,14 +1,14 @@
-// How the computer is signed in to a service, for those that are signed in to by a code.
+// Loads the computer's sign-in status for a service that is connected by QR code.
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
 
 interface ServiceAuthResult {
-  /** Null while it isn't known. The last one stays until the next is there. */
+  /** Null while the status is unknown. The last known status stays until a new one has been loaded. */
   status: ServicePluginAuthStatus | null
   refresh: () => void
 }
 
-/** `pluginId` is null for everything else. It is read anew when `connected` changes. */
+/** `pluginId` is null for items without a QR sign-in. The status is loaded again when `connected` changes. */
 export function useServiceSignInStatus(pluginId: string | null, connected: boolean): ServiceAuthResult {
   const cachedQuery = useCachedQuery('apps.serviceAuthStatus', pluginId === null ? null : { pluginId })
   const { data, error, refresh } = useQueryResult(cachedQuery, connected)

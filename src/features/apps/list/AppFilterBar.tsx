@@ -1,4 +1,4 @@
-// The tabs over the apps' list, and the chips of the tab that is open.
+// Tabs above the apps list, and the filter chips of the selected tab.
 import { useRef } from 'react'
 import { type ScrollViewInstance, View } from 'react-native'
 import { t, useT } from '@/i18n'
@@ -14,13 +14,13 @@ import { type AppListFilters, defaultAppFilters } from './appFilters'
 interface AppFilterBarProps {
   filters: AppListFilters
   onChange: (filters: AppListFilters) => void
-  /** The shelves that this tab has anything on. */
+  /** The shelves that have items on the selected tab. */
   shelves: readonly AppShelfKey[]
   hasOfficial: boolean
 }
 
 export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFilterBarProps) {
-  // The texts follow the language.
+  // `useT` rerenders this component when the language changes, which also updates the labels in `buildChips`.
   const t = useT()
   const strip = useRef<ScrollViewInstance>(null)
   const chips = buildChips({ filters, onChange, shelves, hasOfficial })
@@ -49,7 +49,8 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
           <Rows>
             {chips.map(({ label, on, press }) => (
               <View
-                // Chosen from the list below, it may lie beyond the edge: a filter that nobody sees hides results.
+                // The key changes with `on`, so that `onLayout` runs again and scrolls to the selected chip. "Show all"
+                // in the list below can select a chip that is out of view.
                 key={`${label} ${on}`}
                 onLayout={({ nativeEvent: { layout } }) => {
                   if (on)
@@ -66,7 +67,7 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
   )
 }
 
-/** So much of the chip before it still shows. */
+/** How much of the previous chip stays visible. */
 const PREVIOUS_CHIP_PEEK = 80
 
 interface ChipState {

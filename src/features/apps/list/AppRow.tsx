@@ -1,4 +1,4 @@
-// One app, connector, plugin or skill of the list, and what can be done about it right there.
+// Row of one app, connector, plugin or skill, with a button for its main action.
 import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -15,19 +15,18 @@ import { actionLabel, itemDescription, originLabel } from '../appWording'
 interface AppRowProps {
   item: AppItem
   busy: boolean
-  /** The user is signing in to it in a browser. */
+  /** True while the user is signing in to the item in a browser. */
   isSigningIn: boolean
-  /** The computer is out of reach: what is to be done with it there has to wait. */
+  /** True if the computer can't be reached. Actions that need the computer are then disabled. */
   isOffline: boolean
   onOpen: (item: AppItem) => void
   onAction: (item: AppItem) => void
 }
 
 const ICON_SIZE = 44
-/** Where the words begin. */
+/** Left edge of the texts. The dividers between the rows start there. */
 export const APP_ROW_TEXT_INSET = ICON_SIZE + space.lg
 
-/** Drawn again only when something that it shows changed. */
 export const AppRow = memo(function AppRow({
   item,
   busy,

@@ -1,4 +1,4 @@
-// What stands beside the title of the apps' list: what is installed, and more to add.
+// Buttons next to the title of the apps list: manage installed items, and add new ones.
 import { View } from 'react-native'
 import { openNewChat } from '@/features/shell/navigate'
 import { t } from '@/i18n'

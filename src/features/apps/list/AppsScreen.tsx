@@ -1,4 +1,4 @@
-// Everything that extends what the agents on the computer can do, in one list.
+// Lists everything that extends the agents on the computer: apps, connectors, plugins and skills.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
@@ -39,7 +39,7 @@ import { useConnectOrOpenApp } from './useConnectOrOpenApp'
 
 const INITIAL_ROW_COUNT = 12
 
-/** Services for daily life are mostly made for people in China. */
+/** Whether the everyday services come first. Most of them are made for people in China. */
 const LIFE_FIRST_BY_LANGUAGE: PerLanguage<boolean> = { en: false, zh: true }
 
 export function AppsScreen() {
@@ -169,7 +169,7 @@ function useListRows(items: readonly AppItem[], query: string, filters: AppListF
       ),
     [items, tab, lifeFirst],
   )
-  // A shelf that has become empty meanwhile is no longer chosen.
+  // Ignore the selected shelf if it has become empty.
   const shelf = filters.shelf && shelves.includes(filters.shelf) ? filters.shelf : null
   const rows = useMemo(() => {
     const listed = officialOnly ? items.filter(isOfficialTarnPlugin) : items
@@ -178,7 +178,7 @@ function useListRows(items: readonly AppItem[], query: string, filters: AppListF
   return { rows, shelves, hasOfficial, shelf }
 }
 
-/** A row keeps its key while others come and go: only what is new is built. */
+/** Each row keeps its key when other rows are added or removed, so that React renders only the new rows. */
 function buildRows(sections: readonly BrowseSection[]): AppsListRow[] {
   const keys = new Set<string>()
   const uniqueKey = (key: string): string => {

@@ -1,4 +1,4 @@
-// The search of the apps' list, over its end and above the keyboard.
+// Search field of the apps list. It floats over the end of the list and above the keyboard.
 import { PageBottomDock } from '@/features/shell/frame/PageBottomDock'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
 import { useT } from '@/i18n'
@@ -9,7 +9,7 @@ const BOTTOM_GAP = 10
 const SOLID_HEIGHT = 40
 const FADE_HEIGHT = 84
 
-/** The last row must be able to scroll clear of it. */
+/** Padding at the end of the list, so that the last row can scroll out from under the search field. */
 export const APPS_LIST_BOTTOM_PADDING = BOTTOM_GAP + GLASS_SEARCH_FIELD_HEIGHT + space.xl
 
 interface AppsSearchBarProps {

@@ -1,4 +1,4 @@
-// What stands in the apps' list while it has no row: it loads, it failed, or nothing is there.
+// Shown while the apps list has no rows, because it is loading, has failed to load, or is empty.
 import { View } from 'react-native'
 import { t, useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'

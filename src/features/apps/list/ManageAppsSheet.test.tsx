@@ -39,7 +39,7 @@ const skill: AppItem = {
   links: [],
 }
 
-test('only a list that was pulled down shows the sign of it: on iPhones the sign moves the switches', async () => {
+test('the refresh indicator appears only after a pull, because on iPhones it moves the switches', async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const command = vi.fn(async (_: string, { source }: { source?: AppSource }) => ({
     items: source === 'skills' ? [skill] : [],

@@ -1,4 +1,4 @@
-// What is installed and connected, with its switches, and the marketplaces that plugins come from.
+// Sheet with all installed and connected items, the switches to turn them off, and the plugin marketplaces.
 import { type ReactNode, useMemo } from 'react'
 import { View } from 'react-native'
 import { t, useT } from '@/i18n'
@@ -46,7 +46,7 @@ export function ManageAppsSheet({ open, onClose }: ManageAppsSheetProps) {
   )
 }
 
-/** Only there while the sheet is open. */
+/** Mounted only while the sheet is open. */
 function InstalledList({ onClose }: { onClose: () => void }) {
   const store = useAppsStore()
   const { items, marketplaces, busy } = useApps()

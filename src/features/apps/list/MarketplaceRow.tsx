@@ -1,4 +1,4 @@
-// A place that plugins come from. Those that came with an agent stay as they are.
+// Row of one plugin marketplace. Marketplaces that came with an agent can't be upgraded or removed.
 import { View } from 'react-native'
 import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
@@ -15,7 +15,7 @@ interface MarketplaceRowProps {
 export function MarketplaceRow({ marketplace, actions }: MarketplaceRowProps) {
   const { displayName, path, providerLabel, pluginCount, isBuiltIn } = marketplace
   const { running, upgrade, remove } = actions
-  // The list may have been read again meanwhile: its records are new ones.
+  // Compare names: if the list was reloaded in the meantime, its objects are new.
   const isRunning = (action: 'upgrade' | 'remove') =>
     running?.action === action &&
     running.marketplace.name === marketplace.name &&

@@ -1,4 +1,4 @@
-// Says that something is missing from the apps' list, and which part of it, where the rest would pass for everything.
+// Says which parts of the apps list couldn't be loaded. Without this notice, the list would look complete.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -15,7 +15,7 @@ export function UnavailableAppsNotice({ tab }: { tab: AppsTab }) {
   const store = useAppsStore()
   const { unavailableNotices, loaded, refreshing } = useApps()
   const texts = new Set(unavailableNotices.filter(({ source }) => isSourceOnTab(source, tab)).map(noticeText))
-  // While nothing at all is there, the list itself says why.
+  // If no list is available at all, the apps list itself shows the reason.
   if (!loaded || texts.size === 0) return null
   return (
     <View style={styles.card} role="status">

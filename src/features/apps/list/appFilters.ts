@@ -1,10 +1,13 @@
-// What the apps' list is narrowed to, besides the words that are searched for.
+// Filters of the apps list, apart from the search text.
 import type { AppItem, AppShelfKey, PluginOrigin } from '@/tarn/apps/records'
 import type { AppsTab, ConnectorStatusFilter, SkillScopeFilter } from '../appListings'
 
 export interface AppListFilters {
   tab: AppsTab
-  /** On the first tab: one shelf alone, or what comes with Tarn. */
+  /**
+   * `shelf` and `officialOnly` are the filters of the "all" tab: show only one shelf, or only the plugins that come
+   * with Tarn.
+   */
   shelf: AppShelfKey | null
   officialOnly: boolean
   pluginOrigin: PluginOrigin | null
@@ -12,7 +15,7 @@ export interface AppListFilters {
   connectorStatus: ConnectorStatusFilter
 }
 
-/** Another tab begins anew. */
+/** Every tab starts without filters. */
 export const defaultAppFilters = (tab: AppsTab): AppListFilters => ({
   tab,
   shelf: null,

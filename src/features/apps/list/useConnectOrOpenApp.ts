@@ -1,4 +1,4 @@
-// Connects an item without leaving the list, where that needs no more than a tap.
+// Connects an item without leaving the list, if a single tap is enough.
 import { useT } from '@/i18n'
 import type { AppItem } from '@/tarn/apps/records'
 import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
@@ -8,7 +8,7 @@ import { connectsInOneTap } from '../appListings'
 import { failureText } from '../appWording'
 import { useAppsStore } from '../useApps'
 
-/** Whatever needs more than a tap is opened. */
+/** Calls `open` for items that need more than one tap. */
 export function useConnectOrOpenApp(open: (item: AppItem) => void): (item: AppItem) => void {
   const t = useT()
   const store = useAppsStore()

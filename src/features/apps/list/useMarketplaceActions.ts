@@ -1,4 +1,5 @@
-// Upgrades and removes marketplaces, one at a time: each changes what the others offer.
+// Upgrades and removes marketplaces. Only one action runs at a time, because each can change what the other
+// marketplaces offer.
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { MarketplaceSource } from '@/tarn/apps/records'
@@ -20,7 +21,7 @@ export interface MarketplaceActions {
 export function useMarketplaceActions(): MarketplaceActions {
   const store = useAppsStore()
   const [running, setRunning] = useState<RunningAction | null>(null)
-  // The state is drawn too late for the second of two quick presses.
+  // A ref, because the state would be updated too late for the second of two quick taps.
   const isBusy = useRef(false)
 
   const run = async (next: RunningAction, work: () => Promise<unknown>, failureTitle: string) => {

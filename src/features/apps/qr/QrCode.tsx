@@ -1,4 +1,4 @@
-// The code to scan, or the address that leads to the same place.
+// The QR code for a sign-in. If there is no image, shows a link to the page that the code would open.
 import { Image } from 'expo-image'
 import { ActivityIndicator, View } from 'react-native'
 import { t, useT } from '@/i18n'
@@ -12,7 +12,6 @@ import { openLink } from '../openLink'
 import type { QrCodeSignInState } from './qrSignIn'
 
 interface QrCodeProps {
-  /** Of the service. */
   serviceName: string
   state: QrCodeSignInState
   onRefresh: () => void
@@ -113,7 +112,7 @@ function LinkButtons({ url }: { url: string }) {
   )
 }
 
-/** A code is read on white alone, in the dark too. */
+/** QR codes scan reliably only on white, so the card is also white in dark mode. */
 const WHITE = '#ffffff'
 const TEXT_ON_WHITE = { color: '#1c1c1a' }
 

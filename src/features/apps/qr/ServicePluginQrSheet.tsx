@@ -1,5 +1,5 @@
-// The sheet in which the computer is signed in to a service by scanning a code. It never closes itself: its owner takes
-// the target away.
+// Sheet in which the user signs the computer in to a service by scanning a QR code. It never closes itself: its parent
+// has to set `target` to null.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -27,7 +27,7 @@ import { isSignedInToService, type ServicePluginQrTarget } from './qrTarget'
 interface ServicePluginQrSheetProps {
   /** Null while the sheet is closed. */
   target: ServicePluginQrTarget | null
-  /** How the computer is signed in now, where that is known. */
+  /** The computer's current sign-in status, if known. */
   authStatus?: ServicePluginAuthStatus | null
   onClose: () => void
   onConnected: () => void

@@ -8,7 +8,7 @@ function createSignIn() {
   const clock = new ManualClock()
   const asked: string[] = []
   let connected = 0
-  /** The next answers, in order; a text is a failure. */
+  /** The next responses, in order. A string is thrown as an error. */
   const answers: (object | string)[] = []
   const command = async (name: string, params: { force?: boolean }) => {
     asked.push(params.force ? `${name} anew` : name)
@@ -26,7 +26,7 @@ function createSignIn() {
   return { clock, asked, answers, signIn, polls, connected: () => connected }
 }
 
-test('the computer is asked until the code was scanned, as often as it wants', async () => {
+test('polls until the code has been scanned, at the interval that the computer requests', async () => {
   const { clock, answers, signIn, polls, connected } = createSignIn()
   answers.push(
     { status: 'pending', qrImageDataUrl: CODE, retryAfterSeconds: 1 },
@@ -47,7 +47,7 @@ test('the computer is asked until the code was scanned, as often as it wants', a
   expect(polls()).toBe(2)
 })
 
-test('three failures in a row end it; an answer in between forgives them', async () => {
+test('fails after three failed polls in a row, and a successful poll resets the count', async () => {
   const { clock, answers, signIn } = createSignIn()
   const no = { status: 'failed' }
   answers.push({ status: 'pending' }, no, 'lost', { status: 'pending' }, no, no, 'The link is gone.')
@@ -58,7 +58,7 @@ test('three failures in a row end it; an answer in between forgives them', async
   expect(signIn.snapshot()).toMatchObject({ phase: 'failed', message: 'The link is gone.' })
 })
 
-test('an answer to an earlier code, or after the end, means nothing', async () => {
+test('ignores responses to an earlier code, and responses after the end', async () => {
   const { clock, answers, asked, signIn, connected, polls } = createSignIn()
   answers.push({ status: 'connected' })
   const first = signIn.begin(false)
@@ -72,7 +72,7 @@ test('an answer to an earlier code, or after the end, means nothing', async () =
   expect(polls()).toBe(0)
 })
 
-test('a code is a picture or nothing, and one that has expired says so', async () => {
+test('accepts only an inline image as the code, and reports that a code has expired', async () => {
   const { clock, answers, signIn } = createSignIn()
   answers.push(
     { status: 'pending', qrImageDataUrl: 'https://tracker.example/code.png' },

@@ -1,5 +1,5 @@
-// One sign-in by QR code: the computer shows a code, the user scans it with the service's app, and the computer is
-// asked until it knows.
+// Sign-in by QR code. The computer provides a code, the user scans it with the service's app, and the phone polls the
+// computer until the sign-in is complete.
 import { t } from '@/i18n'
 import type { Clock, Stop } from '@/tarn/clock'
 import type { RunCommand } from '@/tarn/methods/command'
@@ -13,9 +13,9 @@ const MAX_POLL_DELAY_MS = 60_000
 
 export interface QrCodeSignInState {
   phase: 'intro' | 'loading' | 'pending' | 'expired' | 'failed'
-  /** The code, as a picture's data. */
+  /** The QR code as a data URL. */
   image: string | null
-  /** Leads to the same place as the code. */
+  /** URL of the page that the QR code opens. */
   verificationUrl: string | null
   noticeUrl: string | null
   message: string | null
@@ -41,7 +41,10 @@ export class QrCodeSignIn {
   private readonly listeners = createListeners()
   readonly subscribe = this.listeners.subscribe
   private state = INITIAL_STATE
-  /** An answer to an earlier code, or to a sheet that was closed, means nothing any more. */
+  /**
+   * Increases with each new code and when the sheet is closed, so that late responses to earlier requests can be
+   * ignored.
+   */
   private generation = 0
   private stopTimer: Stop = () => {}
 
@@ -51,7 +54,7 @@ export class QrCodeSignIn {
 
   readonly snapshot = (): QrCodeSignInState => this.state
 
-  /** `force` asks for a new code though the computer may still be signed in. */
+  /** With `force`, requests a new code even if the computer may still be signed in. */
   readonly begin = async (force: boolean): Promise<void> => {
     const { command, service } = this.options
     const generation = this.cancelPendingPolls()
@@ -64,7 +67,7 @@ export class QrCodeSignIn {
       const { qrImageDataUrl = '', verificationUrl, noticeUrl, retryAfterSeconds } = response
       this.updateSignInState({
         phase: 'pending',
-        // Nothing but a picture may be loaded by what came from outside.
+        // The value comes from outside the app. Allow only inline images, so that no other URL is loaded.
         image: /^data:image\//i.test(qrImageDataUrl) ? qrImageDataUrl : null,
         verificationUrl: verificationUrl ?? null,
         noticeUrl: noticeUrl ?? null,
@@ -76,7 +79,7 @@ export class QrCodeSignIn {
     }
   }
 
-  /** For good when the sheet is closed. */
+  /** Stops polling. Called when the sheet is closed. */
   readonly stop = (): void => {
     this.cancelPendingPolls()
   }
@@ -128,5 +131,5 @@ export class QrCodeSignIn {
   }
 }
 
-/** A phone's timer that is told too long a time runs out at once. */
+/** The delay has an upper limit, because timers on phones fire immediately if their delay is too long. */
 const pollDelayMs = (seconds = 0) => Math.min(Math.max(MIN_POLL_DELAY_MS, seconds * 1000), MAX_POLL_DELAY_MS)

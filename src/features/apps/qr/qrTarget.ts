@@ -1,16 +1,19 @@
 import type { AppItem, AppLink } from '@/tarn/apps/records'
 import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
 
-/** A service that is signed in to by scanning a code with its own app. */
+/** A service that the user connects by scanning a QR code with the service's own app. */
 export interface ServicePluginQrTarget {
   pluginId: string
   name: string
-  /** Where the service explains itself. */
+  /** URL of the service's documentation. */
   docsUrl: string | null
   item: AppItem
 }
 
-/** Null for whatever is connected another way. `links` are the item's own unless more are known. */
+/**
+ * Returns null for items that are connected in another way. Pass `links` if more links are known than the item itself
+ * contains.
+ */
 export function qrTarget(
   item: AppItem,
   links: readonly AppLink[] = item.links,
@@ -21,6 +24,6 @@ export function qrTarget(
   return { pluginId: ref.pluginId, name, docsUrl, item }
 }
 
-/** Of a sign-in that has to be renewed, agents have nothing. */
+/** Also false if the sign-in has to be renewed, because agents can't use it then. */
 export const isSignedInToService = (status?: ServicePluginAuthStatus | null) =>
   status?.loggedIn === true && !status.reauthorizationRequired

@@ -1,4 +1,4 @@
-// The list of what one field of a task's form can be.
+// List of options for one field of a task's form.
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'
@@ -53,7 +53,8 @@ export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
                   selected={chosen}
                   onPress={() => {
                     haptics.selection()
-                    // It may stand for more than one thing, of which the task has its own.
+                    // Selecting the current option again changes nothing. One option can stand for several values, and
+                    // the task must keep its own.
                     onChoose(chosen ? {} : change)
                   }}
                 />

@@ -1,4 +1,4 @@
-// Where a schedule is written as a cron expression: the text, ready-made ones, and what it comes to.
+// Editor for a schedule as a cron expression, with presets and a preview of the next runs.
 import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cron'
 import { View } from 'react-native'
 import { getLanguage, useLanguage, useT } from '@/i18n'
@@ -14,7 +14,7 @@ import { useDeferredInput } from '@/ui/text/useDeferredInput'
 import { panelBoxStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface CronEditorProps {
-  /** As the user typed it. */
+  /** The expression as the user typed it. */
   value: string
   timezone: string
   onChange: (text: string) => void
@@ -75,7 +75,7 @@ function CronPresets({ chosen, onChange }: { chosen: string; onChange: (text: st
   )
 }
 
-/** They are drawn with every letter. */
+/** Cached, because the presets are rendered again with every keystroke. */
 const labelPresets = memoizePerObject(
   (presets: typeof CRON_PRESETS) =>
     presets.map(preset => {
@@ -122,12 +122,12 @@ const useStyles = themedStyles(colors => ({
     height: sizes.row,
     fontFamily: MONO_FONT,
     fontSize: 17,
-    // The card is the field's frame.
+    // No outline on focus: the card is the field's frame.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
   legend: { fontFamily: MONO_FONT },
-  // Chips run to the edge of the page and not to that of the column.
+  // The chips scroll to the edges of the page, beyond the column.
   presets: { marginHorizontal: -space.xl, flexGrow: 0 },
   presetRow: { gap: space.md, paddingHorizontal: space.xl },
   preview: { gap: space.sm, marginHorizontal: space.xl },

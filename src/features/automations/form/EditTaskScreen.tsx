@@ -1,4 +1,4 @@
-// The page that makes a scheduled task or changes one. Its lists of options are pages of their own.
+// Page for creating or editing a scheduled task. The options of a field open on a separate page.
 
 import { Stack, useRouter } from 'expo-router'
 import { useEffect } from 'react'
@@ -65,7 +65,7 @@ function TaskFields({ draft, form, task }: TaskFieldsProps) {
   const resources = useTaskFormResources(form, task)
   const { saving, save } = useSaveTask(draft, t('Could not save the task'), leaveScreen, task)
   const openOptions = (field: TaskOptionField) => {
-    // Another page may have begun one since.
+    // Set the shared draft again, because another form may have replaced it since this page opened.
     startDraft(draft)
     router.push({ pathname: '/automations/pick', params: { field } })
   }

@@ -1,4 +1,4 @@
-// The list of options of one field of the edit page's form.
+// Page with the options for one field of the form on the edit page.
 import { Stack } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// Where a task runs, with which model, and how freely.
+// Form rows for where a task runs, with which model, and with which permissions.
 import { thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting, settingValue } from '@/features/models/modelSettings'
 import { permissionModeWords } from '@/features/sessions/choice/accessModes'

@@ -1,4 +1,4 @@
-// The sheet that makes a scheduled task or changes one, over whatever screen asked for it.
+// Sheet for creating or editing a scheduled task. It can open over any screen.
 import { useState } from 'react'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
@@ -29,7 +29,7 @@ interface TaskFormSheetProps extends InitialTaskFormSource {
 
 export function TaskFormSheet(props: TaskFormSheetProps) {
   const { open } = props
-  // Every opening begins anew, and nothing of one reaches the next.
+  // Mount a new form each time the sheet opens, so that nothing carries over from the previous one.
   const [opening, setOpening] = useState({ count: 0, open })
   if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
   return (
@@ -45,7 +45,8 @@ const MAIN_PAGE: FormPage = { at: 'main' }
 function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormSheetProps) {
   const t = useT()
   const fresh = useUneditedTaskForm({ task, template, tarnbotId })
-  // A task that is deleted meanwhile leaves what was typed where it is.
+  // Identifies the draft with the user's changes. Computed only once, because the task may be deleted while the form is
+  // open.
   const [draftName] = useState(() => [task?.id, template?.id, tarnbotId].map(id => id ?? '').join(':'))
   const { draft, form, hasEdits, isRestored } = useOwnDraft(`task:${draftName}`, fresh, open)
   const resources = useTaskFormResources(form, task)
@@ -55,10 +56,10 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
     onClose()
   }
   const { saving, save } = useSaveTask(draft, t('Could not save scheduled task'), onSaved, task)
-  // While it closes, it shows what is gone.
+  // Don't ask about unsaved changes while the sheet is closing: it still shows the values that were just discarded.
   const hasUnsavedInput = open && (hasEdits || saving)
   useUnsavedInput(hasUnsavedInput)
-  /** A touch beside the sheet must not cost what was written; "Cancel" says it plainly. */
+  /** A tap outside the sheet must not discard the user's changes without asking. "Cancel" discards them right away. */
   const leave = async () => {
     if (await confirmDiscard(hasUnsavedInput)) onClose()
   }
@@ -82,7 +83,7 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
       onClose={() => void leave()}
       title={title}
       maxHeight="90%"
-      // Lists and pages of the form differ in length: it stays where it is.
+      // Fixed height, because the pages of the form differ in length and the sheet would jump.
       style={{ height: '90%' }}
       headerLeft={
         page.at === 'main' ? (
@@ -136,7 +137,7 @@ function TaskFormContent({ open, onClose, task, template, tarnbotId }: TaskFormS
 
 interface MainViewProps extends TaskFormSectionProps {
   targetName: string
-  /** What it shows was changed before the app ended, and never saved. */
+  /** True if the form contains unsaved changes from before the app was restarted. */
   isRestored: boolean
   onAdvanced: () => void
 }

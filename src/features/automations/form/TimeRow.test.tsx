@@ -13,7 +13,7 @@ function Row() {
   return <TimeRow value={value} onChange={setValue} />
 }
 
-test('the fields never show another time than the one that is saved', async () => {
+test('the fields always show the time that will be saved', async () => {
   const page = document.body.appendChild(document.createElement('div'))
   const root = createRoot(page)
   await act(async () => root.render(<Row />))

@@ -1,4 +1,5 @@
-// A time of the day in two small fields. Only a whole time reaches the form; until then they show what was typed.
+// Time of day in two small fields. The form receives only complete times. Until a time is complete, the fields show
+// what was typed.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -13,7 +14,7 @@ interface TimeRowProps {
   /** "09:00" */
   value: string
   onChange: (time: string) => void
-  /** Named when it isn't the phone's. */
+  /** Time zone of the schedule. It is displayed only if it isn't the phone's. */
   zone?: string
 }
 
@@ -28,7 +29,8 @@ export function TimeRow({ value, onChange, zone }: TimeRowProps) {
   const [hour, minute] = typed ?? [value.slice(0, 2), value.slice(3, 5)]
   const updateTime = (parts: TimeParts) => {
     const time = timeOfDayFrom(...parts)
-    // The 4 of a 24 is not taken: the form has the 2 by now, and would be saved with it.
+    // Ignore a digit that makes the time invalid, such as the "4" in "24". Otherwise, the field would show "24", but
+    // the form would save the earlier "2".
     if (!time && parts.every(Boolean)) return
     setTyped(parts)
     if (time && time !== value) onChange(time)
@@ -73,7 +75,7 @@ const useStyles = themedStyles(colors => ({
     minHeight: sizes.row,
     paddingHorizontal: space.xl,
   },
-  // The names of some zones are longer than what the fields leave.
+  // The names of some time zones need more than one line.
   label: { flex: 1, minWidth: 0, paddingVertical: space.sm },
   field: {
     ...typography.uiMedium,

@@ -1,4 +1,4 @@
-// When a task runs: by the clock, or when something changes.
+// Form fields for when a task runs: on a schedule, or when something changes.
 import { View } from 'react-native'
 import { type TextKey, useLanguage, useT } from '@/i18n'
 import { repeatIntervalWords, scheduleWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
@@ -27,11 +27,11 @@ import { formProblem, hasReadOnlyWatchSource, scheduleFromForm } from './taskSav
 export interface TaskFormSectionProps {
   form: TaskForm
   onChange: (change: Partial<TaskForm>) => void
-  /** Shows the list of a field. */
+  /** Opens the list of options for a field. */
   onPick: (field: TaskOptionField) => void
 }
 
-/** What is wrong, apart from what the cron editor says itself. */
+/** Returns what is wrong with the form, except for a cron expression: the cron editor shows its own errors. */
 export function findTaskFormErrorExceptCron(taskForm: TaskForm): string | null {
   const isCron = taskForm.triggerMode === 'schedule' && taskForm.kind === 'cron'
   return formProblem(isCron ? { ...taskForm, kind: 'manual' } : taskForm)
@@ -39,7 +39,7 @@ export function findTaskFormErrorExceptCron(taskForm: TaskForm): string | null {
 
 interface TaskFieldRowProps {
   field: TaskOptionField
-  /** Default: the field's own name. */
+  /** Default: the title of the field. */
   label?: string
   value: string
   onPick: (field: TaskOptionField) => void
@@ -60,9 +60,9 @@ export function TaskFieldRow({ field, label, value, onPick }: TaskFieldRowProps)
 }
 
 interface TriggerFieldsProps extends TaskFormSectionProps {
-  /** Says above each field what it is for. */
+  /** Shows a title above each text field. */
   showsFieldTitles?: boolean
-  /** The time zone stands here too. */
+  /** Adds a row for the time zone. */
   showsTimezone?: boolean
 }
 
@@ -109,7 +109,7 @@ function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: Trigg
           <TimeRow
             value={form.timeOfDay}
             onChange={timeOfDay => onChange({ timeOfDay })}
-            // One day is chosen by the phone's clocks.
+            // A task that runs once uses the phone's time zone.
             zone={kind === 'once' ? undefined : timezone}
           />
         )}
@@ -153,7 +153,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
     <>
       <SettingsCard inset={space.xl}>
         {isReadOnlySource ? (
-          // What only the computer can set is shown and stays as it is.
+          // This source can only be changed at the computer, so it is read-only here.
           <SettingsRow
             label={t('Watch source')}
             value={(source && formatWatchSourceHuman(source, language)) ?? t('See details on your computer')}
@@ -181,7 +181,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
       )}
       <DeferredFormField
         prose
-        // Its example needs two.
+        // The placeholder needs two lines.
         lines={2}
         label={t('Notify condition (optional)')}
         title={showsFieldTitles ? undefined : ''}

@@ -1,4 +1,5 @@
-// Every choice of a task's form after every other one, over tasks of every kind: what was saved shows the same.
+// Combines every option of a task's form with every other one, for tasks of every kind. The saved task must have the
+// settings that the form showed.
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
 import { NO_FORM_EDITS } from '@/features/sessions/formEdits'
@@ -53,7 +54,7 @@ function possibleChanges(form: TaskForm): Partial<TaskForm>[] {
   return [...TYPED_CHANGES, ...options.filter(({ chosen }) => !chosen).map(({ change }) => change)]
 }
 
-/** What the form shows of a task that is set so. */
+/** The settings that the form shows for a task. */
 function visibleSettings(form: TaskForm) {
   const { projectId, runtimeMode, worktreeMode, triggerMode, kind, timeOfDay, timezone } = form
   const { watchSourceKind, watchIntervalSeconds, watchClassifyFire, watchMinConfidence } = form
@@ -73,35 +74,32 @@ function visibleSettings(form: TaskForm) {
   }
 }
 
-test.each(TASKS)(
-  'whatever is chosen after whatever else, it is saved as it is shown: %j',
-  (schedule, watched) => {
-    const task: AutomationTask = {
-      id: 'task',
-      projectId: 'harbour',
-      name: 'Ships',
-      prompt: 'Which ships are expected?',
-      schedule,
-      watch: watched,
-      enabled: true,
-      runtimeMode: 'auto',
-      worktreeMode: 'auto',
-      acknowledgedRisks: [],
-      modelSelection: { provider: 'codex', model: 'default' },
-      createdAt: '',
+test.each(TASKS)('any two choices in a row are saved as displayed: %j', (schedule, watched) => {
+  const task: AutomationTask = {
+    id: 'task',
+    projectId: 'harbour',
+    name: 'Ships',
+    prompt: 'Which ships are expected?',
+    schedule,
+    watch: watched,
+    enabled: true,
+    runtimeMode: 'auto',
+    worktreeMode: 'auto',
+    acknowledgedRisks: [],
+    modelSelection: { provider: 'codex', model: 'default' },
+    createdAt: '',
+  }
+  const fresh = formFromTask(task, '')
+  for (const first of possibleChanges(fresh)) {
+    const edits = addTaskEdits(NO_FORM_EDITS, first, fresh)
+    for (const then of possibleChanges({ ...fresh, ...edits.touched })) {
+      const form = { ...fresh, ...addTaskEdits(edits, then, fresh).touched }
+      if (formProblem(form)) continue
+      const saved = formFromTask(
+        { ...task, ...(changedFieldsToSaveRequest(form, fresh) as Partial<AutomationTask>) },
+        '',
+      )
+      expect([first, then, visibleSettings(saved)]).toEqual([first, then, visibleSettings(form)])
     }
-    const fresh = formFromTask(task, '')
-    for (const first of possibleChanges(fresh)) {
-      const edits = addTaskEdits(NO_FORM_EDITS, first, fresh)
-      for (const then of possibleChanges({ ...fresh, ...edits.touched })) {
-        const form = { ...fresh, ...addTaskEdits(edits, then, fresh).touched }
-        if (formProblem(form)) continue
-        const saved = formFromTask(
-          { ...task, ...(changedFieldsToSaveRequest(form, fresh) as Partial<AutomationTask>) },
-          '',
-        )
-        expect([first, then, visibleSettings(saved)]).toEqual([first, then, visibleSettings(form)])
-      }
-    }
-  },
-)
+  }
+})

@@ -1,4 +1,4 @@
-// What the fields of a task's form can be set to.
+// Options for the schedule and the watch of a task.
 import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
 import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
@@ -33,14 +33,14 @@ export const WATCH_SENSITIVITY_PRESETS: readonly { value: number; label: TextKey
   { value: 0.8, label: 'Balanced' },
   { value: 0.9, label: 'Strict' },
 ]
-/** The preset that a value is close to. */
+/** Returns the preset closest to the value, or undefined if none is close. */
 export const findSensitivityPreset = (value: number) =>
   WATCH_SENSITIVITY_PRESETS.find(preset => Math.abs(value - preset.value) <= 0.05)
 
 export const INTERVAL_SECONDS: readonly number[] = [900, 1800, 7200, 21600, 43200]
 export const WATCH_INTERVAL_SECONDS: readonly number[] = [300, 900, 1800, 3600]
 
-/** The form's own interval among them. An hour is a kind of its own. */
+/** Includes the form's current interval. One hour is missing because "hourly" is a separate kind of schedule. */
 export const intervalOptionsInSeconds = (currentSeconds: number): number[] =>
   [...new Set([currentSeconds, ...INTERVAL_SECONDS])]
     .filter(seconds => seconds !== 3600)
@@ -48,11 +48,14 @@ export const intervalOptionsInSeconds = (currentSeconds: number): number[] =>
 
 const DAILY_TIME_KINDS = new Set<ScheduleKind>(['daily', 'weekdays', 'weekly'])
 export const scheduleRepeatsAtTimeOfDay = (kind: ScheduleKind): boolean => DAILY_TIME_KINDS.has(kind)
-/** Whether a time zone says something about it. */
+/** Whether this kind of schedule depends on a time zone. */
 export const scheduleUsesTimeZone = (kind: ScheduleKind): boolean =>
   scheduleRepeatsAtTimeOfDay(kind) || kind === 'cron'
 
-/** A schedule that had no clocks before gets those of this phone: "UTC" only stood for none. */
+/**
+ * Returns the changes to the form when the user selects another kind of schedule. If the task had no time zone so far,
+ * it gets the phone's instead of the placeholder "UTC".
+ */
 export function formChangesForScheduleKind(form: TaskForm, kind: ScheduleKind): Partial<TaskForm> {
   const { original, timezone } = form
   const hadNoTimezone =
@@ -69,7 +72,7 @@ export function formChangesForScheduleKind(form: TaskForm, kind: ScheduleKind): 
 
 const dayLabel = createDateFormatter({ weekday: 'short', month: 'short', day: 'numeric' })
 
-/** Days by this phone's clocks, from today on. */
+/** Days in the phone's time zone, starting today. */
 export function dayChoices(firstDay = new Date(), dayCount = 14): { value: string; label: string }[] {
   return Array.from({ length: dayCount }, (_, ahead) => {
     const day = new Date(firstDay.getFullYear(), firstDay.getMonth(), firstDay.getDate() + ahead)
@@ -92,7 +95,10 @@ const TIMEZONES = [
   'Australia/Sydney',
 ]
 
-/** This phone's zone and the form's come first. The form's keeps its spelling, so that it is the chosen one. */
+/**
+ * The phone's time zone and the form's come first. If both names mean the same zone, only the form's is listed, so that
+ * it is marked as selected.
+ */
 export const timezoneChoices = (selectedTimeZone: string, phoneTimezone = deviceTimezone()): string[] => {
   const first = isSameTimeZone(selectedTimeZone, phoneTimezone)
     ? [selectedTimeZone]

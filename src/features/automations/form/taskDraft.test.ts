@@ -3,7 +3,7 @@ import type { FormEdits } from '@/features/sessions/formEdits'
 import { TaskFormDraft } from './taskDraft'
 import { formFromTask, type TaskForm } from './taskForm'
 
-/** What is kept of an open form. */
+/** Stored edits of an open form. */
 function createFormStorage(left: FormEdits<TaskForm> | null = null) {
   const edits = {
     subscribe: () => () => {},
@@ -23,7 +23,7 @@ function createFormStorage(left: FormEdits<TaskForm> | null = null) {
 
 const blank = formFromTask(null, 'harbour')
 
-test('a form keeps what was typed while its task changes, until the user chooses the other', () => {
+test('typed text stays when the task changes, until the user chooses the other version', () => {
   const { kept, open } = createFormStorage()
   const draft = open(blank)
   const { snapshot } = draft
@@ -35,7 +35,7 @@ test('a form keeps what was typed while its task changes, until the user chooses
   expect([snapshot().form.prompt, draft.findConflicts(), kept.edits.read()]).toEqual(['Look', [], null])
 })
 
-test('what stood in a form when it was closed stays for who saves it, and reaches no later form', () => {
+test("a closed draft keeps its values for a save that is still running, and doesn't affect later forms", () => {
   const { kept, open } = createFormStorage()
   const draft = open(blank)
   draft.change({ prompt: 'Look' })
@@ -45,7 +45,7 @@ test('what stood in a form when it was closed stays for who saves it, and reache
   expect([draft.isOpen, draft.snapshot().form.prompt, kept.edits.read()]).toEqual([false, 'Look', null])
 })
 
-test('what an earlier opening left gives way to newer choices of the computer, and asks about words', () => {
+test('restored options give way to newer values from the computer, but restored text is kept as a conflict', () => {
   const task = {
     id: 'lamp',
     projectId: 'harbour',
@@ -80,13 +80,13 @@ test('what an earlier opening left gives way to newer choices of the computer, a
   expect(
     begin({ modelSelection: { provider: 'codex', model: 'gpt-3' } }).snapshot().form.model,
   ).toBeUndefined()
-  // The task is first shown as it was kept on this phone.
+  // At first, the form shows the task as cached on this phone.
   const third = open(formFromTask(task, ''))
   third.syncWithTask(formFromTask({ ...task, schedule }, ''), kept.edits.read(), kept)
   expect(third.snapshot().form.timeOfDay).toBe('10:00')
 })
 
-test('what a browser finds of an earlier opening only after the form stands there, unless something was changed', () => {
+test('restored edits that a browser loads late are applied, unless the user has changed something by then', () => {
   const { kept, open } = createFormStorage()
   const draft = open(blank)
   const left = { touched: { prompt: 'Count the ships' }, from: { prompt: '' } }

@@ -1,4 +1,4 @@
-// What the user makes of a task while its form is open. The sheet and the page each have a draft of their own.
+// The user's changes to a task while its form is open. The sheet and the page have separate drafts.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
 import type { JsonDraft } from '@/features/sessions/fieldDrafts'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
@@ -21,13 +21,13 @@ import {
 } from './taskEdits'
 import type { TaskForm } from './taskForm'
 
-/** What stays of a form as long as it is open, whatever becomes of the app. */
+/** Stored while the form is open, so that the changes survive a restart of the app. */
 interface DraftStorage {
   edits: JsonDraft<FormEdits<TaskForm>>
   request: JsonDraft<NewTaskRequest>
 }
 
-/** `fresh` is what the task is by itself, `edits` what the user made of it, and `form` both. */
+/** `fresh` is the form without the user's changes, `edits` are the changes, and `form` is the result. */
 const createDraftState = (fresh: TaskForm, edits: FormEdits<TaskForm>) => ({
   fresh,
   edits,
@@ -37,13 +37,16 @@ const createDraftState = (fresh: TaskForm, edits: FormEdits<TaskForm>) => ({
 
 export class TaskFormDraft {
   private state: ReturnType<typeof createDraftState>
-  /** Null once the form is closed: what stood in it then stays here for who is still saving it. */
+  /** Null while the form is closed. The draft itself keeps the last values, for a save that is still running. */
   private storage: DraftStorage | null = null
-  /** Nobody has changed anything since it was opened: what it holds is of an earlier opening. */
+  /** True until the user changes something. Until then, all edits come from before the app was restarted. */
   private isUntouched = true
-  /** What is being saved. */
+  /** The changes that are being saved. */
   private inFlight: Partial<TaskForm> | null = null
-  /** Undefined until a new task was asked for since the form opened. */
+  /**
+   * The newest request for a new task since the form was opened. Undefined if there was none, null if it created no
+   * task.
+   */
   private requestSinceOpen: NewTaskRequest | null | undefined
   private readonly listeners = createListeners()
 
@@ -58,7 +61,10 @@ export class TaskFormDraft {
     return this.storage !== null
   }
 
-  /** Whoever has written another order since the app began anew wants another task. */
+  /**
+   * The request for a new task, if it was sent before. After a restart of the app, it only counts if the prompt is
+   * still the same, because another prompt means another task.
+   */
   get request(): NewTaskRequest | null {
     if (this.requestSinceOpen !== undefined) return this.requestSinceOpen
     const earlier = this.storage?.request.read()
@@ -70,7 +76,10 @@ export class TaskFormDraft {
     this.storage?.request.write(request)
   }
 
-  /** The task changed, or a browser found only now what an earlier opening left. What the user set stays. */
+  /**
+   * Called when the task has changed, or when stored edits were loaded after the form was opened. The user's changes
+   * stay.
+   */
   syncWithTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
     this.storage = storage
     this.updateDraftState(
@@ -88,17 +97,19 @@ export class TaskFormDraft {
   readonly change = (some: Partial<TaskForm>): void =>
     this.updateUserEdits(addTaskEdits(this.state.edits, some, this.state.fresh, this.inFlight))
 
-  /** Where its task has moved on, the user chooses. */
+  /**
+   * Fields that the user has edited and that have changed at the computer since. The user has to choose one version.
+   */
   findConflicts = () => fieldsWithConflicts(this.state.edits, this.state.fresh)
   resolveConflict = (field: keyof TaskForm, isOwn: boolean) =>
     this.updateUserEdits(resolveEditConflict(this.state.edits, this.state.fresh, field, isOwn))
 
-  /** These are on their way to the computer. Null once nothing is. */
+  /** Sets the changes that are being sent to the computer. Null when nothing is being sent anymore. */
   setEditsInFlight(touched: Partial<TaskForm> | null): void {
     this.inFlight = touched
   }
 
-  /** The computer has them. */
+  /** Called when the computer has saved these changes. */
   removeSavedEdits(sent: Partial<TaskForm>): void {
     this.updateUserEdits(rebaseFormEdits(this.state.edits, sent))
   }
@@ -117,7 +128,7 @@ export class TaskFormDraft {
   }
 }
 
-/** That of an open form. `formName` says which one it is. */
+/** Returns the draft of an open form. `formName` identifies the form. */
 export function useOwnDraft(formName: string, uneditedForm: TaskForm, isOpen = true) {
   const [storedEdits, edits] = useDraftWhileOpen(formName, taskEditsShape, isOpen)
   const [, request] = useDraftWhileOpen(`${formName}:request`, newTaskRequestShape, isOpen)
@@ -131,12 +142,12 @@ export function useOwnDraft(formName: string, uneditedForm: TaskForm, isOpen = t
   return { draft, ...now, isRestored: isRestored && now.hasEdits && now.form.id !== undefined }
 }
 
-// ---- The lists of options of the page, which are pages themselves
+// ---- The draft for the lists of options, which are separate pages
 
 let sharedDraft: TaskFormDraft | null = null
 const listeners = createListeners()
 
-/** They show and change this one from now on. */
+/** Sets the draft that the lists of options show and change. */
 export function startDraft(draftForPickers: TaskFormDraft): void {
   sharedDraft = draftForPickers
   listeners.notify()

@@ -1,4 +1,4 @@
-// What the user has changed of a task's form, as it is kept while the form is open.
+// The user's changes to a task's form, which are stored while the form is open.
 import {
   addEdits,
   type FormEdits,
@@ -68,7 +68,7 @@ export const taskEditsShape: Shape<FormEdits<TaskForm>> = record({
   from: or(changesShape, {}),
 })
 
-/** Asks for a new task. Once that is there, it is kept as this phone has left it. */
+/** Request for a new task. Once the task exists, `made` holds it as this phone last saved it. */
 export const newTaskRequestShape = record({
   askedAt: number,
   input: anything as Shape<TaskSaveInput>,
@@ -76,7 +76,7 @@ export const newTaskRequestShape = record({
 })
 export type NewTaskRequest = ShapeValue<typeof newTaskRequestShape>
 
-/** What people call the fields that are typed. */
+/** Titles of the text fields, for asking the user about conflicts. */
 export const TASK_TEXT_FIELD_TITLES = new Map<keyof TaskForm, TextKey>([
   ['name', 'Name'],
   ['prompt', 'Instructions'],
@@ -88,8 +88,8 @@ export const TASK_TEXT_FIELD_TITLES = new Map<keyof TaskForm, TextKey>([
 ])
 
 /**
- * What was changed back is no change any more, unless something else is being saved: `inFlight` is then on its way to the
- * computer.
+ * Adds a change to the edits. A field that is changed back to the computer's value is no longer an edit, unless a save
+ * is running, which may change that value.
  */
 export function addTaskEdits(
   edits: FormEdits<TaskForm>,
@@ -102,13 +102,13 @@ export function addTaskEdits(
   return inFlight ? next : removeFields(next, field => structuralEqual(next.touched[field], known[field]))
 }
 
-/** Nothing is kept of a form in which nothing was changed. */
+/** Null if the user hasn't changed anything, so that nothing is stored. */
 export const taskEditsToStore = (edits: FormEdits<TaskForm>): FormEdits<TaskForm> | null =>
   fieldNamesOf(edits.touched).length > 0 ? edits : null
 
 /**
- * What an earlier opening has left, the app having ended under it. A choice gives way where the computer has a newer one
- * by now; about words the user is asked.
+ * Removes outdated edits from before the app was restarted: selected options for which the computer has a newer value.
+ * Typed text stays, and the user is asked which version to keep.
  */
 export function removeOutdatedTaskEdits(
   edits: FormEdits<TaskForm>,
@@ -116,7 +116,8 @@ export function removeOutdatedTaskEdits(
 ): FormEdits<TaskForm> {
   if (!uneditedForm.id) return edits
   const current = savedTaskFormValues(uneditedForm)
-  // Of a task that doesn't run once, the day is that of the opening.
+  // Unless the task runs only once, `onceDate` is just the day on which the form was opened. A different day doesn't
+  // mean that the computer has a newer value.
   const keepsEdit = (field: keyof TaskForm) =>
     TASK_TEXT_FIELD_TITLES.has(field) || (field === 'onceDate' && uneditedForm.kind !== 'once')
   return removeFields(

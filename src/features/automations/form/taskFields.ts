@@ -1,4 +1,4 @@
-// The fields of a task's form that are set from a list, and what each list holds.
+// The fields of a task's form that are set from a list, and the options in each list.
 
 import { thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting, type NamedModel, settingsFor, settingValue } from '@/features/models/modelSettings'
@@ -43,16 +43,18 @@ export type TaskOptionField = keyof typeof TASK_FIELD_TITLES
 export const isTaskOptionField = (name: unknown): name is TaskOptionField =>
   typeof name === 'string' && Object.hasOwn(TASK_FIELD_TITLES, name)
 
-/** What the lists are made of besides the form. */
+/** What the lists of options depend on, apart from the form. */
 export interface TaskFormOptionSources {
   targets: readonly TaskTarget[]
   noTargetsReason: string | null
   catalog: ModelCatalog | null
   catalogError: string | null
   reloadCatalog: () => void
-  /** The form's, the task's or the project's; null while none can be known. */
+  /**
+   * The model that is selected in the form or, if there is none, that of the task or project. Null while none is known.
+   */
   model: NamedModel | null
-  /** A page of its own explains more than a sheet does. */
+  /** True on a separate page, which has room for longer explanations than a sheet. */
   isFullPage?: boolean
 }
 
@@ -63,7 +65,7 @@ interface FieldOption {
   hint?: string
   chosen: boolean
   warns?: boolean
-  /** What the choice changes in the form. */
+  /** The change to the form when the user selects this option. */
   change: Partial<TaskForm>
 }
 
@@ -72,7 +74,7 @@ interface OptionGroup {
   options: FieldOption[]
 }
 
-/** Empty while the computer hasn't said what there is. */
+/** Empty until the computer has sent the options. */
 export function optionGroupsOf(
   field: TaskOptionField,
   form: TaskForm,
@@ -90,7 +92,7 @@ export function optionGroupsOf(
   }
 }
 
-/** Null while the computer may still tell of some. */
+/** Explains why a list has no options. Null while the computer may still send some. */
 export function noOptionsReason(
   field: TaskOptionField,
   { projectId }: Pick<TaskForm, 'projectId'>,
@@ -98,7 +100,7 @@ export function noOptionsReason(
 ): string | null {
   if (field === 'target') return noTargetsReason
   if (field !== 'model') return null
-  // The models are those of its project.
+  // The available models depend on the project.
   if (!projectId) return t('Pick where the task runs.')
   return catalog && t('No models from this agent yet.')
 }
@@ -165,7 +167,7 @@ function effortGroups(resources: TaskFormOptionSources): OptionGroup[] {
 type SimpleField = Exclude<TaskOptionField, 'target' | 'model' | 'effort'>
 
 function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormOptionSources): FieldOption[] {
-  /** Most lists set one field to one of a few values. */
+  /** Options for a field that has one of a few values. */
   const valueOptions = <Name extends keyof TaskForm>(
     name: Name,
     choices: readonly { value: TaskForm[Name]; label: string }[],

@@ -48,7 +48,7 @@ const connector: TaskWatch = {
   sources: [{ type: 'mcp-tool', connectorId: 'mail', tool: 'list' }],
 }
 
-test('a new task runs every morning, asks first, and needs only its words', () => {
+test('a new task runs every morning, asks for approval, and needs only a prompt', () => {
   const form = formFromTask(null, 'harbour', NOW)
   expect(formProblem(form)).toBe('Say what the task should do.')
   expect(saveInputFromForm({ ...form, prompt: ` Read the log.\nThen sum it up. ` })).toEqual({
@@ -67,14 +67,14 @@ test('a new task runs every morning, asks first, and needs only its words', () =
 })
 
 test.each<[string, TaskSchedule, (TaskWatch | null)?]>([
-  ['a watch of two sources', { type: 'interval', everySeconds: 120 }, watch],
-  ['a connector', { type: 'daily', timeOfDay: '07:00' }, connector],
-  ['a day without a time zone', { type: 'daily', timeOfDay: '07:00' }],
-  ['an hour', { type: 'interval', everySeconds: 3600 }],
-  ['seconds', { type: 'once', runAt: '2099-05-01T08:00:17Z' }],
-  ['a spaced cron text', { type: 'cron', expression: '0  9 * * 1-5', timezone: 'Asia/Tokyo' }],
-  ['what forms cannot show', { type: 'project-event' }],
-])('a renamed task keeps %s', (_, schedule, watched = null) => {
+  ['a watch with two sources', { type: 'interval', everySeconds: 120 }, watch],
+  ['a watched connector', { type: 'daily', timeOfDay: '07:00' }, connector],
+  ['a daily schedule without a time zone', { type: 'daily', timeOfDay: '07:00' }],
+  ['an hourly schedule', { type: 'interval', everySeconds: 3600 }],
+  ['the seconds of a start time', { type: 'once', runAt: '2099-05-01T08:00:17Z' }],
+  ['extra spaces in a cron expression', { type: 'cron', expression: '0  9 * * 1-5', timezone: 'Asia/Tokyo' }],
+  ['a schedule that the form cannot show', { type: 'project-event' }],
+])('renaming a task does not change %s', (_, schedule, watched = null) => {
   const form = formFromTask(taskWith({ schedule, watch: watched }), 'other', NOW)
   const renamed = saveInputFromForm({ ...form, name: 'New name' })
   expect(formProblem(form)).toBeNull()
@@ -86,7 +86,7 @@ test.each<[string, TaskSchedule, (TaskWatch | null)?]>([
 const saveInputAfter = (task: Partial<AutomationTask>, change: Partial<TaskForm>) =>
   saveInputFromForm({ ...formFromTask(taskWith(task), '', NOW), ...change })
 
-test('of a watch only what was changed is new', () => {
+test('changing one part of a watch keeps the other parts', () => {
   const [, logs] = watch.sources
   expect(saveInputAfter({ watch }, { watchClassifyFire: 'The horn is silent' }).watch).toEqual({
     ...watch,
@@ -116,7 +116,7 @@ test('of a watch only what was changed is new', () => {
   })
 })
 
-test('a new time turns on what runs once, which has no switch', () => {
+test('setting a new time enables a task that runs once, because such a task has no switch', () => {
   const over = { enabled: false, schedule: { type: 'once', runAt: '2024-05-01T08:00:00Z' } }
   expect(saveInputAfter(over, { name: 'New name' }).enabled).toBe(false)
   expect(saveInputAfter(over, { onceDate: '2099-05-01' }).enabled).toBe(true)
@@ -127,7 +127,7 @@ test('a new time turns on what runs once, which has no switch', () => {
   expect(saveInputAfter({ enabled: false }, { timeOfDay: '08:00' }).enabled).toBe(false)
 })
 
-test('templates that watch begin with what they watch', () => {
+test('templates for watches also set what is watched', () => {
   const words = { en: 'Prices', zh: '价格' }
   const template = { title: words, prompt: words, schedule: { kind: 'weekly', timeOfDay: '17:00' } as const }
   expect(formFromTemplate({ id: 'competitor-price-watch', ...template }, 'p', 'zh', NOW)).toMatchObject({
@@ -156,12 +156,12 @@ test.each<[Partial<TaskForm>, string | null]>([
     'Enter a GitHub repository as owner/name.',
   ],
   [{ triggerMode: 'watch', watchSourceKind: 'tarn' }, null],
-])('%o: %s', (fields, problem) => {
+])('with %o, the form reports: %s', (fields, problem) => {
   const form = { ...formFromTask(null, 'p', NOW), prompt: 'Look', ...fields }
   expect(formProblem(form, NOW.getTime())).toBe(problem)
 })
 
-test("the project's folder is asked for whenever it is newly chosen", () => {
+test('the user has to confirm the project folder whenever it is newly selected', () => {
   const risks = (task: Partial<AutomationTask> | null, change: Partial<TaskForm>) =>
     findRisksToConfirm({ ...formFromTask(task && taskWith(task), 'p', NOW), ...change })
   expect(risks(null, { worktreeMode: 'local', runtimeMode: 'full-access' })).toEqual([
@@ -169,10 +169,10 @@ test("the project's folder is asked for whenever it is newly chosen", () => {
     'local-checkout',
   ])
   expect(risks(null, {})).toEqual([])
-  // "Its own copy" had acknowledged it without a question.
+  // With "Its own copy", the risk was acknowledged without asking the user.
   expect(risks({}, { worktreeMode: 'local' })).toEqual(['local-checkout'])
   expect(risks({ worktreeMode: 'local' }, { name: 'x' })).toEqual([])
-  // An agent that suggests a task agrees to nothing in the user's name.
+  // An agent that suggests a task can't acknowledge risks for the user.
   const suggested = {
     proposalState: 'pending',
     runtimeMode: 'full-access',
@@ -181,7 +181,7 @@ test("the project's folder is asked for whenever it is newly chosen", () => {
   expect(risks(suggested, {})).toEqual(['full-access'])
 })
 
-test('lists hold what the form has', () => {
+test("lists of options include the form's current value", () => {
   expect(intervalOptionsInSeconds(600)).toEqual([600, 900, 1800, 7200, 21600, 43200])
   expect(intervalOptionsInSeconds(3600)).not.toContain(3600)
   expect(timezoneChoices('Asia/Tokyo', 'UTC').slice(0, 3)).toEqual(['UTC', 'Asia/Tokyo', 'Asia/Shanghai'])
@@ -196,14 +196,15 @@ test('lists hold what the form has', () => {
   ).toEqual(['09:05', null, null, null])
 })
 
-test('only what was changed of a task is sent: the rest may have changed at the computer', () => {
+test('only the changed fields of a task are sent, because the others may have changed at the computer', () => {
   const fresh = formFromTask(taskWith({}), '', NOW)
   expect(changedFieldsToSaveRequest({ ...fresh, prompt: 'Count the boats' }, fresh)).toEqual({
     id: fresh.id,
     prompt: 'Count the boats',
   })
   expect(changedFieldsToSaveRequest({ ...fresh }, fresh)).toBe(null)
-  // One that came from another tool may have been agreed to nowhere, and the computer changes none of those.
+  // A task imported from another tool may have no acknowledged risks. The computer rejects changes to such a task, so
+  // the risks are sent with the change.
   const imported = formFromTask(taskWith({ acknowledgedRisks: [] }), '', NOW)
   expect(changedFieldsToSaveRequest({ ...imported, name: 'Boats' }, imported)).toEqual({
     id: fresh.id,
@@ -212,7 +213,7 @@ test('only what was changed of a task is sent: the rest may have changed at the 
   })
 })
 
-test('a list that stays empty says why, and one that may still come does not', () => {
+test('an empty list explains why it is empty, but not while options may still arrive', () => {
   const empty = { noTargetsReason: null, catalog: { models: [], harnesses: [] } as unknown as ModelCatalog }
   expect(noOptionsReason('model', { projectId: '' }, { ...empty, catalog: null })).toMatch(/^Pick where/)
   expect(noOptionsReason('model', { projectId: 'harbour' }, empty)).toMatch(/^No models/)

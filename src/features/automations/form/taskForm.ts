@@ -1,10 +1,11 @@
-// What the forms of a scheduled task edit: one flat record, made of a task, of a template or of nothing.
+// The values that the forms for scheduled tasks edit, as one flat record. It is created from a task, from a template,
+// or with default values.
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import { draftModel, type NamedModel } from '@/features/models/modelSettings'
 import type { Language, PerLanguage } from '@/i18n'
 import { deviceTimezone } from '@/tarn/words/scheduledTaskTexts'
 
-/** "hourly" is an interval of its own; "keep" is a schedule that the forms can't show. */
+/** "hourly" is stored as an interval of one hour. "keep" is a schedule that the forms can't show. */
 export type ScheduleKind =
   'daily' | 'weekdays' | 'weekly' | 'hourly' | 'interval' | 'once' | 'cron' | 'manual' | 'keep'
 export type WatchSourceKind = 'folder' | 'web' | 'github' | 'tarn'
@@ -14,28 +15,28 @@ export interface TaskForm {
   id?: string
   name: string
   prompt: string
-  /** The project or Tarnbot; empty until one is known. */
+  /** Id of the project or Tarnbot. Empty until one is known. */
   projectId: string
   triggerMode: 'schedule' | 'watch'
 
   kind: ScheduleKind
   /** "09:00" */
   timeOfDay: string
-  /** From 0 for Sunday to 6. */
+  /** 0 is Sunday, 6 is Saturday. */
   dayOfWeek: number
   intervalSeconds: number
-  /** "2026-12-24", by this phone's clocks. */
+  /** Such as "2026-12-24", in the phone's time zone. */
   onceDate: string
   timezone: string
   cron: string
-  /** As the task came. */
+  /** The task's schedule before the user changed anything. */
   original?: TaskSchedule
 
   watchSourceKind: WatchSourceKind
   watchFolderPath: string
   watchWebUrl: string
   watchGithubRepo: string
-  /** In plain words, which changes matter. */
+  /** Describes in plain language which changes matter. */
   watchClassifyFire: string
   watchMinConfidence: number
   watchIntervalSeconds: number
@@ -45,21 +46,21 @@ export interface TaskForm {
   worktreeMode: string
   originalWorktreeMode?: string
   enabled: boolean
-  /** The user hasn't taken it yet. */
+  /** True if an agent suggested the task and the user hasn't accepted it yet. */
   isSuggested?: boolean
   acknowledgedRisks: string[]
-  /** Only once the user chose one. */
+  /** Set only after the user has selected a model. */
   model?: NamedModel
   originalModel?: NamedModel
 }
 
-/** What the computer has in each field that the user can change. */
+/** The computer's value for each field that the user can change. */
 export const savedTaskFormValues = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })
 
-/** What a task may be made of. */
+/** Template for a new task. */
 export interface NewTaskTemplate {
   id: string
   title: PerLanguage
@@ -69,12 +70,15 @@ export interface NewTaskTemplate {
 
 export const DEFAULT_CRON = '0 9 * * *'
 const DEFAULT_WATCH_SECONDS = 900
-/** What runs more often than this is no beginning for a watch. */
+/**
+ * Minimum interval, in seconds, that is kept when a schedule is turned into a watch. Shorter intervals are replaced
+ * with `DEFAULT_WATCH_SECONDS`.
+ */
 const MIN_DEFAULT_WATCH_SECONDS = 300
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-/** By this phone's clocks. */
+/** Returns a date such as "2026-12-24" in the phone's time zone. */
 export const localDay = (date: Date): string =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 
@@ -114,7 +118,7 @@ export function formFromTask(
     enabled,
     isSuggested,
     originalModel: draftModel({}, task, null) ?? undefined,
-    // What an agent suggests, nobody has agreed to, whatever it says.
+    // The risks that an agent's suggestion lists as acknowledged don't count, because the user hasn't agreed to it yet.
     acknowledgedRisks: isSuggested || task.proposalState === 'dismissed' ? [] : acknowledgedRisks,
   }
 }
@@ -147,7 +151,7 @@ function scheduleKindOf({ type, everySeconds }: TaskSchedule): ScheduleKind {
 
 export type WatchFormFields = ReturnType<typeof watchToFormFields>
 
-/** Only the first source has a place in a form. */
+/** The form shows only the first source of a watch. */
 export function watchToFormFields(watch: TaskWatch | null, schedule: TaskSchedule) {
   const source = watch?.sources[0]
   const { fire = '', minConfidence = 0.8 } = watch?.eventFilter?.classify ?? {}
@@ -170,7 +174,7 @@ export function watchToFormFields(watch: TaskWatch | null, schedule: TaskSchedul
 const WATCH_KINDS = new Set<unknown>(['folder', 'web', 'github', 'tarn'] satisfies WatchSourceKind[])
 export const isWatchSourceKind = (type: unknown): type is WatchSourceKind => WATCH_KINDS.has(type)
 
-/** Of templates that run when something changes: what is watched, and how often it is looked at. */
+/** Form values of the templates that run when something changes: what they watch, and how often. */
 const WATCH_FIELDS_BY_TEMPLATE_ID = new Map<string, Partial<TaskForm>>([
   ['project-error-watch', { triggerMode: 'watch', watchSourceKind: 'github', watchIntervalSeconds: 300 }],
   ['competitor-price-watch', { triggerMode: 'watch', watchSourceKind: 'web' }],

@@ -1,5 +1,5 @@
-// What a form says to the computer. What the user left alone goes back as it came: a form shows only part of what
-// a task can be.
+// Converts a task's form into the request that saves the task. The form shows only some of a task's properties, so
+// everything that the user didn't change is sent back as it was.
 import type { TaskSchedule, TaskWatch, WatchSource } from '@tarn/shared/automations/task'
 import { t } from '@/i18n'
 import type { TaskSaveInput } from '@/tarn/methods/automations'
@@ -8,9 +8,12 @@ import { truncate } from '@/tarn/tools/payloadValues'
 import { cronPreview, parseCron } from '@/tarn/words/cron'
 import { isWatchSourceKind, scheduleToFormFields, type TaskForm, watchToFormFields } from './taskForm'
 
-// ---- When it runs
+// ---- Schedule
 
-/** By this phone's clocks. */
+/**
+ * Returns the moment at which a task that runs only once will run. The form's date and time are in the phone's time
+ * zone.
+ */
 export function onceInstant({ onceDate, timeOfDay }: Pick<TaskForm, 'onceDate' | 'timeOfDay'>): Date {
   const [year = 0, month = 1, day = 1] = onceDate.split('-').map(Number)
   const [hour = 0, minute = 0] = timeOfDay.split(':').map(Number)
@@ -29,7 +32,10 @@ export function scheduleFromForm(form: TaskForm): TaskSchedule {
   return structuralEqual(schedule, before) ? original : applyDifference(original, before, schedule)
 }
 
-/** What a form made of something, without what it would have made anyway: the rest stays as it came. */
+/**
+ * Applies the user's changes, which are the differences between `before` and `after`, to `original`. Properties that
+ * the form doesn't know stay as they are.
+ */
 function applyDifference<Value extends object>(original: Value, before: Value, after: Value): Value {
   const removedNames = Object.keys(before).filter(name => !(name in after))
   const isChanged = ([name, value]: [string, unknown]) =>
@@ -68,13 +74,16 @@ function buildSchedule(form: TaskForm): TaskSchedule {
   }
 }
 
-// ---- What it watches
+// ---- Watch
 
-/** The task watches something that only the computer can set, such as a connector or what the phone can't read. */
+/** True if this phone can't change what the task watches, for example because it is a connector. */
 export const hasReadOnlyWatchSource = ({ originalWatch }: Pick<TaskForm, 'originalWatch'>): boolean =>
   originalWatch !== null && !isWatchSourceKind(originalWatch.sources[0]?.type)
 
-/** Null takes a watch away; undefined says nothing of one. */
+/**
+ * Returns what the task should watch. Null removes the task's current watch. Undefined means that there is nothing to
+ * watch or remove.
+ */
 export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   const before = form.originalWatch
   if (form.triggerMode !== 'watch') return before ? null : undefined
@@ -101,7 +110,7 @@ export function watchFromForm(form: TaskForm): TaskWatch | null | undefined {
   }
 }
 
-/** Its pull request and its branch are those of the repository that was watched before. */
+/** Used when another repository is watched, because the pull request and the branch belong to the previous one. */
 function removePullRequestAndBranch(source: WatchSource): WatchSource {
   if (source.type !== 'github') return source
   const { pullRequest: _, ciBranch: __, ...left } = source
@@ -133,11 +142,11 @@ function buildEventFilter(form: TaskForm, originalForm: TaskForm | null): TaskWa
   return filter?.length || Object.keys(unknown).length > 0 ? rest : undefined
 }
 
-// ---- Whether it can be saved
+// ---- Validation
 
 const TIME_OF_DAY = /^([01]\d|2[0-3]):[0-5]\d$/
 
-/** The first thing that is missing or wrong. */
+/** Returns the first thing that is missing or invalid, or null if the form can be saved. */
 export function formProblem(form: TaskForm, now = Date.now()): string | null {
   if (!form.prompt.trim()) return t('Say what the task should do.')
   if (!form.projectId) return t('Pick where the task runs.')
@@ -160,7 +169,7 @@ function watchProblem(form: TaskForm): string | null {
 
 const isWebUrl = (text: string) => URL.canParse(text) && ['http:', 'https:'].includes(new URL(text).protocol)
 
-/** Two digits each, or null for what is no time of the day. */
+/** Returns a time such as "09:05", or null if the input isn't a time of day. */
 export function timeOfDayFrom(hour: string, minute: string): string | null {
   const parts = [hour.trim(), minute.trim()]
   if (!parts.every(part => /^\d{1,2}$/.test(part))) return null
@@ -168,11 +177,14 @@ export function timeOfDayFrom(hour: string, minute: string): string | null {
   return TIME_OF_DAY.test(time) ? time : null
 }
 
-// ---- What the user has to agree to
+// ---- Risks that the user has to confirm
 
 export type TaskPermissionRisk = 'full-access' | 'local-checkout'
 
-/** A copy of its own can't be had in a folder without Git, so only "worktree" rules the project's folder out. */
+/**
+ * Only "worktree" guarantees a separate working copy. With "auto", a task works directly in the project folder if the
+ * project doesn't use Git.
+ */
 export function risksOf({ runtimeMode, worktreeMode }: TaskForm): TaskPermissionRisk[] {
   return [
     ...(runtimeMode === 'full-access' ? (['full-access'] as const) : []),
@@ -181,8 +193,8 @@ export function risksOf({ runtimeMode, worktreeMode }: TaskForm): TaskPermission
 }
 
 /**
- * What to ask before saving. The project's folder is asked for whenever it is newly chosen: the risk may have been
- * acknowledged for "auto", where nobody was asked.
+ * Risks that the user has to confirm before saving. Changing to the project folder always needs a confirmation, because
+ * with "auto" its risk was acknowledged without asking the user.
  */
 export function findRisksToConfirm(form: TaskForm): TaskPermissionRisk[] {
   const { worktreeMode, originalWorktreeMode, acknowledgedRisks } = form
@@ -193,15 +205,15 @@ export function findRisksToConfirm(form: TaskForm): TaskPermissionRisk[] {
   })
 }
 
-// ---- All of it
+// ---- Save request
 
 const MAX_NAME_LENGTH = 40
 
-/** The first line of what the task is told. */
+/** First line of the prompt, shortened. */
 export const taskNameFrom = (prompt: string): string =>
   truncate(prompt.trim().split('\n', 1)[0]!.trim(), MAX_NAME_LENGTH)
 
-/** What runs once has no switch and is off after its run: a new time is what turns it on again. */
+/** A task that runs once is disabled after its run, and has no on/off switch. Setting a new time enables it again. */
 function isOneTimeRunRescheduled({ isSuggested, original }: TaskForm, schedule: TaskSchedule): boolean {
   if (!original || isSuggested || schedule === original) return false
   return original.type === 'once' || schedule.type === 'once'
@@ -211,7 +223,7 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
   const { id, projectId, name, prompt, enabled, runtimeMode, worktreeMode, acknowledgedRisks, model } = form
   const schedule = scheduleFromForm(form)
   const watch = watchFromForm(form)
-  // The computer may know more of a watch than this phone can read: what is left alone is not sent at all.
+  // The computer may know more about a watch than this phone can read, so an unchanged watch isn't sent at all.
   const isWatchUnchanged =
     watch === undefined || (watch !== null && structuralEqual(watch, form.originalWatch))
   return {
@@ -231,12 +243,16 @@ export function saveInputFromForm(form: TaskForm): TaskSaveInput {
   }
 }
 
-/** Only what the user changed of a task that is there: the rest may have changed at the computer. Null for nothing. */
+/**
+ * For an existing task, returns only what the user changed, because the rest may have changed at the computer. Null if
+ * nothing was changed.
+ */
 export function changedFieldsToSaveRequest(form: TaskForm, uneditedForm: TaskForm): TaskSaveInput | null {
   const input = saveInputFromForm(form)
   const { id } = input
   if (!id || form.isSuggested) return input
-  // What the form comes to goes without saying, except what is agreed to: the computer may not have it yet.
+  // Compare with the risks that the task itself has acknowledged. `saveInputFromForm` also adds those in the form,
+  // which the computer may not have yet.
   const { acknowledgedRisks } = uneditedForm
   const before = new Map<string, unknown>(
     Object.entries({ ...saveInputFromForm(uneditedForm), acknowledgedRisks }),

@@ -48,7 +48,10 @@ const command = async (_: string, input: TaskSaveInput) => {
   sent.push(input)
   return respond(input)
 }
-/** How many tasks were asked for. Whoever may have made one already looks for it first. */
+/**
+ * Number of new tasks that were requested. A request with `askedAt` is a repetition: the computer is first searched for
+ * a task from the earlier one.
+ */
 const countNewTasks = () => sent.filter(({ id, askedAt }) => !id && askedAt === undefined).length
 const connection = { command } as unknown as ConnectionValue
 const source = { subscribe: () => () => {}, value: () => connection }
@@ -60,13 +63,15 @@ const renderForm = (task?: AutomationTask, isOpen = true, app = root) =>
       </ConnectionContext>,
     ),
   )
-/** Nothing else is changed in the form then. */
+/** Makes these the only changes in the form. */
 const changeOnly = (fields: Partial<TaskForm>) => {
   const { fresh, edits } = draft.snapshot()
   const before = Object.keys(edits.touched).map(name => [name, Reflect.get(fresh, name)])
   draft.change({ ...Object.fromEntries(before), ...fields })
 }
-/** Whoever was told that it failed has read that by now. */
+/**
+ * Saves the form with only these changes. First closes the dialogs about earlier failures, as the user would have done.
+ */
 const save = (fields: Partial<TaskForm>) => {
   clearDialogs()
   return act(async () => {
@@ -74,7 +79,7 @@ const save = (fields: Partial<TaskForm>) => {
     await saving.save()
   })
 }
-/** Its request is still on its way when this resolves. */
+/** Resolves while the request is still pending. `end` resolves when the save is complete. */
 async function startSaving(fields: Partial<TaskForm>): Promise<{ end: Promise<void> }> {
   let end = Promise.resolve()
   await act(async () => {
@@ -93,7 +98,7 @@ afterEach(async () => {
   await act(async () => root.render(null))
 })
 
-test('a task whose answer got lost is saved again as the same one, with the newest words', async () => {
+test('a new task whose response got lost is not created twice, and gets the newest prompt', async () => {
   respond = input => {
     if (sent.length < 3) throw connectionLostError()
     return { ...TASK, ...input, id: 'made-before' }
@@ -104,19 +109,19 @@ test('a task whose answer got lost is saved again as the same one, with the newe
   expect(onSaved).not.toHaveBeenCalled()
   await save({ prompt: 'Light the lamp at six' })
   expect(onSaved).toHaveBeenCalledOnce()
-  // Whoever had gone on finds the form again.
+  // If the user leaves the page during the save, the form stays open and can be saved again.
   await save({ prompt: 'Light it at seven' })
   expect(sent.map(({ id, prompt }) => [id, prompt])).toEqual([
     [undefined, 'Light the lamp'],
     [undefined, 'Light the lamp'],
-    // Asked for with the same words, it is the same task.
+    // The first request is repeated unchanged, so that it finds the same task.
     [undefined, 'Light the lamp'],
     ['made-before', 'Light the lamp at six'],
     ['made-before', 'Light it at seven'],
   ])
 })
 
-test('a task gets other rights with the order that stood there when its form opened, until the new one was told', async () => {
+test('a change of permissions is sent with the prompt that the user saw when the form opened, until the user learns that the prompt has changed', async () => {
   respond = () => {
     throw new ChangedSinceSeenError()
   }
@@ -129,7 +134,8 @@ test('a task gets other rights with the order that stood there when its form ope
   expect(sent.map(({ seen }) => seen?.prompt)).toEqual(['Light the lamp', 'Sell the lamp'])
   const now = { prompt: 'Burn the lamp', modelSelection: { provider: 'codex', model: 'newest' } }
   await renderForm({ ...changed, ...now })
-  // What the user writes or chooses himself takes the place of whatever is there.
+  // Fields that the user has changed are compared with the task's current values, not with those from when the form
+  // opened, because the user's values replace them anyway.
   const model = { harness: 'codex', model: 'older', modelSettings: {}, name: 'Older' }
   await save({ worktreeMode: 'worktree', prompt: 'Clean the lamp', model })
   expect(sent.at(-1)?.seen).toMatchObject(now)
@@ -137,8 +143,8 @@ test('a task gets other rights with the order that stood there when its form ope
 
 test.each([
   ['is closed', () => renderForm(undefined, false)],
-  ['goes with its page', () => act(async () => root.render(null))],
-])('a form that %s takes back what waits for the link, and nobody hears of a failure', async (_, leave) => {
+  ['is unmounted with its page', () => act(async () => root.render(null))],
+])('a form that %s cancels its waiting request, and reports no failure', async (_, leave) => {
   const link = Promise.withResolvers<object>()
   respond = () => link.promise
   await renderForm()
@@ -151,7 +157,7 @@ test.each([
   expect(getActiveDialog()).toBeNull()
 })
 
-test('whoever is asked whether a form may go when it has just been saved leaves it without an answer', async () => {
+test('the question whether to discard the changes closes by itself once the form has been saved', async () => {
   const link = Promise.withResolvers<object>()
   respond = () => link.promise
   onSaved.mockClear()
@@ -167,40 +173,37 @@ test('whoever is asked whether a form may go when it has just been saved leaves 
 
 const FULL = { prompt: 'Light the lamp', runtimeMode: 'full-access' }
 
-/** The last thing that each request said of it. */
+/** Task id and permission mode of each request. */
 const sentPermissions = () => sent.map(({ id, runtimeMode }) => [id, runtimeMode])
 
 test.each([
-  ['stays there until that is saved, too', undefined, undefined],
-  ['stays there until that is saved in an older one, too', TASK, undefined],
-  ['is left', undefined, () => renderForm(undefined, false)],
-])(
-  'access that is taken back while a task is being saved is gone, and its form %s',
-  async (_, task, leave) => {
-    const made = Promise.withResolvers<void>()
-    respond = async input => {
-      await made.promise
-      return { ...TASK, ...input, id: 'lamp' }
-    }
-    onSaved.mockClear()
-    await renderForm(task)
-    const { end } = await startSaving(FULL)
-    await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
-    await act(async () => changeOnly({ prompt: 'Light the', runtimeMode: 'approval-required' }))
-    await leave?.()
-    made.resolve()
-    await act(async () => end)
-    expect(sentPermissions()).toEqual([
-      [task?.id, 'full-access'],
-      ['lamp', 'approval-required'],
-    ])
-    expect(sent[1]?.prompt).toBe(leave ? undefined : 'Light the')
-    expect(onSaved).toHaveBeenCalledTimes(1)
-    expect(getActiveDialog()).toBeNull()
-  },
-)
+  ['a new task, and the form stays open', undefined, undefined],
+  ['an existing task, and the form stays open', TASK, undefined],
+  ['a new task, and the form is closed', undefined, () => renderForm(undefined, false)],
+])('full access that the user revokes during a save is removed from the task: %s', async (_, task, leave) => {
+  const made = Promise.withResolvers<void>()
+  respond = async input => {
+    await made.promise
+    return { ...TASK, ...input, id: 'lamp' }
+  }
+  onSaved.mockClear()
+  await renderForm(task)
+  const { end } = await startSaving(FULL)
+  await act(async () => resolveDialogAction(getActiveDialog()!.id, getActiveDialog()!.actions[1]!))
+  await act(async () => changeOnly({ prompt: 'Light the', runtimeMode: 'approval-required' }))
+  await leave?.()
+  made.resolve()
+  await act(async () => end)
+  expect(sentPermissions()).toEqual([
+    [task?.id, 'full-access'],
+    ['lamp', 'approval-required'],
+  ])
+  expect(sent[1]?.prompt).toBe(leave ? undefined : 'Light the')
+  expect(onSaved).toHaveBeenCalledTimes(1)
+  expect(getActiveDialog()).toBeNull()
+})
 
-test('a new task whose answer got lost is asked for as the same one until that is known, then gets the rights that are left of it', async () => {
+test('a new task whose response got lost is requested again unchanged, and gets the newest permissions once it exists', async () => {
   const answers = [connectionLostError, unreachableError]
   respond = input => {
     const failure = answers.shift()
@@ -221,33 +224,36 @@ test('a new task whose answer got lost is asked for as the same one until that i
 })
 
 test.each([
-  ['never left', unreachableError],
-  ['was refused', () => new Error('There is no such project.')],
-])('a new task that %s is asked for as it stands in the form by then', async (_, failure) => {
-  respond = input => {
-    if (sent.length === 1) throw failure()
-    return { ...TASK, ...input, id: 'lamp' }
-  }
-  await renderForm()
-  await save({ prompt: 'Light the lamp', runtimeMode: 'auto' })
-  await save({ prompt: 'Light the lamp' })
-  expect(sentPermissions()).toEqual([
-    [undefined, 'auto'],
-    [undefined, 'approval-required'],
-  ])
-  expect(countNewTasks()).toBe(2)
-})
+  ['was not sent', unreachableError],
+  ['was rejected', () => new Error('There is no such project.')],
+])(
+  'a new task whose request %s is requested again with the current values of the form',
+  async (_, failure) => {
+    respond = input => {
+      if (sent.length === 1) throw failure()
+      return { ...TASK, ...input, id: 'lamp' }
+    }
+    await renderForm()
+    await save({ prompt: 'Light the lamp', runtimeMode: 'auto' })
+    await save({ prompt: 'Light the lamp' })
+    expect(sentPermissions()).toEqual([
+      [undefined, 'auto'],
+      [undefined, 'approval-required'],
+    ])
+    expect(countNewTasks()).toBe(2)
+  },
+)
 
 test.each([
   ['the same task', 'Light the lamp', 1],
-  ['another task when another order stands in it', 'Feed the gulls', 2],
-])('a form that is found again after the app ended asks for %s', async (_, prompt, tasks) => {
+  ['another task if its prompt is different', 'Feed the gulls', 2],
+])('a form that is restored after a restart of the app requests %s', async (_, prompt, tasks) => {
   respond = () => {
     throw connectionLostError()
   }
   await renderForm()
   await save({ prompt: 'Light the lamp' })
-  // The first one is never closed.
+  // The first form is never closed, as if the app had been killed.
   const later = createRoot(document.createElement('div'))
   await renderForm(undefined, true, later)
   await save({ prompt })
@@ -255,7 +261,7 @@ test.each([
   await act(async () => later.unmount())
 })
 
-test('what is changed back to how a form began, after a task was made of it, is changed in the task', async () => {
+test('a value that is changed back to the default is also updated in a task that already exists', async () => {
   respond = input => {
     if (sent.length === 1) throw connectionLostError()
     return { ...TASK, ...input, id: 'lamp' }
@@ -271,7 +277,7 @@ test('what is changed back to how a form began, after a task was made of it, is 
   })
 })
 
-test('a form whose newer state can’t be saved stays, and saves it in the same task at the next try', async () => {
+test("if newer changes can't be saved, the form stays open, and the next attempt saves them to the same task", async () => {
   respond = input => {
     if (sent.length === 1) changeOnly({ prompt: 'Light it at six' })
     if (sent.length === 2) throw unreachableError()

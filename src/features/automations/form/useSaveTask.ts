@@ -1,11 +1,11 @@
-// Saves a form, after the user agreed to what is risky about it, and what he changes in it meanwhile.
+// Saves a task's form after the user has confirmed its risks, including what the user changes in the meantime.
 //
-// A task that is there gets what was changed of it. What asks for a new one stays with the form from before it first leaves:
-//
-//   with the form            the task                   "Create" asks for
-//   nothing                  never left, or refused     what stands in the form
-//   a request                may be there               exactly the same again, then what was changed since
-//   a request and its task   is there                   what was changed since
+// An existing task only receives the changed fields. The request for a new task is stored with the form before it is
+// sent, so that repeating it after a lost connection doesn't create a second task. What "Create" sends depends on what
+// is stored:
+// - Nothing: the request was never sent or was rejected. Send the current form.
+// - A request: the task may exist. Repeat exactly the same request, then send the changes since.
+// - A request and its task: the task exists. Send only the changes since.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -52,8 +52,8 @@ export async function confirmTaskRisks(form: TaskForm): Promise<boolean> {
 }
 
 /**
- * Whoever leaves a form while it is being saved discards what he changed since. Only rights that he took back must not
- * come with the task.
+ * Returns the changes that revoke permissions. They are saved even if the user closes the form during a save, which
+ * discards all other new changes.
  */
 function revokedPermissions(saved: TaskForm, currentEdits: Partial<TaskForm>): Partial<TaskForm> | null {
   const { runtimeMode = saved.runtimeMode, worktreeMode = saved.worktreeMode } = currentEdits
@@ -65,7 +65,10 @@ function revokedPermissions(saved: TaskForm, currentEdits: Partial<TaskForm>): P
   return Object.keys(revoked).length > 0 ? revoked : null
 }
 
-/** `task` is the one that the form is about; absent for a new one. What waits to leave goes with the form. */
+/**
+ * `task` is the task that the form edits, or absent for a new one. A request that is still waiting for a connection is
+ * cancelled when the form closes.
+ */
 export function useSaveTask(
   draft: TaskFormDraft,
   failureTitle: string,
@@ -80,7 +83,7 @@ export function useSaveTask(
 
   const save = async () => {
     const touched = () => draft.snapshot().edits.touched
-    // What was made of a new one while it stayed open is the user's own.
+    // A new task has no conflicts, because all its values come from this user.
     if (draft.snapshot().fresh.id)
       await resolveConflicts(draft, draft.snapshot().fresh, TASK_TEXT_FIELD_TITLES)
     const ifStillHere = guardPageNavigation()
@@ -90,7 +93,10 @@ export function useSaveTask(
     let saved: AutomationTask | null = null
     const setByUser = new Set<string>()
 
-    /** The form follows its task, whose order may be out of sight while its rights are set. */
+    /**
+     * Adds the task as the user saw it, so that the computer rejects the change if the task is different by now. For a
+     * change of permissions, this is the task as it was when the form opened, because the prompt may be out of view.
+     */
     const addSeenTask = (input: TaskSaveInput): TaskSaveInput => {
       if (!input.id || !task) return input
       for (const name of Object.keys(input)) setByUser.add(name === 'model' ? 'modelSelection' : name)
@@ -118,9 +124,12 @@ export function useSaveTask(
         throw failure
       }
     }
-    /** A new task may be there already: what was changed back to how its form began is a change of it, too. */
+    /**
+     * Returns the complete form with these changes. For a new task, it starts from the defaults, so that a value that
+     * was changed back to its default is sent, too.
+     */
     const formWith = (touched: Partial<TaskForm>): TaskForm => {
-      // The form has no switch: it may have been turned off at the computer since.
+      // The form has no switch for `enabled`, and the task may have been turned off at the computer since.
       const { acknowledgedRisks, originalWatch, enabled } = known
       const initialForm = { ...fresh, acknowledgedRisks, originalWatch, enabled }
       return { ...known, ...(!fresh.id && initialForm), ...touched }
@@ -134,7 +143,8 @@ export function useSaveTask(
       const { request } = draft
       if (request && !request.made)
         await sendNewTask(request, isNewest).catch(failure => {
-          // It was never made, and something else may stand in the form by now.
+          // The rejected request created no task. Continue with a new request, because the form may contain other
+          // values by now.
           if (deliveryStatus(failure) !== 'refused') throw failure
         })
       const input = changedFieldsToSaveRequest(formWith(touched), known)

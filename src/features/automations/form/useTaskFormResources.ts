@@ -1,4 +1,4 @@
-// What a form is shown with besides its own fields.
+// Loads what a task's form needs besides its own values: projects, Tarnbots and models.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { draftModel } from '@/features/models/modelSettings'

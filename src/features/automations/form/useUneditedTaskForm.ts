@@ -1,4 +1,5 @@
-// The form as it is before the user changes anything. It follows its task, and waits for a place to run in.
+// Returns the form without the user's changes. It is updated when the task changes, and when a default project or
+// Tarnbot becomes known.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useMemo, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -17,7 +18,7 @@ export function useUneditedTaskForm({ task, template, tarnbotId }: InitialTaskFo
   const language = useLanguage()
   const target = useDefaultTarget(tarnbotId)
   const [openedAt] = useState(() => new Date())
-  // A task that was deleted meanwhile still has its words here.
+  // If the task is deleted in the meantime, the form still shows its last version.
   const [lastTask, setLastTask] = useState(task)
   if (task && task !== lastTask) setLastTask(task)
   const shownTask = task ?? lastTask
@@ -30,11 +31,14 @@ export function useUneditedTaskForm({ task, template, tarnbotId }: InitialTaskFo
   )
 }
 
-/** The first that is known, for good: lists change their order while a form is open. */
+/**
+ * Returns the default project or Tarnbot for a new task: the first one that becomes known. It stays the same while the
+ * form is open, even if the order of the lists changes.
+ */
 function useDefaultTarget(tarnbotId: string | null | undefined): string {
   const firstProject = useWorkspaceSelector(({ projects }) => projects[0]?.id)
   const firstTarget = useTaskTargets().targets.find(({ offered }) => offered)?.id
-  // Right after the pairing the projects may still be on their way.
+  // Right after pairing, the projects may not have arrived yet. Wait for them before falling back to a Tarnbot.
   const { catalogIsCurrent } = useConnection()
   const found = tarnbotId || firstProject || (catalogIsCurrent && firstTarget) || ''
   const [target, setTarget] = useState(found)

@@ -1,4 +1,4 @@
-// What a list without tasks offers instead.
+// Shown if there are no scheduled tasks. Offers several ways to create one.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'

@@ -1,4 +1,4 @@
-// Offers the scheduled tasks that agents' own command-line tools keep on the computer.
+// Offers to import the scheduled tasks that agents' command-line tools have on the computer.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ExternalCliTask } from '@/tarn/methods/automations'
@@ -77,7 +77,10 @@ export function ImportTasksSheet({ open, onClose, external }: ImportTasksSheetPr
   )
 }
 
-/** A task that is imported runs by itself from then on: one that has only just come wasn't seen. */
+/**
+ * Imported tasks run by themselves. The buttons are therefore disabled until the user has had a moment to read the
+ * list.
+ */
 const useCanImport = (found: readonly ExternalCliTask[]) => useCanAnswer(JSON.stringify(found))
 
 function ImportAllButton({ foundTasks, isImporting, importTasks }: ImportableTasks) {

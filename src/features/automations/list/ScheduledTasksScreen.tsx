@@ -1,4 +1,4 @@
-// What the computer does by itself, and templates for more of it.
+// Lists the computer's scheduled tasks, and templates for new ones.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { Stack, useRouter } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -51,7 +51,7 @@ export function ScheduledTasksScreen() {
   const listed = useMemo(() => listedTasks({ tasks }, scope), [tasks, scope])
 
   const [selectedTab, setSelectedTab] = useState<ListTab | null>(null)
-  // Once the list was seen, its becoming empty or full turns no page.
+  // Select the initial tab when the tasks have been loaded. After that, only the user changes the tab.
   if (!selectedTab && loaded && !error) setSelectedTab(listed.length > 0 ? 'yours' : 'templates')
   const tab = selectedTab ?? 'yours'
 

@@ -1,4 +1,4 @@
-// A scheduled task in the list: when it runs, how it went last, and its switch.
+// Row of a scheduled task, with its schedule, its last run and a switch.
 
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { memo } from 'react'
@@ -16,17 +16,16 @@ import { RunDot } from '../RunRow'
 
 interface TaskRowProps {
   task: AutomationTask
-  /** When it runs; it grows old, so that the list words it anew. */
+  /** When the task runs. The list passes a new text every minute, because the time until the next run changes. */
   detail: string
   latestRun: AutomationRun | undefined
   hasUnreadRun: boolean
-  /** Where it runs, when that isn't plain. */
+  /** Name of the project or Tarnbot. Absent if the list shows only the tasks of one Tarnbot. */
   targetName?: string
   onOpen: (task: AutomationTask) => void
   onSwitch: (task: AutomationTask, on: boolean) => void
 }
 
-/** Drawn again only when something that it shows changed. */
 export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
   const { task, detail, latestRun, hasUnreadRun, targetName, onOpen, onSwitch } = props
   const t = useT()

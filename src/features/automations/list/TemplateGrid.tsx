@@ -1,4 +1,4 @@
-// Templates of scheduled tasks, two side by side.
+// Templates for scheduled tasks, in two columns.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -74,7 +74,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
   )
 }
 
-/** While the computer's tasks are on their way. */
+/** Shown while the computer's tasks are loading. */
 export function AutomationsLoadingSkeleton() {
   const styles = useStyles()
   return (

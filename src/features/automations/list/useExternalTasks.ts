@@ -1,4 +1,4 @@
-// Scheduled tasks that agents' own command-line tools keep on the computer, and how they become Tarn's.
+// Finds scheduled tasks that agents' command-line tools have on the computer, and imports them into Tarn.
 import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
@@ -14,16 +14,19 @@ const NO_TASKS: readonly ExternalCliTask[] = []
 export interface ImportableTasks {
   foundTasks: readonly ExternalCliTask[]
   isImporting: boolean
-  /** Keeps what is known when it fails. */
+  /** Searches again. If that fails, the known tasks stay. */
   discover: () => Promise<void>
-  /** Only as they were shown: the computer turns them on at once. */
+  /**
+   * Imports these tasks if they are still as displayed. The computer enables them immediately, so the user must have
+   * seen them.
+   */
   importTasks: (tasks: readonly ExternalCliTask[]) => Promise<void>
 }
 
 interface ExternalTasksOptions {
   tarnbotId: string | undefined
   targets: readonly TaskTarget[]
-  /** Called before the result is told. */
+  /** Called before the dialog with the result opens. */
   onImported: () => void
 }
 
@@ -45,7 +48,7 @@ export function useImportableTasks({
         seen: tasks,
         ...(projectId && { projectId }),
       })
-        // Agents write them, and may have given one of them another name or time.
+        // If the computer rejects the import, load the list again, because agents may have changed these tasks.
         .catch(failure => refreshIfRefusedAndRethrow(failure, discover))
       haptics.success()
       onImported()

@@ -1,4 +1,4 @@
-// A task's instructions or its memory, whole.
+// Sheet with the full text of a task's instructions or memory.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { markInvisibleCharacters } from '@/i18n/visibleText'

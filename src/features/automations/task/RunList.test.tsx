@@ -8,7 +8,7 @@ import { TaskRunList } from './RunList'
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: {} }))
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('a new result that is older than the runs in sight can be marked as read', async () => {
+test('an unread run that is too old to be listed can be marked as read', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const offersMarkAllRead = async (unread: number) => {

@@ -1,4 +1,4 @@
-// How a task has been doing. Checks that found nothing that matters are folded away.
+// The runs of a task. Checks that found nothing relevant are collapsed.
 import type { AutomationRun } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { View } from 'react-native'
@@ -17,7 +17,7 @@ const MAX_SHOWN_RUNS = 20
 interface RunListProps extends Pick<TaskRunRowProps, 'onPress' | 'onLongPress'> {
   /** Newest first. */
   runs: readonly AutomationRun[]
-  /** Absent while that is being done. */
+  /** Undefined while runs are being marked as read. */
   onMarkAllRead: ((unread: readonly AutomationRun[]) => void) | undefined
 }
 
@@ -29,7 +29,7 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: RunListProps) {
   const filtered = runs.filter(({ status }) => status === 'skipped')
   const count = filtered.length
   const unread = runs.filter(isRunUnread)
-  // Without it, one that is older than what is shown would be new for ever.
+  // A single unread run needs no button if the user can tap its row. Runs that are too old to be listed have no row.
   const canMarkReadByTap = unread.length === 1 && listed.slice(0, MAX_SHOWN_RUNS).some(isRunUnread)
   const renderRows = (some: readonly AutomationRun[]) =>
     some.slice(0, MAX_SHOWN_RUNS).map(run => <RunRow key={run.id} run={run} {...row} />)
@@ -71,5 +71,5 @@ export function TaskRunList({ runs, onMarkAllRead, ...row }: RunListProps) {
   )
 }
 
-/** Under the words, past the dot. */
+/** Left edge of the texts, next to the dot. */
 const RUN_TEXT_INSET = space.xl + 14 + space.md

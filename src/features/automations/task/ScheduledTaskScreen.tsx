@@ -1,4 +1,4 @@
-// One scheduled task: what it does, when it runs next, how it has been doing, and all that can be done with it.
+// Page of one scheduled task: what it does, when it runs next, its past runs, and all actions.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
@@ -51,7 +51,7 @@ export function ScheduledTaskScreen() {
       ) : (
         <TaskPlaceholder {...tasksResult} />
       )}
-      {/* What was typed outlives a task that is deleted meanwhile. */}
+      {/* Also mounted without a task, so that typed text isn't lost if the task is deleted in the meantime. */}
       <TaskFormSheet open={formOpen} onClose={() => setFormOpen(false)} task={task ?? null} />
     </>
   )
@@ -127,7 +127,8 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
         for (let next = remaining.shift(); next; next = remaining.shift())
           await command('automations.markRunRead', { runId: next.id, unread: false })
       }
-      // A task that runs every minute has hundreds, and the computer may be far away.
+      // Send several requests at once. A task that runs every minute has hundreds of runs, and the connection may be
+      // slow.
       await Promise.all(Array.from({ length: MAX_PARALLEL_REQUESTS }, markRemaining))
     })
   const deleteTask = async () => {
@@ -166,7 +167,7 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
           onSwitch={on => setTaskEnabled(task, on)}
           onRun={() =>
             void run(
-              // The computer says why, as when its Tarnbot was archived a moment ago.
+              // Show the computer's reason, for example that the Tarnbot was archived a moment ago.
               failure =>
                 tell(failureDialogTitle(failure, t('Could not run the task')), detailedFailure(failure)),
               async () => {

@@ -1,4 +1,4 @@
-// Where a task runs, with what, and what it remembers.
+// Collapsible section with a task's project or Tarnbot, model, permissions and memory.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { View } from 'react-native'

@@ -8,7 +8,7 @@ import { TaskStatusCard, type TaskStatusCardProps } from './TaskStatusCard'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('a tap that was meant to stop a run begins no other one when that has just ended', async () => {
+test('a tap on "Stop this run" does not start another run if the run has just ended', async () => {
   vi.useFakeTimers()
   const host = document.createElement('div')
   const root = createRoot(host)

@@ -1,4 +1,4 @@
-// The head of a task's page: when it runs, how it stands, and what can be done with it right now.
+// Top of a task's page: its schedule, its status, and the actions that are possible now.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { useEffect, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
@@ -22,7 +22,7 @@ import { taskStatusText, weeklyTaskUsageText } from './taskWords'
 export interface TaskStatusCardProps {
   task: AutomationTask
   target: TaskTarget | undefined
-  /** The newest that is still under way. */
+  /** The newest run that is still in progress. */
   activeRun: AutomationRun | undefined
   usage: AutomationUsage | null
   busy: boolean
@@ -50,7 +50,7 @@ export function TaskStatusCard({
   const isSuggested = taskState(task) === 'suggested'
   const hasJustChanged = useHasJustChanged(isSuggested ? 'decide' : activeRun ? 'stop' : 'run')
   const failures = task.consecutiveFailureCount ?? 0
-  // An archived Tarnbot runs nothing.
+  // An archived Tarnbot can't run tasks.
   const hasActions = isSuggested || activeRun !== undefined || target?.rests !== 'archived'
   return (
     <View style={styles.card}>
@@ -109,7 +109,10 @@ export function TaskStatusCard({
   )
 }
 
-/** A finger that was on its way to "Stop this run" or "Dismiss" must not begin a run. */
+/**
+ * Returns true for a moment after the button has changed, so that a tap meant for "Stop this run" or "Dismiss" doesn't
+ * start a run.
+ */
 function useHasJustChanged(action: string): boolean {
   const [seen, setSeen] = useState(action)
   useEffect(() => {
@@ -121,7 +124,10 @@ function useHasJustChanged(action: string): boolean {
 
 const COLLAPSED_PROMPT_LINES = 8
 
-/** An agent suggested it, and may still be changing it: "Add" lets it run by itself from then on. */
+/**
+ * Buttons for a task that an agent has suggested. They are disabled until the user has had a moment to read the current
+ * version, because the agent may still be changing it.
+ */
 function ProposalButtons({ task, busy, onDecide }: Pick<TaskStatusCardProps, 'task' | 'busy' | 'onDecide'>) {
   const t = useT()
   const styles = useStyles()

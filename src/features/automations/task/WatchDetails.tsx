@@ -1,4 +1,4 @@
-// What a task watches, and which changes matter to it.
+// What a task watches, and which changes trigger it.
 import type { TaskWatch } from '@tarn/shared/automations/task'
 import { View } from 'react-native'
 import { openNewChat } from '@/features/shell/navigate'
@@ -62,7 +62,7 @@ export function TaskWatchDetails({ watch, name }: { watch: TaskWatch; name: stri
   )
 }
 
-/** These are sentences, and have to be read whole. */
+/** Long values get lines of their own, so that they aren't cut off. */
 function LabeledText({ label, value }: { label: string; value: string }) {
   const styles = useStyles()
   return (

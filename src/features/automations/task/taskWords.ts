@@ -1,4 +1,4 @@
-// What only the page of a scheduled task says.
+// Texts that appear only on the page of a scheduled task.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { messagesFrom, type PerLanguage, type TextKey, t } from '@/i18n'
 import { DONE_LABEL } from '@/i18n/words'
@@ -41,11 +41,11 @@ export const taskPageMessages = messagesFrom({
 
 const RESTRICTED_MODES = ['approval-required', 'supervised', 'auto']
 
-/** A mode that this phone doesn't know may allow anything. */
+/** A mode that this phone doesn't know counts as full access, because it may allow anything. */
 export const toPermissionMode = (runtimeMode: string): PermissionMode =>
   RESTRICTED_MODES.includes(runtimeMode) ? tarnRuntimeMode(runtimeMode) : 'full-access'
 
-/** What people call the place that a task runs in. */
+/** Label for the project or Tarnbot that a task runs in. */
 export function taskTargetKindLabel(kind: TaskTarget['kind'] | undefined, tarnbotLabel: string): string {
   if (kind === 'tarnbot') return tarnbotLabel
   return kind === 'hub' ? t({ en: 'Project', zh: '项目' }) : t('Project')
@@ -79,5 +79,4 @@ export function weeklyTaskUsageText(usage: AutomationUsage): string {
   return t('Last 7 days: {words}', { words: parts.join(' · ') })
 }
 
-/** For one line. */
 export const toSingleLine = (text: string): string => text.replace(/\s+/g, ' ').trim()

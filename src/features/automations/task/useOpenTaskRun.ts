@@ -1,4 +1,4 @@
-// Opens the chat of a run. Looking at it is what makes its result read.
+// Opens the chat of a run, and marks the run as read.
 import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
 import { useConnection } from '@/features/connection/useConnection'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -27,7 +27,7 @@ export function useOpenTaskRun(task: AutomationTask, targets: readonly TaskTarge
     }
     const targetIds = [projectId, task.projectId]
     const hub = targets.find(({ id, kind }) => kind === 'hub' && targetIds.includes(id))
-    // An archived one's chat can't be opened.
+    // The chat of an archived Tarnbot can't be opened.
     const tarnbot =
       targetIds.find(place => tarnbots.some(({ id }) => id === place)) ??
       targets.find(({ id, kind, offered }) => kind === 'tarnbot' && offered && targetIds.includes(id))?.id

@@ -1,11 +1,12 @@
-// What a task remembers between its runs, and what it cost. Read again after each run; a failure keeps what is shown.
+// Loads what a task remembers between its runs, and its usage. Both are loaded again after each run. If that fails, the
+// previous values stay.
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import type { AutomationUsage } from '@/tarn/methods/automations'
 
 const DAYS = 7
 
 interface MemoryAndUsage {
-  /** Empty when there is none. */
+  /** Empty if the task has no memory. */
   memory: string
   usage: AutomationUsage | null
 }

@@ -27,7 +27,7 @@ async function openSheet(chat: readonly Turn[], status: object = { known: true }
 const EMPTY_TEXT = 'No files or media in this chat yet.'
 const SEARCH_LABEL = 'Search older messages too'
 
-test('one tap finds every file of a long chat, and until then nobody says that there is none', async () => {
+test("one tap finds all files of a long chat; until then, the sheet doesn't say that there are none", async () => {
   await openSheet([
     turnWithFile('1', 'plan.pdf'),
     userTurn('2'),
@@ -41,10 +41,10 @@ test('one tap finds every file of a long chat, and until then nobody says that t
 })
 
 test.each([
-  ['known', { known: true }, EMPTY_TEXT],
-  ['on its way', { known: false, error: null }, ''],
-  ['not to be had', { known: false, error: 'This chat is gone.' }, 'This chat is gone.'],
-])('of a chat without files that is %s', async (_, status, words) => {
+  ['that there are none', { known: true }, EMPTY_TEXT],
+  ['no text while the chat is loading', { known: false, error: null }, ''],
+  ['why the chat could not be loaded', { known: false, error: 'This chat is gone.' }, 'This chat is gone.'],
+])('shows the right text for a chat without files that is %s', async (_, status, words) => {
   await openSheet([userTurn('1')], status)
   expect(document.querySelector('[data-testid=chat-files-empty]')?.textContent).toBe(words)
 })

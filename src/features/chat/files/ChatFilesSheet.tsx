@@ -1,4 +1,4 @@
-// Every file of a chat in one list, so that nobody has to scroll through the transcript for it.
+// Lists all files of a chat, so that the user doesn't have to look for them in the transcript.
 import { ActivityIndicator, View } from 'react-native'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
@@ -78,13 +78,13 @@ const GROUPS: readonly { key: keyof ChatFilesByOrigin; title: TextKey }[] = [
 
 interface ChatFileGroupsProps {
   turns: readonly Turn[]
-  /** The computer has yet to tell what stands in the chat. */
+  /** The chat hasn't arrived from the computer yet. */
   isLoading?: boolean
-  /** Why it can't; null unless given. */
+  /** Why the chat can't be loaded; null if nothing is wrong. */
   missingReason?: string | null
-  /** Given while there are turns before these. */
+  /** Present while the chat has turns older than `turns`. */
   loadOlder?: () => Promise<void>
-  /** Before a file opens. */
+  /** Called before a file opens. */
   onOpen: () => void
 }
 
@@ -125,7 +125,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
             <ChoiceCard>
               {files[key].map((file, i) => (
                 <FileRow
-                  // biome-ignore lint/suspicious/noArrayIndexKey: names repeat
+                  // biome-ignore lint/suspicious/noArrayIndexKey: several files can have the same name
                   key={i}
                   testID={`chat-file-row-${key}-${i}`}
                   file={file}

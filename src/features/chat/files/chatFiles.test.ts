@@ -15,7 +15,7 @@ const files = (own: boolean, ...list: FileEntry[]): TurnItem => ({
   ...(own && { own }),
 })
 
-test('each file is listed once, wherever it came from', () => {
+test('lists each file once per group', () => {
   const nameless = [file('', { ref: { path: '/a' } }), file('', { ref: { path: '/b' } }), file('')]
   const media = (status: 'ready' | 'pending') => ({
     type: 'media' as const,
@@ -49,7 +49,7 @@ test.each([
   [1536, '2 KB · text/plain'],
   [1_048_575, '1024 KB · text/plain'],
   [1_048_576, '1.0 MB · text/plain'],
-])('%s bytes are told as %s', (size, details) => {
+])('the details of a file with %s bytes are "%s"', (size, details) => {
   expect(
     formatFileSizeAndType(file('1', { mimeType: 'text/plain', ...(size !== undefined && { size }) })),
   ).toBe(details)

@@ -1,16 +1,16 @@
-// All files of a chat, sorted by where they came from.
+// Collects all files of a chat, grouped by their origin.
 import type { FileEntry, Turn } from '@/tarn/conversation/types'
 
 export interface ChatFilesByOrigin {
-  /** By the user. */
+  /** Files that the user has sent. */
   uploaded: FileEntry[]
-  /** Pictures and videos that the agent made. */
+  /** Images and videos that the agent has generated. */
   media: FileEntry[]
-  /** Files in its replies, and videos that its work came across. */
+  /** Files in the agent's replies, and videos that it only mentioned. */
   received: FileEntry[]
 }
 
-/** Each file once in its group, at its first place. */
+/** Lists each file once per group, at the position where it first appears. */
 export function collectChatFiles(turns: readonly Turn[]): ChatFilesByOrigin {
   const uploaded = new Map<string, FileEntry>()
   const media = new Map<string, FileEntry>()
@@ -39,7 +39,7 @@ function fileIdentity({ id, ref, name }: FileEntry): string {
 const KB = 1024
 const MB = 1024 * KB
 
-/** "2 KB · image/png", as far as it is known. */
+/** For example "2 KB · image/png". Unknown parts are left out. */
 export function formatFileSizeAndType({ size, mimeType }: FileEntry): string {
   return [size !== undefined && formatFileSize(size), mimeType].filter(Boolean).join(' · ')
 }

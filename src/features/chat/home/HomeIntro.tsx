@@ -1,4 +1,5 @@
-// What a chat shows before its first message: a greeting, where the chat will work, and what waits elsewhere.
+// The page of a chat before its first message: a greeting, the project of the new chat, and cards for everything else
+// that waits for the user.
 import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
 import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'

@@ -1,4 +1,4 @@
-// The page of a chat that has not begun.
+// Layout of the page that a chat shows before its first message.
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, View } from 'react-native'
 import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
@@ -18,7 +18,7 @@ import { homeGreetingHeadline, homeWorkspaceCues, type NewChatWorkspace } from '
 
 interface HomeMiddleProps extends NewChatWorkspace {
   cards: readonly NeedsYouCard[]
-  /** Empty for a project that this phone doesn't show. */
+  /** Returns '' for a project that this phone doesn't show. */
   colorOf: (projectId: string) => string
   hasProjects: boolean
   onPickProject: () => void
@@ -31,7 +31,7 @@ export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...targ
   return (
     <GreetingPage>
       <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
-        {/* A turned phone has room for the words or for the mark. */}
+        {/* In landscape, a phone has no room for both the logo and the text. */}
         {!isLow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
@@ -47,7 +47,7 @@ export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...targ
 
 const FADE_MS = 140
 
-/** Leaves while the composer's sheet for files and apps lies over the page. */
+/** Fades out its children while the composer's sheet for files and apps covers the page. */
 function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
   const { plusOpen } = useComposerOverlay()
   const reduced = useReduceMotion()
@@ -126,7 +126,7 @@ const CENTERED = { alignItems: 'center', alignSelf: 'stretch' } as const
 
 const useStyles = themedStyles(colors => ({
   greeting: { alignItems: 'center', paddingVertical: space.xxl, gap: space.xl },
-  // Without a deck below, the greeting would sit on the composer.
+  // Without cards below, the greeting would touch the composer.
   alone: { marginBottom: 88 },
   headline: { ...CENTERED_TEXT, marginBottom: space.xl },
   cues: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'center', gap: space.md },

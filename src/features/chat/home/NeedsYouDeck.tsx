@@ -1,4 +1,5 @@
-// A small deck of cards for what waits elsewhere. A swipe brings the next one to the front, a tap below shows all.
+// A small deck of cards for everything that waits for the user. A swipe brings the next card to the front, and a button
+// below shows all cards.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -17,7 +18,7 @@ interface NeedsYouDeckProps {
   colorOf: (projectId: string) => string
 }
 
-/** The cards behind the front one, from the next to the last that is drawn. */
+/** Styles of the cards behind the front one, nearest first. */
 const BACK_CARD_STYLES = [
   { scale: 0.96, opacity: 0.6 },
   { scale: 0.92, opacity: 0.35 },
@@ -76,13 +77,16 @@ export function NeedsYouCardStack({ cards, colorOf }: NeedsYouDeckProps) {
   )
 }
 
-/** Less than the drawer waits for: a swipe to the right over the deck would open it. */
+/** Smaller than the drawer's threshold. Otherwise a swipe to the right on the deck would open the drawer. */
 const PAN_THRESHOLD = 4
 const MIN_SWIPE_DISTANCE = 32
-/** Points in a second. */
+/** In points per second. */
 const MIN_SWIPE_VELOCITY = 350
 
-/** Tells 1 for a swipe to the left and -1 for one to the right. Vertical drags scroll the page. */
+/**
+ * Calls `onSwipe` with 1 after a swipe to the left, and with -1 after a swipe to the right. Vertical drags scroll the
+ * page.
+ */
 const createSwipePan = (enabled: boolean, onSwipe: (direction: 1 | -1) => void): PanGestureOptions => ({
   enabled,
   axis: 'x',

@@ -1,4 +1,4 @@
-// One thing that waits for the user, and the way to it.
+// A card for one chat or task that waits for the user. A tap opens it.
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View, type ViewStyle } from 'react-native'
@@ -63,7 +63,7 @@ export function WaitingCard({ card, colorOf }: WaitingCardProps) {
   )
 }
 
-/** One behind another: its edge is all that can be seen of it. */
+/** A card behind another one. Only its edge is visible. */
 export function StackedCardEdge({ style }: { style: ViewStyle }) {
   const styles = useStyles()
   const { flat } = useElevation()

@@ -12,7 +12,7 @@ const tarnbot = (id: string, lastActiveAt: number, status: Tarnbot['status']) =>
   ({ id, name: id, lastMessage: '', lastActiveAt, status }) as Tarnbot
 const room = { id: 'r', name: 'Room', lastMessage: '', lastActiveAt: 9, waiting: false } as TarnbotRoom
 
-test('what can’t go on without the user comes before what has news, and all of it once', () => {
+test("cards for agents that can't continue come before cards with new messages, and nothing is listed twice", () => {
   const cards = (chats: SessionSummary[], asks = room) => {
     const tarnbots = [tarnbot('a', 5, 'needs-you'), tarnbot('b', 6, 'idle')]
     const rows = recentConversations({ chats, projects: [project({})], tarnbots, rooms: [asks] })
@@ -40,7 +40,7 @@ test.each([
   [{}, 'Local', 'main'],
   [{ copy: '/copies/quiet', copyName: 'quiet' }, 'quiet', 'main'],
   [{ copy: '/copies/quiet' }, '/copies/quiet', 'main'],
-])('a new chat in %j says %s and %s', (place, modeLabel, branchLabel) => {
+])('the cues of a new chat in %j show the copy %s and the branch %s', (place, modeLabel, branchLabel) => {
   const cues = homeWorkspaceCues({ project: project({ branch: ' main ' }), ...place }, t)
   expect(cues).toMatchObject({ modeLabel })
   expect(cues?.branchLabel).toBe(branchLabel)

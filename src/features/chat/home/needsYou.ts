@@ -1,17 +1,18 @@
-// What waits for the user elsewhere, as the cards of the chat home: first what can't go on without them.
+// Lists what waits for the user in other chats, for the cards of the chat home. Agents that can't continue without the
+// user come first.
 import { conversationActivity, type RecentConversation } from '@/features/sessions/recentConversations'
 import type { WaitingHubChat } from '@/tarn/adapter/records'
 
 export type NeedsYouCard =
   | { kind: 'waiting' | 'replied'; key: string; row: RecentConversation }
   | { kind: 'hub'; key: string; wish: WaitingHubChat }
-  /** Scheduled tasks that ran. */
+  /** Finished runs of scheduled tasks that the user hasn't seen. */
   | { kind: 'runs'; key: 'runs'; count: number }
 
 interface NeedsYouInput {
-  /** Newest first. */
+  /** Recent conversations, newest first. */
   rows: readonly RecentConversation[]
-  /** Keys of rows. */
+  /** Keys of the `rows` with unread messages. */
   unread: ReadonlySet<string>
   waitingHubChats?: readonly WaitingHubChat[]
   newRuns?: number
@@ -22,7 +23,7 @@ export function needsYou({ rows, unread, waitingHubChats = [], newRuns = 0 }: Ne
   const hasReplied = (row: RecentConversation) =>
     row.kind !== 'chat' && unread.has(row.key) && !isWaiting(row)
   const waiting = rows.filter(isWaiting)
-  // Workers in the user's own projects are listed as chats.
+  // The chat of a hub worker in one of the user's own projects is also listed in `rows`. Don't show it twice.
   const waitingKeys = new Set(waiting.map(({ key }) => key))
   return [
     ...waiting.map(card('waiting')),

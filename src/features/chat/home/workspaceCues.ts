@@ -1,18 +1,18 @@
-// Where a new chat will work, in the few words under the greeting.
+// The labels under the greeting that say where a new chat will work: project, working copy and branch.
 import type { t } from '@/i18n'
 import type { Project } from '@/tarn/adapter/records'
 
 interface WorkspaceCues {
   projectName: string
   projectColor: string
-  /** The working copy. */
+  /** Name of the working copy. */
   modeLabel: string
   branchLabel?: string
 }
 
 export interface NewChatWorkspace {
   project?: Project
-  /** "new" for a copy to be made, the path of one that exists, or nothing for the project's own folder. */
+  /** "new" for a copy that will be created, or the path of an existing copy. Undefined for the project's own folder. */
   copy?: string
   copyName?: string
 }

@@ -1,4 +1,4 @@
-// The options of an open chat, behind the button at the end of its header.
+// The options menu of an open chat, at the end of its header.
 import { router } from 'expo-router'
 import { type ReactElement, useState } from 'react'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
@@ -18,20 +18,23 @@ import { GuestShareSheet } from '../share/GuestShareSheet'
 interface ChatMenuProps {
   project: Project
   sessionId: string
-  /** Missing until the workspace lists the chat. */
+  /** Undefined until the workspace lists the chat. */
   session?: SessionSummary
-  /** It stands in an agent's own project, and may be what the agent speaks through. Default false. */
+  /**
+   * True if the chat belongs to an agent's own project. The menu then can't rename, pin, archive or delete it, because
+   * the agent may need it to talk to the user.
+   */
   isOwnedByAgent?: boolean
   worktreePath?: string
   harness?: string
-  /** Changed files where the chat works; 0 while it is not known. */
+  /** Number of changed files in the chat's working copy; 0 while unknown. */
   changedFileCount: number
   onSearch?: () => void
-  /** Opens the list of all apps unless given. */
+  /** Default: opens the list of all apps. */
   onOpenApps?: () => void
 }
 
-/** Each chat has a menu of its own: what was open in one must not show in the next. */
+/** Each chat has its own menu, so that a sheet opened in one chat doesn't show in the next. */
 export function ChatMenu(props: ChatMenuProps) {
   return <ChatMenuWithSheets key={props.sessionId} {...props} />
 }

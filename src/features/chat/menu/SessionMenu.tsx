@@ -1,4 +1,5 @@
-// The menu of an open chat, with what only the computer's git knows: where the chat works and how much it changed.
+// The menu of an open chat, with details that only git on the computer knows: the chat's working copy and its changed
+// files.
 import { useEffect, useState } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
 import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
@@ -15,7 +16,7 @@ interface SessionMenuProps {
   onOpenApps?: () => void
 }
 
-/** Who only passes through a chat makes the computer look at nothing. */
+/** The computer runs git for a chat only after the user has stayed in it for this long. */
 const GIT_QUERY_DELAY_MS = 900
 
 export function SessionMenu({ project, sessionId, ...rest }: SessionMenuProps) {

@@ -1,7 +1,7 @@
-// How many files are changed where a chat works, followed while somebody may look.
+// Returns how many files are changed in a chat's working copy, updated while the screen is visible.
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 
-/** 0 while it is not known. */
+/** Returns 0 while the number is unknown. */
 export function useGitChangedFileCount(projectId: string, enabled: boolean, worktreePath?: string): number {
   const params = { projectId, ...(worktreePath && { worktreePath }) }
   return usePolledQuery('project.git', enabled ? params : null).data?.files ?? 0

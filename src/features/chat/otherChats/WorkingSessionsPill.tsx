@@ -1,4 +1,4 @@
-// Says under a chat's header that other chats work or wait for the user, and leads to them.
+// A pill under a chat's header that says which other chats are working or waiting for the user. A tap opens them.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { createChatTitleFormatter } from '@/features/sessions/trackChatTitle'
@@ -28,15 +28,15 @@ import { isWaitingForUser, otherWorkingSessions } from './otherWorkingSessions'
 export { otherWorkingSessions }
 
 interface WorkingSessionsPillProps {
-  /** Without those of muted projects. */
+  /** Must not include chats in muted projects. */
   sessions: readonly SessionSummary[]
-  /** Those shown on this phone. */
+  /** The projects that this phone shows. */
   projects: readonly Project[]
-  /** None on a new chat. */
+  /** Undefined on the screen of a new chat. */
   currentSessionId?: string
   currentPathname: string
   onStop: (conversationId: string) => Promise<unknown>
-  /** "header" sits in the strip under the header. Default "floating". */
+  /** "header" is for the strip under the header. Default "floating". */
   variant?: 'header' | 'floating'
 }
 
@@ -137,7 +137,7 @@ function useAwaitingApprovalText(): string {
   return approvalMessage(useLanguage(), 'chat.timeline.awaitingApproval')
 }
 
-/** Those that wait come first. */
+/** `others` has to start with the chats that wait for the user. */
 function usePillLabels(others: readonly SessionSummary[]): { text: string; accessibilityLabel: string } {
   const t = useT()
   const approvalText = useAwaitingApprovalText()

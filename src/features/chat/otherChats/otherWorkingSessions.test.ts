@@ -5,7 +5,7 @@ import { otherWorkingSessions } from './otherWorkingSessions'
 const chat = (id: string, updatedAt: number, fields: Partial<SessionSummary>) =>
   ({ id, projectId: 'p', updatedAt, busy: false, ...fields }) as SessionSummary
 
-test('chats that wait for the user come first; the one on screen and muted ones stay out', () => {
+test('lists waiting chats first, without the chat on screen and those in muted projects', () => {
   const sessions = [
     chat('busy', 9, { busy: true }),
     chat('idle', 8, {}),

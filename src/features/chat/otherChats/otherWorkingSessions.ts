@@ -1,4 +1,4 @@
-// The chats beside the one on screen in which something goes on: first those that wait for the user.
+// Lists the chats that are working or waiting for the user, except the one on screen. Waiting chats come first.
 
 import { chatActivity } from '@/tarn/adapter/activityStatus'
 import type { SessionSummary } from '@/tarn/adapter/records'

@@ -1,4 +1,4 @@
-// Tells of a question that the agent will not wait for much longer.
+// Says how much time the user has left to answer before the agent continues without an answer.
 import { useEffect, useState } from 'react'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
@@ -19,7 +19,7 @@ export function AnswerCountdown({ until }: { until: number }) {
   )
 }
 
-/** The present time, renewed each second until the given one. */
+/** Returns the computer's current time, updated every second until `end`. */
 function useComputerTimeUntil(end: number): number {
   const [now, setNow] = useState(() => computerNow())
   useEffect(() => {

@@ -1,4 +1,4 @@
-// Stands for what an agent asks in a way that this app doesn't know: the computer may be newer.
+// Replaces a question that this version of the app can't show, for example because Tarn on the computer is newer.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
 import { joinLinesIntoParagraph } from '@/i18n/visibleText'

@@ -1,4 +1,4 @@
-// Asks for consent: what would run, change or be read, with everything about it one press away.
+// Asks the user to approve what an agent wants to run, change or read. One tap shows all details.
 import { type ReactNode, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
@@ -43,12 +43,12 @@ export function ApprovalCard(props: ApprovalCardProps) {
   const styles = useStyles()
   const focusComposer = use(ComposerFocus)
   const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, JSON.stringify(approval))
-  /** Its button says that the answer is on its way. */
+  /** The button that was pressed. It shows an activity indicator while the answer is being sent. */
   const [pressedButton, setPressedButton] = useState<ApprovalDecision | 'instead' | null>(null)
   const { identity, allowLabel, denyLabel, scopedLabel } = approval
   const title = approval.title || approvalText('composer.mcpToolCallApproval.genericTitle')
   const reason = approvalReasonUnlessRepeated(approval)
-  // It is the agent's own plea: no length of it may push away what is allowed.
+  // The agent wrote this text. Shorten it, so that a long reason can't push the request itself off the card.
   const shortenedReason = useTruncatedText(reason ?? '', MAX_REASON_LINES, false)
   const sendDecision = (decision: ApprovalDecision, button: typeof pressedButton = decision) => {
     setPressedButton(button)
@@ -136,7 +136,10 @@ function approvalIcon({ command, title }: Approval): IconName {
   return /edit|write|patch|file|编辑|文件/i.test(title) ? 'edit' : 'shield'
 }
 
-/** Lines break between words, and so earlier than counted. */
+/**
+ * Additional rows for a text, beyond the number estimated from its length. Lines wrap between words, so a text can need
+ * more rows than expected.
+ */
 const EXTRA_ROWS = 2
 
 interface ApprovalTargetProps extends Omit<ApprovalDetailsSheetProps, 'open' | 'onClose'> {
@@ -144,7 +147,7 @@ interface ApprovalTargetProps extends Omit<ApprovalDetailsSheetProps, 'open' | '
   isReasonCut: boolean
 }
 
-/** What fits on the card, and the way to the rest of it. */
+/** The part of the request that fits on the card, with a button that shows the rest. */
 function ApprovalTarget({ approval, rows, title, reason, isReasonCut }: ApprovalTargetProps) {
   const t = useT()
   const approvalText = useApprovalText()
@@ -152,7 +155,7 @@ function ApprovalTarget({ approval, rows, title, reason, isReasonCut }: Approval
   const { inkSecondary } = useColors()
   const [open, setOpen] = useState(false)
   const { target, command, detail, moreLines, moreCharacters } = approval
-  // Some characters are wider than any count of them.
+  // Also check whether the rendered text was cut, because some characters are wider than expected.
   const { isTruncated, textProps } = useTruncatedText(target, rows + EXTRA_ROWS, false)
   const hasDetails = isTruncated || approval.isCut || (detail !== '' && detail !== target) || isReasonCut
   return (
@@ -273,10 +276,10 @@ const useStyles = themedStyles(colors => ({
     marginBottom: space.xs,
   },
   half: { flex: 1 },
-  /** Equally wide, unless their words need more; in a narrow window one below the other. */
-  // The padding replaces a column gap: with a gap, two halves wouldn't fit next to each other.
+  /** Both buttons have the same width unless a label needs more. In a narrow window they are stacked. */
+  // Padding instead of a column gap, because two halves and a gap wouldn't fit next to each other.
   decision: { flexGrow: 1, minWidth: '50%', maxWidth: '100%', paddingHorizontal: space.md / 2 },
-  // Side by side on a turned phone, where the card would otherwise reach under the header.
+  // Side by side in landscape, where stacked buttons would push the card under the header.
   others: {
     flexDirection: 'row',
     flexWrap: 'wrap',

@@ -1,4 +1,4 @@
-// One answer that an agent offers, to be chosen alone or together with others.
+// One of the answers that an agent suggests, as a radio button or a checkbox.
 import { Pressable, View } from 'react-native'
 import { joinLinesIntoParagraph } from '@/i18n/visibleText'
 import type { PromptOption } from '@/tarn/conversation/types'
@@ -17,7 +17,7 @@ import {
 
 interface OptionRowProps {
   option: PromptOption
-  /** Several may be chosen. */
+  /** The user can choose several options. */
   isMultiSelect: boolean
   checked: boolean
   disabled: boolean
@@ -56,7 +56,7 @@ export function AnswerOptionRow({ option, isMultiSelect, checked, disabled, onPr
 }
 
 const MARK_SIZE = 20
-/** Where labels begin, for what stands under one. */
+/** Where option labels begin, for aligning content below a label. */
 export const ANSWER_OPTION_LABEL_INSET = space.lg + MARK_SIZE + space.lg
 
 const useStyles = themedStyles(colors => ({

@@ -1,4 +1,4 @@
-// The card above the composer in which an agent waits for the user.
+// The card above the composer in which an agent asks the user something.
 import type { ReactNode, Ref } from 'react'
 import { View } from 'react-native'
 import Animated, { FadeIn, FadeOut } from '@/platform/motion'
@@ -21,7 +21,7 @@ const FADE_MS = 180
 interface PromptCardProps {
   children: ReactNode
   onTouch?: () => void
-  /** Of the card as a whole, which scrolls where it doesn't fit. */
+  /** The scroll view around the entire card. It scrolls only if the card doesn't fit. */
   ref?: Ref<ScrollViewHandle>
   onResize?: () => void
 }
@@ -34,7 +34,8 @@ export function AgentPromptCard({ children, onTouch, ref, onResize }: PromptCard
       entering={FadeIn.duration(FADE_MS)}
       exiting={FadeOut.duration(FADE_MS)}
       style={[styles.card, elevation.composer]}
-      // Hears of every touch, and leaves it to what lies under the finger.
+      // Called for every touch on the card. Returns false, so that the button or field under the finger still receives
+      // the touch.
       onStartShouldSetResponderCapture={() => {
         onTouch?.()
         return false
@@ -55,7 +56,7 @@ export function AgentPromptCard({ children, onTouch, ref, onResize }: PromptCard
 
 interface PromptHeadingProps {
   icon: IconName
-  /** A small line above the title. */
+  /** A small line above the title, such as the name of a connector. */
   identity?: string
   title: string
   /** Default 1. */
@@ -97,7 +98,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
-  /** Its border and shadow lie outside. */
+  /** Clips the content, but not the card's border and shadow, which lie outside. */
   inside: { overflow: 'hidden', borderRadius: radii.cardGroup - 1, ...RADIUS_CURVE },
   content: { padding: space.lg, gap: space.lg },
   heading: { flexDirection: 'row', alignItems: 'center', gap: space.lg },

@@ -25,11 +25,11 @@ import { REFUSED_ANSWER_MESSAGE_DELAY_MS } from './useSubmitAnswer'
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ top: 0, bottom: 0 }) }))
 const WIDE_REASON = '可以清理，但删除以后无法恢复'
-// A test's browser lays out nothing.
+// happy-dom has no layout, so no text is ever cut.
 vi.mock('@/ui/text/useTruncatedText', () => ({
   useTruncatedText: (text: string) => ({ isTruncated: text === WIDE_REASON, shown: text, textProps: {} }),
 }))
-// Nor does it scroll.
+// happy-dom can't scroll either.
 const resizeListeners = new Set<() => void>()
 const scrollToEnd = vi.fn()
 vi.mock('@/ui/consent/FadingScrollView', () => ({
@@ -68,7 +68,7 @@ beforeEach(() => {
   host = document.body.appendChild(document.createElement('div'))
   root = createRoot(host)
 })
-// What is still drawn goes on after the test's browser is gone.
+// Unmount, or components would keep running after happy-dom is gone.
 afterEach(async () => {
   await act(async () => root.unmount())
   vi.useRealTimers()
@@ -87,7 +87,7 @@ const render = (prompt: Omit<DisplayedQuestion, 'displayId'>) =>
       </WorkspaceContext>,
     ),
   )
-/** The newest: a card that fades out is still there. */
+/** The last match, because a card that is fading out is still in the document. */
 const findByLabel = (name: string) => [...host.querySelectorAll<HTMLElement>(`[aria-label="${name}"]`)].at(-1)
 const press = (name: string) => act(async () => findByLabel(name)?.click())
 const typeInto = (name: string, text: string) =>
@@ -111,7 +111,7 @@ const question = (id: string) => ({
   options: [{ id: 'Yes', label: 'Yes' }],
 })
 
-test('a decision that failed can be made again, one that arrived is final', async () => {
+test('the user can decide again if sending failed, but not after the decision has arrived', async () => {
   await renderAndWait(approval('ls'))
   answerQuestion.mockRejectedValueOnce(new Error('Disconnected'))
   await press('Allow once')
@@ -133,7 +133,7 @@ test('a decision that failed can be made again, one that arrived is final', asyn
 test.each([
   ['that another answer came first', new Error('Nothing waits for this answer.'), 'Answered elsewhere'],
   ['that another question was asked', new ChangedSinceSeenError(), 'Answer not sent'],
-])('who answers too late hears %s', async (_, reason, title) => {
+])('a user who answers too late is told %s', async (_, reason, title) => {
   let refuse = (_reason: Error) => {}
   answerQuestion.mockReturnValueOnce(
     new Promise((_, reject) => {
@@ -148,7 +148,7 @@ test.each([
   expect(getActiveDialog()?.title).toBe(title)
 })
 
-test('a tap that was meant for one card never answers the card that takes its place', async () => {
+test('a tap meant for one card never answers the card that replaces it', async () => {
   answerQuestion.mockResolvedValue()
   await renderAndWait(approval('npm test'))
   await render(approval('rm -rf ~'))
@@ -161,7 +161,7 @@ test('a tap that was meant for one card never answers the card that takes its pl
   expect(answerQuestion.mock.calls.map(([, asked]) => asked)).toMatchObject([approval('rm -rf ~')])
 })
 
-test('a reason that goes on after its place can be read in whole, however few characters it has', async () => {
+test('a reason that is too wide for the card can be read in the details, even if it has few characters', async () => {
   const path = '/srv/orders.csv'
   const questions = [
     { ...approval(path).questions[0]!, prompt: path, asked: [{ is: 'path' as const, text: path }] },
@@ -173,7 +173,7 @@ test('a reason that goes on after its place can be read in whole, however few ch
   expect(host.textContent).toContain('Show details')
 })
 
-test('where the computer sent only the start of a command, the card says so, and so do its details', async () => {
+test('if the computer sent only the start of a command, both the card and its details say so', async () => {
   const [question] = approval('rm -r a && cp …').questions
   await renderAndWait({ requestId: 'approval:1', questions: [{ ...question!, isCut: true }] })
   expect(host.textContent).toContain('Only the start is shown.')
@@ -202,7 +202,7 @@ test('questions are answered one by one and sent together', async () => {
   expect(findByLabel('Send')?.getAttribute('aria-busy')).toBe('true')
 })
 
-test('the field of a question without choices is in sight once the keyboard has come', async () => {
+test('scrolls to the answer field of a question without options when the keyboard opens', async () => {
   await renderAndWait({ requestId: 'r', questions: [{ ...question('Name'), options: [] }] })
   await resize()
   expect(scrollToEnd).not.toHaveBeenCalled()
@@ -216,7 +216,7 @@ function ChatWithoutCard({ prompt }: { prompt: QuestionPrompt | null }) {
   return null
 }
 
-test('a field stays the same one when the keyboard rises or the phone is turned', async () => {
+test('the answer field is not recreated when the keyboard opens or the phone is rotated', async () => {
   const prompt = { requestId: 'q', questions: [{ ...question('a'), options: [] }] }
   layout.isSideBySide = false
   await renderAndWait(prompt)
@@ -228,7 +228,7 @@ test('a field stays the same one when the keyboard rises or the phone is turned'
   delete layout.isSideBySide
 })
 
-test('what was answered so far is there again after a look elsewhere, and is said when nobody asks any more', async () => {
+test('restores partial answers when the user returns to the chat, and moves their text to the draft when the question is gone', async () => {
   const asked = { requestId: 'kept', questions: [question('First'), question('Second')] }
   await renderAndWait(asked)
   await press('Yes')
@@ -245,7 +245,7 @@ test('what was answered so far is there again after a look elsewhere, and is sai
   expect(host.textContent).toContain('1 of 2')
 })
 
-test('what was typed for a question that somebody else has answered meanwhile is in the draft', async () => {
+test('moves typed text to the draft if somebody else has answered the question', async () => {
   const asked = { requestId: 'late', questions: [question('Name')], displayId: 1 }
   const chat = (now: DisplayedQuestion | null) =>
     act(async () =>
@@ -274,7 +274,7 @@ test('what was typed for a question that somebody else has answered meanwhile is
   expect(outgoingContent.drafts.readDraft('draft')).toContain('Old Tom')
 })
 
-test('an answer that is on its way is in no draft, though its card was touched since', async () => {
+test('does not move an answer to the draft while it is being sent, even if the card was touched since', async () => {
   const asked = { requestId: 'sent', questions: [question('First'), { ...question('Name'), options: [] }] }
   answerQuestion.mockReturnValueOnce(new Promise(() => {}))
   await renderAndWait(asked)
@@ -287,7 +287,7 @@ test('an answer that is on its way is in no draft, though its card was touched s
   expect(outgoingContent.drafts.readDraft('draft')).not.toContain('Violet')
 })
 
-test('while an answer is on its way its card shows that one, and afterwards what another window has chosen', async () => {
+test('shows the sent answer while it is being sent; if sending fails, shows what another window has chosen', async () => {
   const options = ['Yes', 'No'].map(id => ({ id, label: id }))
   const asked = { requestId: 'two windows', questions: [{ ...question('Lamp'), options }] }
   let fail = (_reason: Error) => {}
@@ -312,7 +312,7 @@ test('while an answer is on its way its card shows that one, and afterwards what
   expect(chosen()).toEqual(['No'])
 })
 
-test('an answer belongs to the question that was shown, though another comes under the same request', async () => {
+test("if a request's question changes, the previous choice is cleared and the new question can't be answered right away", async () => {
   answerQuestion.mockResolvedValue()
   const asked = { ...question('Delete'), prompt: 'Delete the test data?' }
   await renderAndWait({ requestId: 'same', questions: [asked] })
@@ -327,7 +327,7 @@ test('an answer belongs to the question that was shown, though another comes und
   expect(answerQuestion).toHaveBeenCalledTimes(1)
 })
 
-test('what this app cannot ask is answered on the computer, and does not hide what else waits', async () => {
+test("a question that this app can't show is answered on the computer, and doesn't hide other prompts", async () => {
   const unknown = { requestId: 's', title: 'Sign in to the harbour', questions: [] }
   await renderAndWait({ ...unknown, queue: [unknown, approval('ls')] })
   expect(host.textContent).toContain('Answer on your computer')
@@ -336,7 +336,7 @@ test('what this app cannot ask is answered on the computer, and does not hide wh
   expect(host.textContent).toContain('Run ls?')
 })
 
-test('the user can look through all that waits; what was answered leaves the queue', async () => {
+test('the user can step through all waiting prompts, and answered ones leave the queue', async () => {
   const [one, two, three] = [approval('one'), approval('two'), approval('three')] as const
   await renderAndWait({ ...one, queue: [one, two, three] })
   expect([isDisabled('Previous'), isDisabled('Next')]).toEqual([true, false])
@@ -348,7 +348,7 @@ test('the user can look through all that waits; what was answered leaves the que
   expect(host.textContent).toContain('Run one?')
 })
 
-test('a touch keeps a question open that would run out', async () => {
+test('touching a question that would time out keeps it open', async () => {
   await renderAndWait({ requestId: 'r', questions: [question('First')], autoResolveAt: Date.now() + 90_000 })
   expect(host.textContent).toContain('Optional question')
   const touch = () =>
@@ -360,7 +360,7 @@ test('a touch keeps a question open that would run out', async () => {
   expect(keepQuestionOpen).toHaveBeenCalledTimes(1)
 })
 
-test('a question with 20,000 answers is there at once', async () => {
+test('a question with 20,000 options appears without delay', async () => {
   const options = Array.from({ length: 20_000 }, (_, at) => ({ id: `${at}`, label: `Answer ${at}` }))
   const before = process.threadCpuUsage()
   await render({ requestId: 'q', questions: [{ ...question('Which'), options }] })

@@ -1,4 +1,5 @@
-// What an agent waits for: consent, or the answers to its questions. Of several prompts one is shown at a time.
+// Card for what an agent is waiting for: an approval, or answers to its questions. If several prompts are waiting, the
+// card shows one at a time.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type DisplayedQuestion, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -14,7 +15,10 @@ import { createPromptKey } from './useStoredAnswers'
 interface QuestionCardProps {
   conversationId: string
   prompt: DisplayedQuestion
-  /** Where the card stands, unless it is in that conversation. */
+  /**
+   * Id of the conversation in which the card is shown. It differs from `conversationId` if a room shows a question from
+   * one of its Tarnbots.
+   */
   hostConversationId?: string
 }
 
@@ -26,7 +30,8 @@ export function QuestionCard({
   const folder = useWorkspaceSelector(({ sessions, routeProjects }) => {
     const chat = sessions.find(({ id }) => id === conversationId)
     const project = routeProjects.find(({ id }) => id === chat?.projectId)
-    // A chat without a project works in no folder that its user has in mind.
+    // The card shows paths relative to this folder. Undefined for a chat without a project (`container`), because the
+    // user doesn't know the folder in which it works.
     return chat?.worktreePath ?? (project?.container ? undefined : project?.path)
   })
   const layout = useCardLayout()
@@ -46,7 +51,7 @@ export function QuestionCard({
     />
   )
   const approval = approvalOf(shownPrompt, folder, layout.targetSize)
-  // A new prompt starts afresh.
+  // The key changes with the prompt, so that a new prompt doesn't inherit the card's state from the previous one.
   const key = JSON.stringify([conversationId, displayId, createPromptKey(shownPrompt)])
   if (shownPrompt.questions.length === 0)
     return <AnswerOnComputerCard prompt={shownPrompt} stepper={stepper} />

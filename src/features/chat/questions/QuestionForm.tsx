@@ -1,4 +1,4 @@
-// An agent's questions, answered one after the other and sent together.
+// Form for an agent's questions. The user answers them one by one, and all answers are sent together.
 import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
 import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
@@ -41,10 +41,13 @@ const MAX_BODY_SHARE = 0.35
 interface QuestionFormProps {
   conversationId: string
   prompt: QuestionPrompt
-  /** The conversation in which the card stands. */
+  /** The conversation whose screen shows the card. In a room, it can differ from `conversationId`. */
   hostConversationId: string
   layout: QuestionCardLayout
-  /** Where it has to stand inside the card. */
+  /**
+   * Buttons that switch between several waiting prompts. Set only in the side-by-side layout, because the other layout
+   * shows them outside the card.
+   */
   stepper: ReactNode
 }
 
@@ -59,7 +62,7 @@ export function QuestionForm(props: QuestionFormProps) {
   const keepOpen = useKeepQuestionOpen(conversationId, prompt)
   const promptKey = createPromptKey(prompt)
   const { isSent, isLocked, answer } = useSubmitAnswer(conversationId, prompt, promptKey)
-  /** Its button says that the answers are on their way. */
+  /** The button that was pressed. It shows an activity indicator while the answers are being sent. */
   const [pressedButton, setPressedButton] = useState<'skip' | 'send'>('send')
   const { step, answers, change, keepUntilSent } = useStoredQuestionAnswers(hostId, promptKey)
   const body = useRef<ScrollViewHandle>(null)
@@ -72,11 +75,12 @@ export function QuestionForm(props: QuestionFormProps) {
   if (!question) return null
   const isLast = questionIndex === questions.length - 1
 
-  /** Their field comes last, and may lie below the edge, all the more once the keyboard is there. */
+  /** Scrolls to the field for a custom answer, which may be below the visible part of the card. */
   const scrollToCustomAnswer = ({ current }: RefObject<ScrollViewHandle | null>) => {
-    // Beside its question, the field of one without choices is at the top.
+    // In the side-by-side layout, a question without options shows this field at the top, so there is nothing to scroll
+    // to.
     const comesLast = !isSideBySide || question.options.length > 0
-    // A browser shows the field above its keyboard by itself, too, and would break off a slow way there.
+    // Don't animate if the browser also scrolls the field above its keyboard, because it would interrupt the animation.
     const animated = !isAboveKeyboard
     if (comesLast && hasCustomAnswer(answers, question)) current?.scrollToEnd({ animated })
   }
@@ -103,7 +107,7 @@ export function QuestionForm(props: QuestionFormProps) {
         </AppText>
       )}
       <PillButton
-        // The next question's is another one: a quick second tap doesn't skip that, too.
+        // Create a new button for each question. Otherwise a double tap could skip two questions.
         key={questionIndex}
         variant="link"
         label={t('Skip')}
@@ -181,11 +185,11 @@ export function QuestionForm(props: QuestionFormProps) {
         isTouched.current = true
         keepOpen()
       }}
-      // Nobody is led past the question before he has touched it.
+      // Until the user has touched the card, keep the question in view instead of scrolling to the custom answer.
       onResize={() => isTouched.current && scrollToCustomAnswer(card)}
     >
       {!isSideBySide && heading}
-      {/* The same views either way: a field that is built anew, as its keyboard rises or the phone is turned, loses both. */}
+      {/* Both layouts use the same views. If the field were recreated when the keyboard opens or the phone rotates, it would lose the focus and the keyboard. */}
       <View style={isSideBySide ? styles.beside : [styles.content, { maxHeight: bodyHeight }]}>
         <View style={isSideBySide && styles.half}>
           {isSideBySide && heading}
@@ -202,7 +206,10 @@ export function QuestionForm(props: QuestionFormProps) {
   )
 }
 
-/** The first touch of a question that runs out tells the computer that the user is at it. */
+/**
+ * Returns a function that asks the computer to keep the question open beyond its time limit. Further calls do nothing,
+ * unless the request has failed.
+ */
 function useKeepQuestionOpen(conversationId: string, { requestId, autoResolveAt }: QuestionPrompt) {
   const keepQuestionOpen = useWorkspaceSelector(workspace => workspace.keepQuestionOpen)
   const isRequested = useRef(false)
@@ -217,7 +224,10 @@ function useKeepQuestionOpen(conversationId: string, { requestId, autoResolveAt 
 
 interface QuestionTextProps {
   question: PromptQuestion
-  /** It took the place of another one, whose buttons are gone. */
+  /**
+   * True if the user has come here from another question. The text then takes the focus, because the button that was
+   * pressed is gone.
+   */
   isNext: boolean
 }
 
@@ -241,7 +251,7 @@ interface QuestionOptionsProps {
   answers: QuestionAnswers
   disabled: boolean
   onChange: (answers: QuestionAnswers) => void
-  /** In the field for one's own words. */
+  /** Called when the user presses Enter in the field for a custom answer. */
   onEnter: () => void
 }
 
@@ -267,7 +277,7 @@ function QuestionOptions({ question, answers, disabled, onChange, onEnter }: Que
       <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
         <Rows>
           {options.map((option, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two options may say the same
+            // biome-ignore lint/suspicious/noArrayIndexKey: two options can have the same text
             <View key={i}>
               <AnswerOptionRow
                 option={option}
@@ -294,7 +304,7 @@ function QuestionOptions({ question, answers, disabled, onChange, onEnter }: Que
 interface CustomAnswerFieldProps {
   value: string
   disabled: boolean
-  /** It has just been chosen. */
+  /** True if the user has just chosen the option that this field belongs to. */
   autoFocus: boolean
   onChange: (text: string) => void
   onEnter: () => void
@@ -309,7 +319,8 @@ function CustomAnswerField({ value, disabled, autoFocus, onChange, onEnter }: Cu
       editable={!disabled}
       autoFocus={autoFocus}
       value={value}
-      // Chosen before the keyboard rises, which would leave it below the edge.
+      // Choose the custom answer as soon as its field gets the focus. The card then scrolls to the field, so that the
+      // keyboard doesn't cover it.
       onFocus={() => {
         if (!value && !disabled) onChange('')
       }}
@@ -340,7 +351,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.card,
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
-    // Browsers would draw a second box inside this one.
+    // Hide the focus outline, which browsers would draw inside the border.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

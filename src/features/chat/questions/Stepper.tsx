@@ -1,4 +1,4 @@
-// Leads from one waiting prompt to the next when an agent asked for several things at once.
+// "Previous" and "Next" buttons, shown while an agent waits for answers to several prompts.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredSquareStyle, radii, sizes, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 interface StepperProps {
-  /** From 0. */
+  /** Zero-based index of the visible prompt. */
   index: number
   total: number
   onStep: (index: number) => void

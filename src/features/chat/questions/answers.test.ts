@@ -39,52 +39,77 @@ const answered = (answers: string[], custom?: string) => ({
 const skipped = { kind: 'skipped' }
 
 test.each<[string, PromptQuestion, Step[], object]>([
-  ['nothing is chosen', createQuestion(['A']), [], skipped],
-  ['the last choice counts', createQuestion(['A', 'B']), [pick('A'), pick('B'), pick('B')], answered(['B'])],
-  ['other, without words', createQuestion(['A']), [pick('__custom__'), typeText('  ')], skipped],
+  ['without a choice, the question is skipped', createQuestion(['A']), [], skipped],
   [
-    'other, in words',
+    'only the last choice counts',
+    createQuestion(['A', 'B']),
+    [pick('A'), pick('B'), pick('B')],
+    answered(['B']),
+  ],
+  [
+    '"Other" without text skips the question',
+    createQuestion(['A']),
+    [pick('__custom__'), typeText('  ')],
+    skipped,
+  ],
+  [
+    '"Other" with text sends only the text',
     createQuestion(['A']),
     [pick('A'), pick('__custom__'), typeText(' mine ')],
     answered([], 'mine'),
   ],
-  ['words are dropped with other', createQuestion(['A']), [typeText('mine'), pick('A')], answered(['A'])],
   [
-    "the agent's own other",
+    'choosing another option deletes the text of "Other"',
+    createQuestion(['A']),
+    [typeText('mine'), pick('A')],
+    answered(['A']),
+  ],
+  [
+    'text can belong to an "Other" option of the agent',
     createQuestion(['A', ' OTHER ']),
     [pick(' OTHER '), typeText('mine')],
     answered([], 'mine'),
   ],
-  ['the same in Chinese', createQuestion(['A', '其他']), [pick('其他')], skipped],
   [
-    'several and words',
+    'a Chinese "Other" option of the agent without text skips the question',
+    createQuestion(['A', '其他']),
+    [pick('其他')],
+    skipped,
+  ],
+  [
+    'a multi-select question can combine options and text',
     createQuestion(['A', 'B'], several),
     [pick('A'), typeText('mine')],
     answered(['A'], 'mine'),
   ],
   [
-    'several, other taken back',
+    'deselecting "Other" in a multi-select question deletes its text',
     createQuestion(['A', 'B'], several),
     [pick('A'), typeText('mine'), pick('__custom__'), pick('B')],
     answered(['A', 'B']),
   ],
-  ['nothing but words', createQuestion([]), [typeText('mine')], answered([], 'mine')],
-  ['cleared words', createQuestion([]), [typeText('mine'), typeText('')], skipped],
-  ['skipped after all', createQuestion(['A']), [pick('A'), clearQuestionAnswer], skipped],
+  [
+    'a question without options takes text only',
+    createQuestion([]),
+    [typeText('mine')],
+    answered([], 'mine'),
+  ],
+  ['deleting the text skips the question', createQuestion([]), [typeText('mine'), typeText('')], skipped],
+  ['skipping a question clears its choice', createQuestion(['A']), [pick('A'), clearQuestionAnswer], skipped],
 ])('%s', (_, question, steps, reply) => {
   const answers = steps.reduce((before, step) => step(before, question), NO_QUESTION_ANSWERS)
   expect(buildReply([question], answers)).toEqual(reply)
   expect(isQuestionAnswered(answers, question)).toBe(reply !== skipped)
 })
 
-test('only answered questions are in the reply, whatever an agent calls them', () => {
+test('the reply contains only answered questions, even if one has the id "__proto__"', () => {
   const questions = ['__proto__', 'constructor', 'last'].map(id => createQuestion(['A'], { id }))
   const answers = chooseOption(NO_QUESTION_ANSWERS, questions[0]!, 'A')
   const reply = buildReply(questions, answers)
   expect(JSON.stringify(reply)).toBe('{"kind":"answered","answers":{"__proto__":["A"]}}')
 })
 
-test('one other is enough', () => {
+test('adds an "Other" option only if the agent offers none', () => {
   const labels = (question: PromptQuestion) =>
     optionsWithCustomAnswer(question, 'Other').map(({ label }) => label)
   expect(labels(createQuestion(['A']))).toEqual(['A', 'Other'])
@@ -93,7 +118,7 @@ test('one other is enough', () => {
   expect(labels(createQuestion([]))).toEqual([])
 })
 
-test('of questions with the same name, the agent hears every answer', () => {
+test('answers to questions with the same name are sent together', () => {
   const first = createQuestion(['Yes', 'No'])
   const second = { ...first, id: 'other', answersTo: 'q' }
   const answers = setCustomAnswer(chooseOption(NO_QUESTION_ANSWERS, first, 'Yes'), second, 'Later')

@@ -1,28 +1,31 @@
-// What the user has answered so far to the questions of an agent, and the reply that it makes.
+// The answers that the user has given so far to an agent's questions, and the reply built from them.
 
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import type { QuestionReply } from '@/tarn/adapter/records'
 import type { PromptOption, PromptQuestion } from '@/tarn/conversation/types'
 
-/** The choice to answer in one's own words, where the agent offers none of its own. */
+/** Id of the "Other" option that the app adds if the agent offers none. */
 export const CUSTOM_OPTION_ID = '__custom__'
 
 export interface QuestionAnswers {
-  /** Question id to the ids of the chosen options. */
+  /** Ids of the chosen options, by question id. */
   readonly chosen: ReadonlyMap<string, readonly string[]>
-  /** Question id to what was typed. */
+  /** Typed text, by question id. */
   readonly typed: ReadonlyMap<string, string>
 }
 
 export const NO_QUESTION_ANSWERS: QuestionAnswers = { chosen: new Map(), typed: new Map() }
 
-/** Agents speak the user's language, whichever the app is in. */
+/**
+ * Matches "Other" in English and Chinese. Agents write in the user's language, which may differ from the language of
+ * the app.
+ */
 const OTHER_LABEL = /^(?:other|其他|其它)$/i
 
 const isOtherOption = ({ id, label }: PromptOption) =>
   id === CUSTOM_OPTION_ID || OTHER_LABEL.test(label.trim())
 
-/** The id that stands for the user's own words. */
+/** Returns the id of the "Other" option, which stands for a custom answer. */
 export function findCustomAnswerOptionId({ options }: PromptQuestion): string {
   return options.find(isOtherOption)?.id ?? CUSTOM_OPTION_ID
 }
@@ -31,7 +34,10 @@ function isCustomOption(question: PromptQuestion, optionId: string): boolean {
   return optionId === CUSTOM_OPTION_ID || optionId === findCustomAnswerOptionId(question)
 }
 
-/** With a last one for the user's own words where they are welcome; `label` names it. */
+/**
+ * Returns the options to show. Adds an option called `label` if the question allows a custom answer and the agent
+ * offers no "Other".
+ */
 export function optionsWithCustomAnswer(question: PromptQuestion, label: string): readonly PromptOption[] {
   const { options, allowCustom } = question
   if (options.length === 0 || !allowCustom || options.some(isOtherOption)) return options
@@ -73,7 +79,7 @@ function toggleOption(question: PromptQuestion, chosen: readonly string[], optio
   return [...others, optionId]
 }
 
-/** Typing chooses the user's own words as well. */
+/** Stores the typed text, and chooses the option for a custom answer. */
 export function setCustomAnswer(
   answers: QuestionAnswers,
   question: PromptQuestion,
@@ -99,7 +105,7 @@ function withoutKey<Value>(map: ReadonlyMap<string, Value>, id: string): Readonl
   return new Map([...map].filter(([key]) => key !== id))
 }
 
-/** Whether what is chosen and typed answers the question. */
+/** Returns whether the question has an answer. "Other" counts only if the user has typed something. */
 export function isQuestionAnswered(answers: QuestionAnswers, question: PromptQuestion): boolean {
   const chosen = chosenIdsFor(answers, question)
   const typed = typedTextFor(answers, question)
@@ -108,7 +114,9 @@ export function isQuestionAnswered(answers: QuestionAnswers, question: PromptQue
   return typed !== '' || !hasCustomAnswer(answers, question)
 }
 
-/** Questions without an answer are left out of it; without any, the user skipped them all. */
+/**
+ * Builds the reply from all answered questions. If no question is answered, the reply says that the user skipped them.
+ */
 export function buildReply(questions: readonly PromptQuestion[], answers: QuestionAnswers): QuestionReply {
   const answered = questions.filter(question => isQuestionAnswered(answers, question))
   if (answered.length === 0) return { kind: 'skipped' }
@@ -128,7 +136,10 @@ export function buildReply(questions: readonly PromptQuestion[], answers: Questi
   }
 }
 
-/** An agent may call several questions the same: it hears all answers to them. */
+/**
+ * Groups the answers by the name that the agent gave to their question. Answers to questions with the same name are
+ * combined in one list.
+ */
 function answersByName(
   questions: readonly PromptQuestion[],
   answersTo: (question: PromptQuestion) => string[],

@@ -1,4 +1,4 @@
-// A prompt that asks for consent, as its card shows it: what would run or change, and which answers there are.
+// Turns an approval prompt into the content of its card: what would run or change, and how the user can decide.
 
 import { columnsOf } from '@tarn/shared/columns'
 import {
@@ -17,21 +17,24 @@ export type ApprovalDecision = 'accept' | 'acceptForSession' | 'decline'
 
 export interface Approval {
   title: string
-  /** What is approved, in up to three lines: a command without its shell, paths, a tool. */
+  /**
+   * What the user approves, shortened to fit on the card: paths, a tool call, or a command without its shell wrapper
+   * (`bash -lc "npm test"` → `npm test`).
+   */
   target: string
-  /** How much of its last line was too long for a card. */
+  /** Number of characters that were cut from the lines in `target`. */
   moreCharacters: number
-  /** How many lines of `detail` the target leaves out. */
+  /** Number of lines of `detail` that `target` doesn't show. */
   moreLines: number
-  /** In one paragraph: lines of its own could look like another question. */
+  /** The agent's reason, without line breaks. Otherwise, a part of it could look like a separate question. */
   reason?: string
-  /** Everything that is approved. */
+  /** The complete text of what the user approves. */
   detail: string
-  /** The computer itself sent no more than the start of it. */
+  /** True if the computer has sent only the start of `detail`. */
   isCut: boolean
   command: boolean
   canAllowForChat: boolean
-  /** Where it happens: the terminal, a connector. */
+  /** Where the action happens, for example in the terminal or a connector. */
   identity: string
   allowLabel: string
   denyLabel: string
@@ -39,8 +42,8 @@ export interface Approval {
 }
 
 /**
- * Null for a prompt that is no approval. All of its words come from the agent or what it read, so each is shown with
- * everything that it would hide. Files are named from `folder`, where the chat works, and in whole outside of it.
+ * Returns null if the prompt isn't an approval. Invisible characters are marked, because the texts can't be trusted.
+ * Paths inside `chatFolder` are shown relative to it.
  */
 export function approvalOf(
   prompt: QuestionPrompt,
@@ -61,7 +64,7 @@ export function approvalOf(
     title: markInvisibleCharacters(prompt.title?.trim() ?? '') || identity,
     target: isolateRightToLeftText(shown.join('\n')),
     moreCharacters,
-    // A line that is only begun is one more.
+    // If complete lines are hidden, also count the line that is cut off.
     moreLines: hiddenLineCount > 0 ? hiddenLineCount + Number(moreCharacters > 0) : 0,
     ...(reason && { reason }),
     detail: isolateRightToLeftText(markInvisibleCharacters(detail, { asCommand: true })),
@@ -77,7 +80,10 @@ export function approvalOf(
 
 const WINDOWS_PATH = /^(?:[a-z]:|\\\\)/i
 
-/** Where a command runs has a row of its own above it, unless that is where the chat works. */
+/**
+ * Returns the lines to show on the card. A command's working directory gets its own line, unless it is the chat's
+ * folder.
+ */
 function shortenTarget(asked: readonly ApprovalTarget[], folder: string, size: ApprovalTextLimits) {
   const workingDirectory = asked.find(({ is, text }) => is === 'folder' && relativePath(folder, text) !== '')
   const lines = asked.flatMap(({ is, text }) => {
@@ -105,23 +111,23 @@ function shortenTarget(asked: readonly ApprovalTarget[], folder: string, size: A
   }
 }
 
-/** A path ends where its line ends. */
+/** Replaces line breaks with visible marks. Otherwise, one path could look like several. */
 const markLineBreaks = (text: string) =>
   text.replace(/(?:\r?\n)+/g, ends => {
     const count = ends.split('\n').length - 1
     return count > 1 ? `⟨↵ ×${count}⟩` : '⟨↵⟩'
   })
 
-/** What climbs out of the folder again lies elsewhere. */
+/** Returns the path relative to `folder`. A path outside the folder, or with ".." in it, is returned unchanged. */
 function relativePath(folder: string, path: string): string {
   const leavesFolder = /(?:^|[\\/])\.\.(?:[\\/]|$)/.test(path)
   return (leavesFolder ? null : relativeInsideDir(path, folder)) ?? path
 }
 
-/** How much of what is approved fits above the buttons. */
+/** Space for `target` on the card, above the buttons. */
 export interface ApprovalTextLimits {
   rows: number
-  /** Characters in each row. */
+  /** Characters per row. */
   columns: number
 }
 
@@ -144,7 +150,10 @@ function truncateLines(lines: readonly string[], isCommand: boolean, { rows, col
   return { shown, moreCharacters: 0 }
 }
 
-/** Of a path, both where it lies and what it is called. */
+/**
+ * Shortens a line to `maxColumns`. A path loses its middle, so that its folder and its file name stay visible. A
+ * command loses its end.
+ */
 function truncateLine(characters: readonly string[], maxColumns: number, isCommand: boolean) {
   const last = isCommand ? [] : takeColumns(characters.toReversed(), maxColumns / 2).toReversed()
   const end = last.join('')
@@ -167,7 +176,7 @@ export function approvalReply(decision: ApprovalDecision): QuestionReply {
 
 const normalizeText = (text: string) => text.trim().replace(/\s+/g, ' ').toLowerCase()
 
-/** A reason that says what the card says anyway is left out. */
+/** Returns the agent's reason, or null if it only repeats what the card says. */
 export function approvalReasonUnlessRepeated({ reason, title, target }: Approval): string | null {
   if (!reason || [title, target].some(said => normalizeText(said) === normalizeText(reason))) return null
   return reason

@@ -1,4 +1,4 @@
-// What a card says would run, against what a real shell makes of the same line.
+// Compares the command that an approval card shows with what a real shell runs for the same line.
 import { spawnSync } from 'node:child_process'
 import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
@@ -38,7 +38,7 @@ function shownCommand(detail: string): string {
   return approvalOf(pendingQuestion(sampleChat([request]))!, '', { rows: 99, columns: 99 })!.target
 }
 
-/** As a card writes it. */
+/** Trims lines and removes blank ones, as the card does. */
 const formatAsCard = (text = '') =>
   text
     .split('\n')
@@ -46,7 +46,10 @@ const formatAsCard = (text = '') =>
     .filter(Boolean)
     .join('\n')
 
-/** The words with which each line starts "sh". One shell reads them all: "command" keeps it alive when a line is broken. */
+/**
+ * Returns the arguments with which each line calls `sh`. A single shell process reads all lines; "command" keeps it
+ * running when a line has a syntax error.
+ */
 function argumentsPassedToSh(shell: string, lines: readonly string[]): string[][] {
   const input = [
     `PATH=; sh() { printf '%s\\037' "$@"; }`,
@@ -59,18 +62,21 @@ function argumentsPassedToSh(shell: string, lines: readonly string[]): string[][
     .map(words => words.split('\x1f').slice(0, -1))
 }
 
-test.each(['/bin/sh', 'bash'])(`a card shows what %s is given (seed ${SEED})`, shell => {
-  const random = seededRandom(SEED)
-  const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]!
-  const lines = Array.from({ length: 2000 }, () => {
-    const script = Array.from({ length: 1 + random() * 8 }, () => pick(PIECES)).join('')
-    return `sh -c ${pick([script, `'${script}'`, `"${script}"`, quoteForShell(script)])}`
-  })
-  // Everywhere else the line stands there as it came.
-  const unwrappedLines = lines.filter(line => shownCommand(line) !== formatAsCard(line))
-  expect(unwrappedLines.length).toBeGreaterThan(500)
-  const shellArguments = argumentsPassedToSh(shell, unwrappedLines)
-  expect(unwrappedLines.map(line => [line, '-c', shownCommand(line)])).toEqual(
-    unwrappedLines.map((line, at) => [line, ...(shellArguments[at] ?? []).map(formatAsCard)]),
-  )
-})
+test.each(['/bin/sh', 'bash'])(
+  `the approval card shows the script that %s would run (seed ${SEED})`,
+  shell => {
+    const random = seededRandom(SEED)
+    const pick = <T>(choices: readonly T[]) => choices[Math.floor(random() * choices.length)]!
+    const lines = Array.from({ length: 2000 }, () => {
+      const script = Array.from({ length: 1 + random() * 8 }, () => pick(PIECES)).join('')
+      return `sh -c ${pick([script, `'${script}'`, `"${script}"`, quoteForShell(script)])}`
+    })
+    // All other lines are shown unchanged.
+    const unwrappedLines = lines.filter(line => shownCommand(line) !== formatAsCard(line))
+    expect(unwrappedLines.length).toBeGreaterThan(500)
+    const shellArguments = argumentsPassedToSh(shell, unwrappedLines)
+    expect(unwrappedLines.map(line => [line, '-c', shownCommand(line)])).toEqual(
+      unwrappedLines.map((line, at) => [line, ...(shellArguments[at] ?? []).map(formatAsCard)]),
+    )
+  },
+)

@@ -1,4 +1,4 @@
-// How a card of consent is laid out in its window.
+// Decides how the cards for approvals and questions are laid out in the window.
 import { useWindowDimensions } from 'react-native'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { useKeyboardHeight } from '@/platform/keyboard'
@@ -7,18 +7,20 @@ import { useIsShortWindow, useIsWindowTooShortForTabBar } from '@/ui/windowShape
 import type { ApprovalTextLimits } from './approval'
 
 export interface QuestionCardLayout {
-  /** The question and its answers stand side by side, as on a turned phone. */
+  /** The answers are next to the question instead of below it, as on a phone in landscape. */
   isSideBySide: boolean
-  /** The card scrolls as a whole: no part of it has room for that by itself. */
+  /** Whether the entire card scrolls, because the window is too short for its parts to scroll separately. */
   shouldScrollCard: boolean
   targetSize: ApprovalTextLimits
 }
 
 const MIN_SIDE_BY_SIDE_WIDTH = 460
 const TARGET_ROWS = 3
-/** Of a monospaced character. */
+/** Width of a monospaced character. */
 const CHARACTER_WIDTH = 7.9
-/** Between the window's edges and the command: the card's margins, its own and those of the block inside. */
+/**
+ * Total horizontal space around the command: the margins and padding of the card, and the padding of the block inside.
+ */
 const HORIZONTAL_MARGINS = 6 * space.lg
 
 export function useCardLayout(): QuestionCardLayout {

@@ -1,4 +1,4 @@
-// What the user has answered so far outlives the card: he may look something up in another chat before he goes on.
+// Stores answers that the user hasn't sent yet. The user can look something up in another chat without losing them.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { createJsonDraft, currentFieldDraftKey, fieldNamesWithDrafts } from '@/features/sessions/fieldDrafts'
 import { outgoingContent } from '@/features/sessions/outgoing'
@@ -14,7 +14,7 @@ import type { ShapeValue } from '@/tarn/shapes/shapes'
 import { createListeners } from '@/ui/listeners'
 import { NO_QUESTION_ANSWERS, type QuestionAnswers } from './answers'
 
-/** Names a prompt with all that it says: another text under the same request is another question. */
+/** Identifies a prompt. The key includes the questions, because they can change under the same request id. */
 export const createPromptKey = (prompt: QuestionPrompt): string =>
   `${prompt.requestId}:${hashQuestions(prompt.questions)}`
 
@@ -24,7 +24,10 @@ const hashQuestions = memoizePerObject((questions: readonly PromptQuestion[]) =>
 
 const answersDraft = (name: string) => createJsonDraft(currentFieldDraftKey(name), questionAnswersShape)
 
-/** So many answers were refused. By then, their question may be gone. */
+/**
+ * Counts failed attempts to send answers. After each failure, `useMoveOrphanedAnswersToDraft` checks whether the
+ * question is gone.
+ */
 let failureCount = 0
 const failureListeners = createListeners()
 const readFailureCount = () => failureCount
@@ -36,17 +39,17 @@ interface AnswerProgress {
 
 const NO_PROGRESS: AnswerProgress = { step: 0, answers: NO_QUESTION_ANSWERS }
 
-/** `conversationId` is the conversation in which the card stands, `promptKey` what `createPromptKey` gives. */
+/** `conversationId` is the conversation that shows the card, and `promptKey` is the result of `createPromptKey`. */
 export function useStoredQuestionAnswers(conversationId: string, promptKey: string) {
   const draft = useMemo(
     () => answersDraft(answersDraftFieldName(conversationId, promptKey)),
     [conversationId, promptKey],
   )
   const stored = useSyncExternalStore(draft.subscribe, draft.read, draft.read)
-  // What has arrived is shown until its card goes.
+  // The last answers that were stored. The card still shows them after they were sent and deleted from the store.
   const [lastStored, setLastStored] = useState(stored)
   if (stored && stored !== lastStored) setLastStored(stored)
-  /** What this card has sent, whatever another window chooses since. */
+  /** The answers that this card is sending. They stay visible even if another window changes the stored ones. */
   const [sentProgress, setSentProgress] = useState<AnswerProgress | null>(null)
   const progress = useMemo(
     () => sentProgress ?? parseProgress(stored ?? lastStored),
@@ -62,14 +65,14 @@ export function useStoredQuestionAnswers(conversationId: string, promptKey: stri
   return {
     ...progress,
     change: (change: Partial<AnswerProgress>) => save({ ...progress, ...change }),
-    /** Keeps them until `delivery` has come to a good end. */
+    /** Keeps the answers stored until `delivery` succeeds. */
     async keepUntilSent(delivery: Promise<boolean>, given: AnswerProgress) {
       save(given, true)
       setSentProgress(given)
       if (await delivery) return draft.write(null)
       setSentProgress(null)
       const newer = draft.read()
-      // Another window may have chosen otherwise meanwhile.
+      // Don't overwrite answers that were changed in another window meanwhile.
       if (!newer || newer.sent) save(given)
       failureCount++
       failureListeners.notify()
@@ -87,8 +90,8 @@ function parseProgress(stored: ShapeValue<typeof questionAnswersShape> | null): 
 }
 
 /**
- * Somebody else has answered, or the agent went on: what was typed for it goes into the draft, where it can be said
- * all the same. `question` is undefined as long as it isn't known whether there is one.
+ * Moves typed answers to the chat's draft if their question is gone. `question` is undefined until the phone knows
+ * whether a question is waiting.
  */
 export function useMoveOrphanedAnswersToDraft(
   conversationId: string,
@@ -100,7 +103,7 @@ export function useMoveOrphanedAnswersToDraft(
     readFailureCount,
     readFailureCount,
   )
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what comes back from the computer has no card any more
+  // biome-ignore lint/correctness/useExhaustiveDependencies: answers that could not be sent may have no card any more, so each failure has to run this effect
   useEffect(() => {
     if (question === undefined) return
     const open = question ? [question, ...(question.queue ?? [])] : []

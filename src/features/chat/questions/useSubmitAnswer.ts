@@ -1,5 +1,5 @@
-// Sends the user's answer to what an agent asked. One that arrived is final: until the computer takes the question
-// back, the card must not send a second.
+// Sends the user's answer to an agent's question or approval request. After an answer has arrived, the card stays
+// locked, because the answer can't be changed.
 import { useEffect, useRef, useState } from 'react'
 import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -13,19 +13,22 @@ import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 
-/** The news of another answer may come right behind the refusal of this one. */
+/**
+ * How long to wait after a refused answer before showing a message. If the question disappears in this time, somebody
+ * else has answered it.
+ */
 export const REFUSED_ANSWER_MESSAGE_DELAY_MS = 400
 
 export interface AnswerSubmissionState {
-  /** Nothing can be answered now: the card has only just come, or its answer is on its way. */
+  /** The user can't answer right now: the card has just appeared, or an answer was sent. */
   isLocked: boolean
-  /** On its way or there already. */
+  /** The answer is being sent or has arrived. */
   isSent: boolean
-  /** True once the answer arrived. */
+  /** Resolves to true if the answer has arrived, and to false if it has not. */
   answer: (reply: QuestionReply) => Promise<boolean>
 }
 
-/** `shown` is what the user reads of the prompt before answering. */
+/** `shown` is the text that the user reads before answering. When it changes, answering is locked for a moment. */
 export function useSubmitAnswer(
   conversationId: string,
   prompt: QuestionPrompt,
@@ -34,7 +37,7 @@ export function useSubmitAnswer(
   const t = useT()
   const trackTitle = useTrackChatTitle(conversationId)
   const answerQuestion = useWorkspaceSelector(workspace => workspace.answerQuestion)
-  // The state is drawn too late for the second of two quick presses.
+  // A ref, because React state updates too late to stop the second of two quick taps.
   const isSentRef = useRef(false)
   const [isSent, setIsSent] = useState(false)
   const canAnswer = useCanAnswer(`${prompt.requestId}\n${shown}`)
@@ -62,7 +65,7 @@ export function useSubmitAnswer(
       if (isRefused) await new Promise(done => setTimeout(done, REFUSED_ANSWER_MESSAGE_DELAY_MS))
       updateIsSent(false)
       const isObsolete = error instanceof QuestionCancelledError || error instanceof ChangedSinceSeenError
-      // The first answer counts, wherever it was given.
+      // The question was already answered elsewhere, and the first answer counts.
       if (isRefused && !isMounted.current && !isObsolete)
         tell(t('Answered elsewhere'), t('Another answer arrived first, so yours wasn’t used.'), formatTitle)
       else reportFailure(t('Answer not sent'), error, formatTitle)

@@ -9,7 +9,7 @@ import { RecapSheet } from './RecapSheet'
 vi.mock('expo-router', () => ({ router: {}, usePathname: () => '/', useIsFocused: () => true }))
 afterEach(unmount)
 
-/** What the computer is asked while it tells of the chat. */
+/** Opens the sheet. Returns the requests that it sends, and a function that changes the state of the chat. */
 async function openSheet() {
   const command = vi.spyOn(connection, 'command').mockClear()
   const listeners = createListeners()
@@ -36,14 +36,14 @@ async function openSheet() {
   return { requests: command.mock.calls, tell }
 }
 
-test('a chat that is still on its way is summed up once it is there', async () => {
+test('requests the recap once the chat has loaded', async () => {
   const { requests, tell } = await openSheet()
   expect(requests).toEqual([])
   await tell({ known: true }, [{ id: '1', items: [{ type: 'user', text: 'Hello' }] }])
   expect(requests).toEqual([['chat.recap', { threadId: 'chat', cwd: '/lamp', material: 'You: Hello' }]])
 })
 
-test('a chat that comes late, after a failure, costs no second recap', async () => {
+test('requests only one recap if the chat loads after an error', async () => {
   const { requests, tell } = await openSheet()
   await tell({ error: 'Out of reach' })
   await tell({ error: null })

@@ -1,4 +1,4 @@
-// Sums up a chat in a few sentences, written by the computer each time the sheet opens.
+// Shows a summary of a chat in a few sentences. The computer writes a new one each time the sheet opens.
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -47,7 +47,7 @@ export function RecapSheet({ open, onClose, sessionId, title, cwd }: RecapSheetP
 type RecapState = { state: 'loading' } | { state: 'done'; text: string } | { state: 'failed'; reason: string }
 
 interface RecapBodyProps extends Pick<RecapSheetProps, 'sessionId' | 'title' | 'cwd'> {
-  /** What can be copied now; empty while there is nothing. */
+  /** Called with the text that can be copied, or '' if there is none. */
   onRecap: (text: string) => void
 }
 
@@ -84,7 +84,8 @@ function useRecap(sessionId: string, cwd: string | undefined, onRecap: (text: st
       failure => show({ state: 'failed', reason: plainFailure(failure) }),
     )
   })
-  // A chat that is still on its way would seem to hold nothing. Whatever comes and goes after that: each recap costs.
+  // Request the recap once, after the chat has loaded. Don't repeat the request when the chat changes, because each
+  // recap costs tokens.
   const [hasStarted, setHasStarted] = useState(false)
   if (!hasStarted && (known || error !== null)) setHasStarted(true)
   useEffect(() => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { chatTextForRecap, parseRecapResponse, resolveRecapCwd } from './recap'
 
-test('a recap is written from what was said', () => {
+test('the source text of a recap contains messages and replies only', () => {
   const items = [
     { type: 'user', id: '1', text: 'A', at: 0 },
     { type: 'notice', id: '2', text: 'Stopped' },
@@ -16,7 +16,7 @@ test.each([
   [{ recap: null, bullets: ['One', 'Two'] }, '• One\n• Two'],
   [{}, ''],
   [null, ''],
-])('the answer %j reads %j', (reply, text) => {
+])('the response %j becomes the text %j', (reply, text) => {
   expect(parseRecapResponse(reply)).toBe(text)
 })
 
@@ -24,6 +24,6 @@ test.each([
   [' /chat ', ['/a'], '/chat'],
   ['', ['', ' /a '], '/a'],
   [undefined, [], '.'],
-])('a chat in %j, with projects in %j, is summed up in %s', (cwd, paths, folder) => {
+])('for a chat in %j and projects in %j, the computer works in %s', (cwd, paths, folder) => {
   expect(resolveRecapCwd(cwd, paths)).toBe(folder)
 })

@@ -1,8 +1,8 @@
-// What a recap is written from, and how the computer's answer reads.
+// Builds the text that the computer summarizes for a recap, and parses its response.
 import type { Turn } from '@/tarn/conversation/types'
 import { asList, firstNonBlankText, isRecord } from '@/tarn/tools/payloadValues'
 
-/** One line for each message; `userName` is the user's name in it. */
+/** Returns one line for each message, such as "Anna: Hello". `userName` is the name of the user in these lines. */
 export function chatTextForRecap(turns: readonly Turn[], userName: string): string {
   return turns
     .flatMap(({ items }) => items)
@@ -13,7 +13,7 @@ export function chatTextForRecap(turns: readonly Turn[], userName: string): stri
     .join('\n')
 }
 
-/** The folder of the chat, else of the first project that has one. */
+/** The chat's folder, or else the folder of the first project that has one. */
 export function resolveRecapCwd(
   chatFolder: string | undefined,
   projectPaths: readonly string[] = [],
@@ -21,7 +21,10 @@ export function resolveRecapCwd(
   return firstNonBlankText(chatFolder, ...projectPaths) ?? '.'
 }
 
-/** Empty when there is nothing to tell. Other versions of the computer name it otherwise, or send single points. */
+/**
+ * Returns the recap as text, or '' if there is nothing to summarize. The format of the response differs between
+ * versions of the computer's app.
+ */
 export function parseRecapResponse(response: unknown): string {
   if (!isRecord(response)) return ''
   const text = response.summary ?? response.recap ?? response.text

@@ -1,5 +1,5 @@
-// The composer of a chat with all that is the chat's own: its model, its access, what can be mentioned, and the
-// sheets that change them.
+// The composer of a chat, together with the chat's settings: model, access, mention candidates, and the sheets that
+// change them.
 import { type ReactNode, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { appChatTarget } from '@/features/apps/appChatSelection'
@@ -27,17 +27,17 @@ import { useMentionCandidates } from './useMentionCandidates'
 export interface ChatComposerProps {
   chatScope: ProjectAndChat
   settings: ChatSettings
-  /** The chat's screen is the one on top. */
+  /** The chat's screen is on top. */
   focused: boolean
   onOpenApps: () => void
 }
 
 interface BaseChatComposerProps extends ChatComposerProps {
-  /** The cards that stand above the field. */
+  /** The cards above the text field. */
   children?: ReactNode
-  /** For a chat that has not started: later its project can't be changed. */
+  /** Only set for a chat that hasn't started, because its project can't be changed later. */
   onPickProject?: () => void
-  /** How this chat sends, and what holds it back. */
+  /** How this chat sends messages, and what currently prevents sending. */
   composerProps: Omit<ComposerProps, 'draftKey'>
 }
 
@@ -66,7 +66,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
   })
   const mode = access.mode && accessMode(access.mode)
   const hasNoProject = project.container === true
-  // Outside of all projects, only the place of a coordinated one has a name.
+  // For a chat without a project, `project` is a placeholder. Only the placeholder of a hub has a name.
   const isHub = hasNoProject && project.name !== ''
 
   const contextChips: HostScreenChip[] = []

@@ -1,5 +1,5 @@
-// What stands above the composer of an open conversation and waits for the user: a question, a reached limit, what is
-// queued. And how that conversation sends.
+// The cards above the composer of an open conversation: a question, a reached usage limit, and queued messages. Also
+// provides the props with which this conversation's composer sends messages.
 import type { ComposerProps } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
 import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
@@ -25,7 +25,7 @@ interface CardsAboveComposerProps {
   projectId?: string
   status: ConversationStatus
   chat: ChatMessageControls
-  /** Opens the model picker unless given. */
+  /** Default: opens the model picker. */
   onSwitchModel?: () => void
 }
 
@@ -63,7 +63,10 @@ export function CardsAboveComposer(props: CardsAboveComposerProps) {
   )
 }
 
-/** What waits for the user doesn't fit beside the tab bar. A limit may stand for hours: only a turned phone makes way. */
+/**
+ * Returns whether the cards need the space of the tab bar. A usage limit can last for hours, so its card hides the tab
+ * bar only in landscape.
+ */
 export function useShouldHideTabBar({ question, usageLimit }: ConversationStatus): boolean {
   const isShort = useIsWindowTooShortForTabBar()
   const isLow = useIsShortWindow()
@@ -97,9 +100,9 @@ export function useConversationComposerProps(
   }
 }
 
-/** What the user should know before writing on: an error that ended the work, or messages kept for another computer. */
+/** A notice that the user should read before writing: an error, or messages that are waiting for another computer. */
 function useComposerNotice(conversationId: string, isLimited: boolean) {
-  // A reached limit has a card of its own.
+  // Don't show the error of a reached usage limit here, because the limit has its own card.
   const error = useSessionErrorNotice(isLimited ? undefined : conversationId)
   const quarantined = useQuarantinedOutgoing()
   if (error || !quarantined) return error

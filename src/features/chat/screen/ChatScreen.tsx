@@ -1,4 +1,4 @@
-// An open chat with an agent. It hands its header and its composer to the frame and draws the page between them.
+// The screen of an open chat: its header, its transcript and its composer.
 
 import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
@@ -32,17 +32,17 @@ import { useOpenAppsScreen } from './useOpenAppsScreen'
 import { useStateWithResetKey } from './useStateWithResetKey'
 
 interface ChatScreenProps {
-  /** One marked as `container` stands for a chat outside any project. */
+  /** For a chat without a project, this is a placeholder with `container: true`. */
   project: Project
   sessionId: string
-  /** Used until the workspace knows the chat. */
+  /** Title to show until the chat is in the workspace's list. */
   title?: string
-  /** An additional button of the header, and what stands in its middle. */
+  /** Button in the header. `center` is shown in the middle of the header. */
   headerAction?: ReactElement
   center?: ReactElement
-  /** Stands in a chat in which nothing was said yet. */
+  /** Shown in a chat without messages. */
   greeting?: ReactElement
-  /** Stands with the cards that wait for the user. */
+  /** Shown above the composer, together with questions and other cards. */
   aboveComposer?: ReactElement
 }
 
@@ -138,10 +138,13 @@ export function ChatScreen(props: ChatScreenProps) {
   )
 }
 
-/** The transcript is drawn again whenever this is another one. */
+/** A constant, because a new element in each render would also re-render the transcript. */
 const EMPTY_CHAT_GREETING = <NoMessagesNotice />
 
-/** A chat that is just being started works already, and that the computer doesn't know it yet is no error. */
+/**
+ * Returns the chat's status. Until the first message has arrived, errors are ignored, because the computer doesn't know
+ * the chat yet.
+ */
 function useChatStatus(sessionId: string, startingMessage?: OutgoingMessage): ConversationStatus {
   const status = useConversation(sessionId)
   return startingMessage
@@ -149,7 +152,10 @@ function useChatStatus(sessionId: string, startingMessage?: OutgoingMessage): Co
     : status
 }
 
-/** A first message that was refused or taken back leaves no chat to stay in, though the computer may have made it. */
+/**
+ * Leaves the screen of a new chat if its first message was refused or withdrawn, even if the computer has already
+ * created the chat.
+ */
 function useLeaveUnstartedChat(
   sessionId: string,
   { isStarting, isVisibleAndIdle }: { isStarting: boolean; isVisibleAndIdle: boolean },

@@ -1,4 +1,4 @@
-// Speaking a message. The keyboards of phones type what is spoken; the button says where.
+// Tells the user to dictate with the phone's keyboard, which has its own microphone button.
 
 import { t } from '@/i18n'
 import { tell } from '@/ui/dialogs/dialogQueue'

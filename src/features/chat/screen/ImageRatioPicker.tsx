@@ -1,4 +1,4 @@
-// The shapes that a picture can have.
+// Lets the user choose the aspect ratio of an image.
 import { Pressable } from 'react-native'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
 import { haptics } from '@/ui/haptics'

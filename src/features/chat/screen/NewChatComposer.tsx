@@ -1,5 +1,5 @@
-// The composer of a chat that has not started. The phone gives the chat its id, so that files can go up before the
-// computer knows of it.
+// The composer of a chat that hasn't started. The phone creates the chat's id, so that files can be uploaded before the
+// computer knows the chat.
 import { useEffect } from 'react'
 import type { MessageComposition } from '@/features/composer/messageComposition'
 import { messageCompositionFor } from '@/features/composer/useComposition'
@@ -17,13 +17,13 @@ import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageMode'
 import type { ChatSettings } from './useChatSettings'
 
 interface NewChatComposerProps extends ChatComposerProps {
-  /** "new" for a copy of the project to be made, or the path of one that exists. */
+  /** The git worktree in which the chat will run: "new" to create one, or the path of an existing one. */
   copy?: string
   onPickProject: () => void
   newChatId: string
-  /** The chat is on its way. */
+  /** Called when the first message has been submitted. */
   onSent: () => void
-  /** It can be opened, and shows its message until the computer knows it. */
+  /** Called when the chat can be opened. Until the computer knows the chat, its screen shows the first message. */
   onOpen: (chatId: string) => void
 }
 
@@ -64,7 +64,7 @@ export function NewChatComposer({
       composerProps={{
         onSend,
         onChatStarted() {
-          // Nobody stops to write: what is said next belongs there.
+          // The user may have continued typing while the chat was starting. Move that text to the new chat.
           const chatComposition = messageCompositionFor(newChatDraftKey)
           if (hasMouse() && homeComposition.text) {
             chatComposition.setText(homeComposition.text)
@@ -81,7 +81,10 @@ export function NewChatComposer({
   )
 }
 
-/** Beside a mouse, and again after "New". */
+/**
+ * On devices with a mouse, focuses the composer at the first mouse movement or key press. Starts waiting again whenever
+ * the user asks for a new chat.
+ */
 function useFocusOnTyping(composition: MessageComposition, focused: boolean): void {
   useEffect(() => {
     if (!focused) return
@@ -99,7 +102,10 @@ function useFocusOnTyping(composition: MessageComposition, focused: boolean): vo
   }, [focused, composition])
 }
 
-/** All that the composer shows: the computer would fill a gap from the project's last chat. */
+/**
+ * Returns the settings of the new chat. All visible settings are included, because the computer would copy missing ones
+ * from the project's last chat.
+ */
 function startChoiceFrom({ pick, model, access, plan }: ChatSettings, copy?: string) {
   return {
     ...pick,

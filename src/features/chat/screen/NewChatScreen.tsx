@@ -1,4 +1,4 @@
-// The chat home: a chat that starts with its first message.
+// The home screen of the chats. The user starts a new chat here by sending its first message.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useState } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'

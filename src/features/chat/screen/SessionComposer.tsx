@@ -1,4 +1,4 @@
-// The composer of an open chat, under the cards that wait for the user.
+// The composer of an open chat, with the cards that wait for the user above it.
 import { type ReactElement, useEffect } from 'react'
 import { useChatMessageControls } from '@/features/sessions/useChatMessageControls'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
@@ -12,7 +12,7 @@ import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageMode'
 interface SessionComposerProps extends ChatComposerProps {
   sessionId: string
   status: ConversationStatus
-  /** What else stands above the field. */
+  /** Additional content above the text field. */
   above?: ReactElement
 }
 

@@ -35,7 +35,7 @@ async function openTranscript(hidden: string[], searchOpen = false) {
   )
 }
 
-test('who has hidden the newest messages of a chat sees those before them', async () => {
+test('loads older messages if the user has hidden all loaded ones', async () => {
   await openTranscript(['third', 'second'])
   expect(document.body.textContent).toBe('first')
 })
@@ -47,7 +47,7 @@ const searchFor = (text: string) =>
     field?.dispatchEvent(new Event('input', { bubbles: true }))
   })
 
-test('a search for older messages goes on past those that are hidden', async () => {
+test('a search in older messages continues past hidden ones', async () => {
   await openTranscript(['second'], true)
   await searchFor('first')
   await pressButton('Search older messages too')

@@ -1,4 +1,4 @@
-// The page of an open chat: its transcript, and the search in it.
+// The transcript of an open chat, and the search in its messages.
 import { memo, type ReactElement, useEffect, useMemo, useRef } from 'react'
 import { View } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
@@ -34,17 +34,17 @@ interface SessionTranscriptProps {
   projectId: string
   worktreePath?: string
   busy: boolean
-  /** The screen shows an error in place of what can't be read. */
+  /** The screen shows an error, so an empty transcript shows neither a greeting nor a loading indicator. */
   failed: boolean
   searchOpen?: boolean
   onCloseSearch?: () => void
-  /** Whose chat it is, in a chat with one Tarnbot. */
+  /** The Tarnbot that the chat belongs to, if any. */
   agent?: TranscriptTarnbot
-  /** Stands in a conversation in which nothing was said yet. */
+  /** Shown in a conversation without messages. */
   greeting?: ReactElement
 }
 
-/** Drawn again for what happens in the chat, not for what its header or composer show. */
+/** Memoized, so that a change in the chat's header or composer doesn't re-render the transcript. */
 export const SessionTranscript = memo(function SessionTranscript(props: SessionTranscriptProps) {
   const { sessionId, projectId, worktreePath } = props
   return (
@@ -69,20 +69,23 @@ function TranscriptContent(props: SessionTranscriptProps) {
   )
 }
 
-/** A chat opens with its newest turns. Where its reader has hidden them all, he sees those before them. */
+/**
+ * If the user has hidden all loaded turns, loads older ones until a turn is visible. Returns true while there are more
+ * to load.
+ */
 function useLoadOlderIfAllHidden(sessionId: string, isEmpty: boolean): boolean {
   const { turns, hasOlder, loadOlder } = useConversationTurns(sessionId)
   const connected = useIsComputerConnected()
   const shouldLoadOlder = isEmpty && hasOlder
   const firstTurnId = turns[0]?.id
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the next page is due when one has come of which nothing shows either
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a changed `firstTurnId` means that another page has arrived; if none of its turns is visible, the next page is due
   useEffect(() => {
     if (shouldLoadOlder && connected) loadOlder().catch(noop)
   }, [shouldLoadOlder, connected, firstTurnId, loadOlder])
   return shouldLoadOlder
 }
 
-/** What was said, then what this phone has yet to hand over. */
+/** Returns the turns of the conversation, followed by the messages that this phone hasn't sent yet. */
 function useVisibleTurns(sessionId: string, isTarnbotChat: boolean) {
   const { turns } = useConversationTurns(sessionId)
   const outgoingMessages = useOutgoing(sessionId)

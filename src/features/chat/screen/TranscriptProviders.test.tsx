@@ -20,7 +20,7 @@ function Reply() {
   return null
 }
 
-test('a name in a reply opens at once, with the folder that it was guessed to mean', async () => {
+test('a file name in a reply opens at once, in the folder that it most likely refers to', async () => {
   const turns = [{ id: 't', items: [], copyText: '', knownAbsolutePaths: ['/shop/src', '/shop/src/a.ts'] }]
   const value = { sessions: [] }
   const workspace = { subscribe: () => () => {}, value: () => value, turns: () => ({ turns }) }
@@ -46,7 +46,7 @@ test('a name in a reply opens at once, with the folder that it was guessed to me
   ])
 })
 
-test('a file that was only spoken of comes after the one that lies where the name leads', async () => {
+test("sends both the name and the guessed path, so that a file with this name in the chat's folder takes precedence", async () => {
   const asked: unknown[] = []
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, question: { paths: string[] }) => {
     asked.push(question)
@@ -69,7 +69,7 @@ test('a file that was only spoken of comes after the one that lies where the nam
   expect(referencedFiles(text, turn).map(({ ref }) => ref)).toMatchObject([meant])
 })
 
-/** `said` is asked anew: a chat goes on while it is read. */
+/** Takes a function instead of the turns, because a chat can continue while it is open. */
 const renderChat = (sessionId: string, currentTurns: () => readonly Turn[]) => {
   const value = { sessions: [] }
   const workspace = {
@@ -88,7 +88,7 @@ const renderChat = (sessionId: string, currentTurns: () => readonly Turn[]) => {
   )
 }
 
-test('a name means the file of its own turn, also where another turn or chat has a namesake', async () => {
+test('a file name refers to the file of its own turn, even if another turn or chat has a file with the same name', async () => {
   vi.spyOn(connection, 'command').mockImplementation((async (_: string, { paths }: { paths: string[] }) => ({
     paths,
   })) as never)
@@ -117,7 +117,7 @@ test('a name means the file of its own turn, also where another turn or chat has
 })
 
 test.each(['before it writes it', 'while the computer still looks'])(
-  'a name that a turn announces means the file that it then writes, and not a namesake: %s',
+  'a file name that a turn mentions %s refers to the new file, not to an older one with the same name',
   async when => {
     const looked = Promise.withResolvers<void>()
     if (when === 'before it writes it') looked.resolve()

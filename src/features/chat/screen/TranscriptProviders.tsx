@@ -1,4 +1,4 @@
-// What the rows of a chat's transcript need to know of the chat around them.
+// Provides the contexts that the rows of a transcript need, for example to open the files that the chat mentions.
 import { type ReactNode, useCallback, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { openFileFromRouteParams } from '@/features/files/browser/openWorkingFile'
@@ -21,7 +21,9 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { TranscriptActionsProvider } from '../TranscriptActionsProvider'
 import { createFileCheck } from './createFileCheck'
 
-/** Each turn that comes into view asks. */
+/**
+ * Returns the file paths that are known from these turns. Memoized, because every turn that becomes visible needs them.
+ */
 const knownPathsIn = memoizePerObject(
   (turns: readonly Turn[]) => new KnownFilePaths(collectTurnKnownPaths(turns)),
 )
@@ -35,7 +37,10 @@ interface TranscriptProvidersProps {
   children: ReactNode
 }
 
-/** None of these changes with what is said, so nothing here is drawn again for a message or a streamed word. */
+/**
+ * Provides only values that don't depend on the messages, so new messages and streamed text don't re-render anything
+ * here.
+ */
 export function TranscriptProviders(props: TranscriptProvidersProps) {
   const { sessionId, projectId, worktreePath, children } = props
   const { command, computer, connected } = useConnection()
@@ -49,13 +54,16 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
     const knownAbsolutePaths = collectTurnKnownPaths(workspace.turns(sessionId).turns)
     openFileFromRouteParams(fileOpenRouteParams(path, { ...scope, knownAbsolutePaths, explicitLine, named }))
   })
-  // As in the cards of its turn: a later turn may be about a namesake.
+  // The same name may refer to different files in different turns, so search the files of its own turn first.
   const resolveNames = useStableCallback((names: readonly string[], turnId: string) => {
     const { turns } = workspace.turns(sessionId)
     const ownPaths = new KnownFilePaths(turns.find(({ id }) => id === turnId)?.knownAbsolutePaths ?? [])
     return names.map(name => resolveFileMention(name, ownPaths, knownPathsIn(turns)))
   })
-  /** A turn at work may yet make a file of its own where it named that of another one. */
+  /**
+   * Returns whether the name will keep referring to the same file. While a turn is running, it may still create another
+   * file with this name.
+   */
   const isResolutionFinal = useStableCallback((name: string, turnId: string) => {
     const { turns } = workspace.turns(sessionId)
     const turn = turns.find(({ id }) => id === turnId)
@@ -76,7 +84,8 @@ export function TranscriptProviders(props: TranscriptProvidersProps) {
   const createTurnFileCheck = useCallback(
     (turnId: string) => {
       const resolve = async (names: readonly string[]) => {
-        // What the phone kept is drawn before the link is open: then its names are asked for again.
+        // The app shows stored messages before it is connected. Throw an error, so that the file names in them are
+        // checked again later.
         if (!connected) throw new Error('not connected')
         const files = resolveNames(names, turnId)
         const reply = await command('project.resolveFiles', {

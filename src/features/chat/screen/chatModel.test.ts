@@ -36,7 +36,7 @@ const createInput = (more: Partial<DisplayedChatModelInput>): DisplayedChatModel
   ...more,
 })
 
-test('what was picked is shown, else the computer’s model, else the product', () => {
+test('shows the chosen model, else the computer’s current model, else "Tarn"', () => {
   expect(describeChatModel(createInput({}))).toMatchObject({
     label: 'GPT',
     harness: 'codex',
@@ -47,13 +47,13 @@ test('what was picked is shown, else the computer’s model, else the product', 
   expect(describeChatModel(createInput({ choice: { chosen, accounts: new Map() } })).label).toBe('Other')
 })
 
-test('the model of a chat that waits for the computer has its name', () => {
+test('shows the name of a model for which the computer has only sent an id', () => {
   const chosen = { pick: { harness: 'codex', model: 'gpt', modelSettings: {} }, name: 'gpt' }
   const choice = { chosen, accounts: new Map() }
   expect(describeChatModel(createInput({ isNewChat: false, choice })).label).toBe('GPT')
 })
 
-test('a model that is only called "default" goes by its agent’s name', () => {
+test('shows the agent’s name for a model that is only called "default"', () => {
   const chosen = {
     pick: { harness: 'codex', model: 'default', modelSettings: {} },
     name: 'Default (recommended)',
@@ -61,7 +61,7 @@ test('a model that is only called "default" goes by its agent’s name', () => {
   expect(describeChatModel(createInput({ choice: { chosen, accounts: new Map() } })).label).toBe('Codex')
 })
 
-test('what is shown of a new chat is what its account runs, and the account is one that has the model', () => {
+test('shows the model that the account of a new chat will use, and chooses an account that has the selected model', () => {
   const [gpt] = catalog.models
   const qwen = {
     id: 'qwen4-max',

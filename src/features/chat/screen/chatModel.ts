@@ -1,4 +1,4 @@
-// Which agent and model a chat runs on, as its chip and header show it.
+// Determines the agent and model of a chat, as shown in its header and in the model chip.
 
 import { isHotEffort, thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting } from '@/features/models/modelSettings'
@@ -14,10 +14,10 @@ const PRODUCT_NAME = 'Tarn'
 
 export interface DisplayedChatModel {
   harness: string | undefined
-  /** Undefined for the agent's own default. */
+  /** Undefined for the agent's default account. */
   accountId: string | undefined
   label: string
-  /** Run by the product itself, which shows its own logo. */
+  /** Tarn runs this model itself, so the chip shows Tarn's logo. */
   tarnManaged?: boolean
   hasEffort: boolean
   effortLabel?: string
@@ -74,7 +74,7 @@ export function describeChatModel(input: DisplayedChatModelInput): DisplayedChat
   }
 }
 
-/** Until it has read its models, the computer names one by its id. */
+/** Returns the model's name for display. If `name` is only the model's id, returns the name in `entry`. */
 export const displayedModelName = (
   { name, pick }: ModelPickWithName,
   entry: ModelEntry | undefined,

@@ -1,14 +1,17 @@
-// Which chat a screen shows.
+// Identifies the chat that a screen shows.
 import type { Project } from '@/tarn/adapter/records'
 
 export interface ProjectAndChat {
-  /** One marked as `container` stands for a chat outside any project. */
+  /** For a chat without a project, this is a placeholder with `container: true`. */
   project: Project
-  /** Absent for a chat that has not started. */
+  /** Undefined for a chat that hasn't started. */
   sessionId?: string
 }
 
 export const projectAndChatKey = ({ project, sessionId = '' }: ProjectAndChat) => `${project.id}:${sessionId}`
 
-/** The id of a real project, for requests that take one. */
+/**
+ * Returns undefined for the placeholder of a chat without a project, because requests accept only the ids of real
+ * projects.
+ */
 export const projectIdUnlessContainer = ({ container, id }: Project) => (container ? undefined : id)

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { createFileCheck } from './createFileCheck'
 
-test('names asked for together travel together, fifty at most, and are asked once', async () => {
+test('checks names in batches of up to 50, and each name only once', async () => {
   const resolve = vi.fn(async (paths: readonly string[]) =>
     paths.map(path => (path === 'gone' ? null : `/home/${path}`)),
   )
@@ -19,7 +19,7 @@ test('names asked for together travel together, fifty at most, and are asked onc
   expect(resolve).toHaveBeenCalledTimes(2)
 })
 
-test('what is named while the computer is asked travels together afterwards', async () => {
+test('names that come up during a request are sent together in the next one', async () => {
   const answers: ((found: string[]) => void)[] = []
   const resolve = vi.fn((_: readonly string[]) => new Promise<string[]>(answer => answers.push(answer)))
   const check = createFileCheck('place 4', resolve)
@@ -32,13 +32,13 @@ test('what is named while the computer is asked travels together afterwards', as
   await vi.waitFor(() => expect(resolve.mock.calls).toEqual([[['a']], [['b', 'c']]]))
 })
 
-test('a failed question teaches nothing', async () => {
+test('the result of a failed request is not cached', async () => {
   const resolve = vi.fn().mockRejectedValueOnce(new Error('offline')).mockResolvedValue(['/home/a'])
   const check = createFileCheck('place 2', resolve)
   expect([await check('a'), check.peek('a'), await check('a')]).toEqual([null, undefined, '/home/a'])
 })
 
-test('a file that an agent names before it makes it is found when it is named again', async () => {
+test('a file that an agent mentions before creating it is found when it is mentioned again', async () => {
   vi.useFakeTimers()
   const resolve = vi.fn().mockResolvedValueOnce([null]).mockResolvedValue(['/home/a'])
   const check = createFileCheck('place 3', resolve)

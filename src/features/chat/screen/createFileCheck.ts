@@ -1,13 +1,18 @@
-// Asks the computer whether the names in an agent's text are files. Names asked for together travel together,
-// and what was learned is kept for each place, which is a turn of a chat.
+// Asks the computer which names in an agent's text are files. Names are sent in batches, and the results are cached for
+// each turn of a chat.
 import type { FilePathResolver } from '@/features/markdown/markdownContexts'
 import { batchRequests } from '@/tarn/batchRequests'
 
 const MAX_CACHED_TURNS = 500
-/** So long no file is there. Agents name what they are about to make: whoever names it later asks again. */
+/**
+ * How long a missing file is cached as missing. This is short, because agents often mention files that they are about
+ * to create.
+ */
 const MISSING_FILE_TTL_MS = 1000
 
-/** Paths in the order asked, absolute or from the chat's folder; null where there is no such file. */
+/**
+ * Returns one result for each of `paths`, in the same order: the path of the file, or null if there is no such file.
+ */
 type ResolveFiles = (paths: readonly string[]) => Promise<readonly (string | null)[]>
 
 type KnownFiles = Map<string, { found: string | null; at: number }>
@@ -15,14 +20,17 @@ const knownFilesByTurn = new Map<string, KnownFiles>()
 
 function knownFilesOf(turnKey: string): KnownFiles {
   const known = knownFilesByTurn.get(turnKey) ?? new Map()
-  // The place used last is the last to go.
+  // Move this entry to the end, so that the least recently used one is deleted first.
   knownFilesByTurn.delete(turnKey)
   knownFilesByTurn.set(turnKey, known)
   if (knownFilesByTurn.size > MAX_CACHED_TURNS) knownFilesByTurn.delete(knownFilesByTurn.keys().next().value!)
   return known
 }
 
-/** What is found by a name that isn't settled counts only for the text that asked. */
+/**
+ * Returns a function that finds the file that a name refers to. The file is cached only if `isResolutionFinal` returns
+ * true. Otherwise, the name may soon refer to another file.
+ */
 export function createFileCheck(
   turnKey: string,
   resolve: ResolveFiles,
@@ -34,13 +42,14 @@ export function createFileCheck(
 
   const request = async (path: string) => {
     try {
-      // While the computer looks, the turn may make the file that the name means from then on.
+      // Call this before the request. If the turn creates the file during the request, the response is outdated and
+      // must not be cached.
       const wasFinal = isResolutionFinal(path)
       const found = (await resolveInBatches(path)) ?? null
       if (!found || wasFinal) known.set(path, { found, at: Date.now() })
       return found
     } catch {
-      // Nothing was learned: the next text that names the file asks again.
+      // Nothing is cached, so the next mention of the file checks again.
       return null
     } finally {
       pending.delete(path)

@@ -3,7 +3,7 @@ import { outgoingContent } from '@/features/sessions/outgoing'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { serializeDraftMessageOptions, updateDraftMessageOptions } from './draftOptions'
 
-test('a first message that comes back leaves “Plan first” on for the words that were written since', () => {
+test('a first message that returns to the draft keeps “Plan first” on for text that was written since', () => {
   const { drafts } = outgoingContent
   const key = draftKey('desk')
   drafts.writeDraft(key, 'Throw the old lamps away')

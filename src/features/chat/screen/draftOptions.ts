@@ -1,14 +1,15 @@
-// How the words in a chat's draft are meant. It is kept with them, or they would do something else after a reload.
+// Options that belong to the draft in a chat's composer, such as "Plan first". They are stored with the draft, so that
+// they are still set after a reload.
 import { useMemo, useSyncExternalStore } from 'react'
 import { outgoingContent } from '@/features/sessions/outgoing'
 import { flag, id, oneOf, optional, or, readJson, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { IMAGE_RATIOS } from './imageMode'
 
 const draftOptionsShape = record({
-  /** Of a new chat; one that is there has it from the computer. */
+  /** The "Plan first" setting of a new chat. An existing chat gets it from the computer. */
   plan: optional(flag),
   image: optional(record({ ratio: or(oneOf(...IMAGE_RATIOS), 'auto'), choosing: or(flag, false) })),
-  /** Where a new chat will work; empty for one without a project. */
+  /** Project of a new chat; '' for a chat without a project. */
   projectId: optional(text),
   copy: optional(id),
 })
@@ -27,8 +28,8 @@ export function updateDraftMessageOptions(draftKey: string, change: DraftMessage
 }
 
 /**
- * As it is kept; empty where the words are meant as they stand. Where words come together, those that are to be planned
- * first decide: the others say nothing of it.
+ * Serializes the options for storage. Leaves out a `plan` of false, so that merging two drafts can't turn off "Plan
+ * first".
  */
 export function serializeDraftMessageOptions({ plan, ...others }: DraftMessageOptions): string {
   const options: DraftMessageOptions = { ...others, ...(plan && { plan }) }

@@ -1,4 +1,4 @@
-// The next message asks for a picture.
+// Image mode: the next message asks the agent to create an image.
 import { getLanguage, t } from '@/i18n'
 
 export const IMAGE_RATIOS = ['auto', '1:1', '3:4', '4:3', '16:9', '9:16'] as const
@@ -6,7 +6,7 @@ type ImageRatio = (typeof IMAGE_RATIOS)[number]
 
 export interface ImageGenerationMode {
   ratio: ImageRatio
-  /** The strip of ratios is shown. */
+  /** The strip with the aspect ratios is open. */
   choosing: boolean
 }
 
@@ -23,7 +23,10 @@ export function imageModeChipLabel({ ratio }: ImageGenerationMode): string {
   return `${LABELS[getLanguage()].createImage} · ${imageRatioLabel(ratio)}`
 }
 
-/** The mode is for one message: it goes with that, and comes back with one that was not sent. */
+/**
+ * Turns off image mode when a message is sent, because the mode applies to one message. Turns it on again if sending
+ * fails.
+ */
 export async function clearImageModeOnSend(
   sent: Promise<unknown>,
   image: ImageGenerationMode | null,
@@ -38,7 +41,7 @@ export async function clearImageModeOnSend(
   }
 }
 
-/** A message in the form in which it goes out. */
+/** Returns the text that is sent to the agent. */
 export function formatImageGenerationPrompt(prompt: string, mode: ImageGenerationMode | null): string {
   if (!mode) return prompt
   const ratio = mode.ratio === 'auto' ? '' : t(' (aspect ratio {ratio})', { ratio: mode.ratio })

@@ -3,7 +3,7 @@ import { outgoingContent } from '@/features/sessions/outgoing'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { insertTaskSetupPrompt } from './insertTaskSetupPrompt'
 
-test('one types on from the first words; another routine takes their place, and one’s own words stay', () => {
+test('the user can continue typing after the starter; a new starter replaces it, but not the user’s own text', () => {
   const { drafts } = outgoingContent
   const key = draftKey('desk')
   insertTaskSetupPrompt(key)

@@ -1,17 +1,17 @@
-// The words that a routine's set-up begins with in a message field.
+// Inserts a text such as "Set up a routine: " into the composer. The user completes the text and sends it.
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
 import { outgoingContent } from '@/features/sessions/outgoing'
 import { getLanguage } from '@/i18n'
 import { toSingleVisibleLine } from '@/i18n/visibleText'
 
-/** All of it stands in the field at once. */
+/** Longer prompts are ignored, because the user has to see the complete prompt in the text field. */
 const MAX_PROMPT_LENGTH = 400
 
 const ROUTINE_STARTER = { en: 'Set up a routine: ', zh: '设置一个定时任务：' }
 
 /**
- * The screen's own, a template's, or a plain start. A link on another site can bring words too: in one paragraph, and
- * none that the reader of the field wouldn't see.
+ * Returns the given prompt, the template's prompt, or a default text. The given prompt is cleaned, because it may come
+ * from a link on another website.
  */
 function routineStarterText(setupPrompt?: string, templateId?: string): string {
   const template = SCHEDULED_TASK_TEMPLATES.find(({ id }) => id === templateId)
@@ -21,7 +21,7 @@ function routineStarterText(setupPrompt?: string, templateId?: string): string {
     : (template?.prompt ?? ROUTINE_STARTER)[getLanguage()]
 }
 
-/** Also what another screen wrote itself. */
+/** The text that was inserted last. `isStarter` needs it to recognize prompts that aren't in the app's own list. */
 let lastStarter = ''
 
 const isStarter = (text: string): boolean =>
@@ -33,11 +33,11 @@ const isStarter = (text: string): boolean =>
 export function insertTaskSetupPrompt(draftKey: string, setupPrompt?: string, templateId?: string): void {
   const text = routineStarterText(setupPrompt, templateId)
   const { drafts } = outgoingContent
-  // One that was neither sent nor changed makes room for the next: together they would ask for both.
+  // Replace an inserted text that the user hasn't changed or sent. Otherwise, the message would ask for both routines.
   const isUntouched = isStarter(drafts.readDraft(draftKey).trim())
   if (isUntouched && drafts.readDraftFiles(draftKey).length === 0) drafts.clearDraft(draftKey)
   lastStarter = text.trim()
-  // In an empty field one types on behind its last blank.
+  // Write directly into an empty field. This keeps the space at the end, after which the user continues typing.
   if (drafts.hasDraftContent(draftKey)) drafts.restoreToDraft(draftKey, { text, attachments: [] })
   else drafts.writeDraft(draftKey, text)
 }

@@ -1,4 +1,4 @@
-// The commands that an agent itself knows.
+// The slash commands that an agent itself provides.
 import { useDeferredValue } from 'react'
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
@@ -24,6 +24,6 @@ export function useAgentCommands(
       ...(projectId && { projectId }),
     }
   const { data } = useQueryResult(useCachedQuery('provider.listCommands', agent || null))
-  // The chat is still opening, and nobody has typed a slash yet.
+  // Deferred, because the chat is still opening and the user hasn't typed a slash yet.
   return useDeferredValue(data?.commands ?? NO_COMMANDS)
 }

@@ -1,5 +1,5 @@
-// What another screen wants of the chat that it opens: a picture, or a first text that the user can change before
-// sending it. Each wish is taken from the address once.
+// Applies one-time requests from the URL of a chat, such as turning on image mode. Each request is removed from the URL
+// after it was applied.
 import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
 import { useChatDraftKey } from '@/features/sessions/outgoing'
@@ -22,7 +22,7 @@ export function useApplyOneShotParams(
   const applyParams = useStableCallback(async () => {
     if (wantsImage) setImage({ ratio: 'auto', choosing: false })
     if (!wantsRoutine) return
-    // Its templates are no part of the start.
+    // Loaded on demand, because its templates aren't needed when the app starts.
     const { insertTaskSetupPrompt } = await import('./insertTaskSetupPrompt')
     insertTaskSetupPrompt(draftKey, setupPrompt, setupTemplateId)
   })
@@ -30,11 +30,12 @@ export function useApplyOneShotParams(
   useEffect(() => {
     if (!wantsImage && !wantsRoutine) return
     let stop: (() => void) | null = () => {}
-    // In the first moment of a page the browser's address doesn't follow, and a reload would wish it once more.
+    // Wait for the first paint, because browsers don't update the URL right after a page opens. A reload would then
+    // apply the request again.
     const clearParamsAfterPaint = () => {
       if (stop) stop = afterPaint(clearParams)
     }
-    // What couldn't be loaded is wished again by a reload.
+    // If loading fails, the request stays in the URL, so that a reload applies it.
     applyParams().then(clearParamsAfterPaint, () => {})
     return () => {
       stop?.()

@@ -1,4 +1,4 @@
-// What a chat is set to: its agent and model, its access, and what its next message asks for.
+// The settings of a chat: its agent and model, its access, and the options of its next message.
 
 import { useEffect } from 'react'
 import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
@@ -30,12 +30,13 @@ export function useChatSettings(chatScope: ProjectAndChat) {
     ? { on: choice.plansFirst === true, change: choice.pickPlan }
     : { on: plansFirst === true, change: (on: boolean) => updateDraftMessageOptions(draftKey, { plan: on }) }
   const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheet | null>(scopeKey, null)
-  // The chat home stays below the chat that a tap led to, and would open its sheet again on the way back.
+  // Close the sheet when a notification, a link or the drawer opens another chat. Otherwise it would still be open when
+  // the user comes back.
   useEffect(() => externalNavigationEvents.subscribe(() => setSheet(null)), [setSheet])
   const setImage = (mode: ImageGenerationMode | null) =>
     updateDraftMessageOptions(draftKey, { image: mode ?? undefined })
   const model = describeChatModel({ project, isNewChat: !sessionId, choice, catalog })
-  /** What `model` shows, as a chat is started with it; nothing while no model is known. */
+  /** The model that `model` describes, in the format for starting a chat. Undefined while no model is known. */
   const pick = choice.chosen?.pick ?? currentModelPick(catalog)
   return {
     pick,

@@ -1,4 +1,4 @@
-// The slash commands of a chat: the phone's own, and those of its agent.
+// The slash commands of a chat: those of the app, and those of its agent.
 import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash/slashCommands'
 import { useConnection } from '@/features/connection/useConnection'
 import { openNewChat } from '@/features/shell/navigate'
@@ -26,7 +26,7 @@ export function useChatSlashCommands(options: ChatCommandsOptions) {
 
   const agentCommands = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(agentCommands, language)
-  /** False for a command that goes to the agent as text. */
+  /** Returns false for a command that is sent to the agent as text. */
   const onSlashCommand = (name: string, ifStillHere: NavigateIfStillOnPage): Promise<object> | boolean => {
     switch (name) {
       case 'compact':

@@ -1,5 +1,5 @@
-// Takes the edits that are asked for over one of the chat's pictures: its agent gets the picture, and after it the mask
-// that says where it may change.
+// Sends the image edits that the user requests in a chat. The agent gets the image, followed by a mask that marks where
+// it may change the image.
 import { useEffect } from 'react'
 import { setChatEditHandler } from '@/features/media/chatEditHandlers'
 import { outgoingContent } from '@/features/sessions/outgoing'
@@ -20,7 +20,8 @@ export function useHandleImageEditRequests(conversationId: string, status: Conve
       ...referenceImages.map(image => toAttachment('image', image)),
       ...(maskImage ? [toAttachment('mask', maskImage)] : []),
     ]
-    // Megabytes: in the message's own record they would be written anew with every change.
+    // Save the images as separate files. If they were part of the stored message, each change to it would write several
+    // megabytes again.
     const saved = await Promise.all(pictures.map(picture => saveContent(outgoingContent.files, picture)))
     await sendMessageToChat(
       conversationId,

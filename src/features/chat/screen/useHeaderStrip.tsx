@@ -1,5 +1,5 @@
-// The strip under a chat's header: what is wrong with the link or the chat, else other chats in which something
-// goes on.
+// The strip under a chat's header. It shows a problem with the connection or the chat. If there is none, it shows other
+// chats that are working or waiting for the user.
 import { usePathname } from 'expo-router'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
@@ -14,7 +14,7 @@ export function useHeaderStrip(
   focused: boolean,
   sessionId?: string,
   error?: string | null,
-  /** Those that concern this one. Default: all of the workspace, but for muted projects. */
+  /** The chats to show. Default: all chats that are working or waiting for the user, except those in muted projects. */
   chats?: readonly SessionSummary[],
 ): Pick<ScreenChrome, 'below' | 'belowHeight' | 'belowPasses'> {
   const { sessions, projects, stop, reloadConversation } = useWorkspace()
@@ -23,7 +23,8 @@ export function useHeaderStrip(
   const { mutedIds } = useProjectNotificationPrefs()
   const others = chats ?? otherWorkingSessions(sessions, sessionId, mutedIds)
   if (!focused || others.length === 0) return connection
-  // For a moment in place of the others, as high as they are: the chat stays where it is.
+  // `belowPasses` marks a message that disappears soon. Give it the height of the pill that it replaces, so that the
+  // chat doesn't move.
   if (connection.belowPasses) return { below: connection.below, belowHeight: PILL_HEIGHT }
   if (connection.below) return connection
   return {

@@ -1,9 +1,9 @@
-// How a chat opens, measured in test builds from the first drawing of its screen on.
+// Measures how fast a chat opens, starting with the first render of its screen. Only in test builds.
 import { useEffect, useLayoutEffect, useRef } from 'react'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { markOpen, setOpenProbeCached, startOpenProbe } from '@/ui/perf/chatOpenTimeProbe'
 
-/** The screen's first hook: what the others do belongs to the opening. */
+/** Call this before all other hooks of the screen, so that their time is included. */
 export function useMeasureChatOpening(sessionId: string): void {
   const workspace = useWorkspaceStore()
   const opened = useRef<string>(undefined)

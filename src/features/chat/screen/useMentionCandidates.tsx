@@ -1,5 +1,5 @@
-// What can be mentioned in a message: connected apps, skills and Tarnbots. What the phone knows of them is there at once;
-// whoever looks at a chat has it asked for again, at most once a minute.
+// The apps, skills and Tarnbots that can be mentioned in a message. The stored lists are refreshed at most once a
+// minute.
 import { useMemo, useSyncExternalStore } from 'react'
 import { appListCacheOf } from '@/features/apps/appListCache'
 import type { MentionCandidate } from '@/features/composer/mentions/mentions'
@@ -13,17 +13,17 @@ import { chatApp } from '@/tarn/appChatReference'
 import type { AppItem } from '@/tarn/apps/records'
 import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 
-/** Opening a chat has other things to do first. */
+/** Delay before the first refresh, so that it doesn't slow down the opening of the chat. */
 const REFRESH_DELAY_MS = 900
 const REFRESH_INTERVAL_MS = 60_000
 const SOURCES = ['apps', 'connectors', 'skills'] as const
 
 type MentionableTarnbot = Pick<Tarnbot, 'id' | 'name' | 'color'> & ({ mascot: string } | { icon: string })
 
-/** When the lists of a project were asked for last. */
+/** When each project's lists were last requested. */
 const refreshTimes = cachePerPairing(() => new Map<string | undefined, number>())
 
-/** `bots` are all Tarnbots unless given. */
+/** `bots` defaults to all Tarnbots. */
 export function useMentionCandidates(
   projectId: string | undefined,
   bots?: readonly MentionableTarnbot[],
@@ -45,7 +45,7 @@ export function useMentionCandidates(
         const results = await Promise.allSettled(
           SOURCES.map(source => appLists.load(command, source, projectId)),
         )
-        // What nobody answered is asked again with the next link.
+        // If every request failed, try again as soon as the connection is back.
         if (results.every(({ status }) => status === 'rejected')) lastRefreshAt.delete(projectId)
       }
       const timer = setTimeout(refresh, Math.max(REFRESH_DELAY_MS, dueAt - Date.now()))

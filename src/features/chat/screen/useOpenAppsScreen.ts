@@ -1,14 +1,14 @@
-// The apps screen, opened from a chat: what is chosen there goes into this chat's message.
+// Opens the apps screen from a chat. The apps chosen there are added to this chat's message.
 import { type Href, useRoutePath, useRouter } from 'expo-router'
 import { appChatTarget, browseForChat } from '@/features/apps/appChatSelection'
 import { useComputerId } from '@/features/connection/useConnection'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-/** Of the chat or Tarnbot with that id; without one, of a chat that has yet to begin. */
+/** `conversationId` is the id of the chat or Tarnbot. It is undefined for a chat that hasn't started. */
 export function useOpenAppsScreen(conversationId?: string, kind: 'thread' | 'bot' = 'thread'): () => void {
   const router = useRouter()
   const fingerprint = useComputerId()
-  // It also says in which project, and in which copy of it, a new chat will work.
+  // The path of this screen, including the project and the working copy of a new chat.
   const returnPath = useRoutePath()
   return useStableCallback(() => {
     const target = appChatTarget(fingerprint, conversationId, kind)

@@ -16,7 +16,7 @@ function Screen({ chat }: { chat: string }) {
   return null
 }
 
-test('another chat starts afresh, and what comes late for the one before is dropped', async () => {
+test('another chat starts with the initial state, and a late change for the previous chat is dropped', async () => {
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<Screen chat="one" />))
   const setOfOne = set

@@ -1,5 +1,4 @@
-// State that belongs to one chat on a screen that shows many. Another chat starts from the beginning at once, and
-// a change that arrives late for a chat that is no longer shown is dropped.
+// State that is reset when the screen switches to another chat. Late changes for the previous chat are ignored.
 import { useCallback, useState } from 'react'
 
 export function useStateWithResetKey<State>(scope: string, initial: State): [State, (next: State) => void] {

@@ -1,4 +1,4 @@
-// The bar that floats over a transcript while it is searched.
+// The search bar that floats over a transcript.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
@@ -19,7 +19,7 @@ import {
 export interface InChatSearchBarProps {
   query: string
   onChangeQuery: (query: string) => void
-  /** From 0. */
+  /** Zero-based index of the current match. */
   matchIndex: number
   matchCount: number
   onPrev: () => void
@@ -141,7 +141,7 @@ const useStyles = themedStyles(colors => ({
     flex: 1,
     minWidth: 0,
     paddingVertical: space.md,
-    // The caret shows where one types; browsers would draw a second box inside this one.
+    // Browsers would draw a focus outline inside the bar. The caret is enough to show the focus.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

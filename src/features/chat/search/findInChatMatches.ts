@@ -1,12 +1,12 @@
-// Finds a text in what was said in a chat.
+// Finds text in the messages of a chat.
 import { plainText } from '@/features/markdown/text/plainText'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { DoneTurnHeaderItem, Turn, TurnItem } from '@/tarn/conversation/types'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 
-/** One occurrence. The places are those in the text as it is searched. */
+/** One occurrence of the query. `start` and `end` are positions in the normalized text of the item. */
 export interface InChatMatch {
-  /** Among the turns that were searched. */
+  /** Index in the list of searched turns. */
   turnIndex: number
   turnId: string
   itemId: string
@@ -14,7 +14,7 @@ export interface InChatMatch {
   end: number
 }
 
-/** Oldest first; occurrences never overlap. */
+/** Returns the matches from oldest to newest. They never overlap. */
 export function findInChatMatches(turns: readonly Turn[], query: string): InChatMatch[] {
   const needle = normalizeForSearch(query.trim())
   if (needle === '') return []
@@ -27,7 +27,10 @@ interface CachedMatches {
   matches: readonly InChatMatch[]
 }
 
-/** While an agent streams, the whole chat is searched again with every word: only its turn has changed. */
+/**
+ * Caches the matches of each turn. While an agent streams its reply, every update repeats the search, but only one turn
+ * has changed.
+ */
 const matchCache = new WeakMap<Turn, CachedMatches>()
 
 function findMatchesInTurn(turn: Turn, turnIndex: number, needle: string): readonly InChatMatch[] {
@@ -48,17 +51,20 @@ export function findAllIndexes(needle: string, text: string): number[] {
   return indexes
 }
 
-/** Kept for each item, for the next letter of the query. */
+/** Memoized, because the search runs again for every character that the user types. */
 const searchableText = memoizePerObject((item: TurnItem): string => {
   if (item.type === 'text') {
-    // To read all of its markdown anew for each word would hold up the next one.
+    // Don't parse Markdown that is still streaming, because it would have to be parsed again after every update.
     return normalizeForSearch(item.streaming ? item.text : plainText(item.text))
   }
   if (item.type === 'header' && !item.live) return proseText(item)
   return item.type === 'user' || item.type === 'notice' ? normalizeForSearch(item.text) : ''
 })
 
-/** What the agent said between its steps stands in the chat like a reply. */
+/**
+ * Returns the text that the agent has written between its steps. This text is shown like a reply, so the search
+ * includes it.
+ */
 function proseText({ entries }: DoneTurnHeaderItem): string {
   const texts = entries.flatMap(entry => (entry.type === 'prose' ? plainText(entry.text) : []))
   return normalizeForSearch(texts.join('\n'))

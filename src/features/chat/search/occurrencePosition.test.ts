@@ -6,7 +6,7 @@ import {
   type RenderedTextNode,
 } from './occurrencePosition'
 
-/** Words without a box of their own, as a phone draws a text within a text. */
+/** A text without a box of its own, as phones render text inside text. */
 const textNode = (textContent: string): RenderedTextNode => ({ textContent, childNodes: [] })
 const element = (top: number, height: number, ...childNodes: RenderedTextNode[]): RenderedTextNode => ({
   textContent: childNodes.map(child => child.textContent).join(''),
@@ -32,18 +32,18 @@ test.each([
   ['lamp', 1, 3, -545],
   ['lamp', 2, 3, 100],
   ['summer time', 0, 1, 1512],
-  // In a diagram, whose words aren't there to be found.
+  // Three of these six occurrences belong to a diagram, whose text can't be found on the screen.
   ['lamp', 5, 6, 100],
-])('%s, the %dth of %d, stands at %d', (needle, index, count, top) => {
+])('finds "%s", index %d of %d, at %d', (needle, index, count, top) => {
   const place = findOccurrencePosition(reply, { needle, index, count })
   expect(place && Math.abs(estimateOccurrenceTop(place) - top)).toBeLessThan(13)
 })
 
-test('what is not drawn has no place', () => {
+test("text that isn't rendered has no position", () => {
   expect(findOccurrencePosition(reply, { needle: 'ferry', index: 0, count: 1 })).toBeNull()
 })
 
-test('a place in code is as far right as its line says', () => {
+test('the horizontal position in code depends on the position in the line', () => {
   const code = element(
     0,
     60,

@@ -1,12 +1,13 @@
-// Finds where an occurrence stands in a message that is drawn: a long reply is several screens high.
+// Finds the position of a search match within a rendered message. A long reply can be several screens high, so it isn't
+// enough to scroll to the message.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import { findAllIndexes, type InChatMatch } from './findInChatMatches'
 
-/** What phones and browsers alike tell of what they draw. */
+/** The properties of a rendered element that are used here. They exist both in browsers and in React Native. */
 export interface RenderedTextNode {
   readonly textContent: string | null
   readonly childNodes: ArrayLike<RenderedTextNode>
-  /** Plain words have none. */
+  /** Text nodes don't have this method. */
   getBoundingClientRect?(): NodeBounds
 }
 
@@ -17,7 +18,7 @@ interface NodeBounds {
   height: number
 }
 
-/** One of the occurrences in a message. */
+/** One of the `count` occurrences of `needle` in a message. `index` is zero-based. */
 export interface SearchOccurrence {
   needle: string
   index: number
@@ -33,20 +34,24 @@ export function matchToOccurrence(
   return { needle: query, index: inItem.indexOf(match), count: inItem.length }
 }
 
-/** The smallest box around an occurrence, and how many letters of its text stand before it. */
+/**
+ * Position of an occurrence: the smallest element that contains it, and the number of characters before it in that
+ * element, not counting whitespace.
+ */
 interface OccurrencePosition {
   element: RenderedTextNode
   charactersBefore: number
 }
 
-/** Null where it isn't drawn as text. */
+/** Returns null if the text isn't rendered. */
 export function findOccurrencePosition(
   message: RenderedTextNode,
   { needle, index, count }: SearchOccurrence,
 ) {
   const searchedText = removeWhitespace(needle)
   const indexes = searchedText === '' ? [] : findAllIndexes(searchedText, textOf(message))
-  // A diagram doesn't show all of its text: then the others are about as far apart as in the message.
+  // Diagrams don't render all of their text, so some occurrences may be missing. In that case, choose one at about the
+  // same position in the message.
   const textIndex = indexes[Math.floor((index * indexes.length) / count)]
   return textIndex === undefined ? null : findPositionIn(message, textIndex)
 }
@@ -64,13 +69,19 @@ function findPositionIn(node: RenderedTextNode, textIndex: number): OccurrencePo
   return { element: node, charactersBefore: textIndex }
 }
 
-/** On the display, as far into the box as its text says. */
+/**
+ * Estimates the vertical position of an occurrence. If half of the element's text comes before it, the result is the
+ * middle of the element.
+ */
 export function estimateOccurrenceTop({ element, charactersBefore }: OccurrencePosition): number {
   const { top, height } = boundsOf(element)
   return top + (height * charactersBefore) / Math.max(1, textOf(element).length)
 }
 
-/** The same for lines that aren't wrapped: the longest one is as wide as the box. */
+/**
+ * Estimates the horizontal position of an occurrence from its column. Works only for text that doesn't wrap, because
+ * its longest line is as wide as the element.
+ */
 export function estimateOccurrenceLeft({ element, charactersBefore }: OccurrencePosition): number {
   const { left, width } = boundsOf(element)
   const lines = (element.textContent ?? '').split('\n')
@@ -88,6 +99,6 @@ export function estimateOccurrenceLeft({ element, charactersBefore }: Occurrence
 const EMPTY_BOUNDS = { top: 0, left: 0, width: 0, height: 0 }
 const boundsOf = (node: RenderedTextNode) => node.getBoundingClientRect?.() ?? EMPTY_BOUNDS
 
-/** Blocks follow each other without the blanks that a text has between them. */
+/** Removes all whitespace, because the rendered text has none between two blocks. */
 const removeWhitespace = (text: string) => normalizeForSearch(text.replace(/\s+/g, ''))
 const textOf = (node: RenderedTextNode) => removeWhitespace(node.textContent ?? '')

@@ -30,7 +30,7 @@ test.each([
   ['it’s', ['2 work 15']],
   ['secret', []],
   ['on the way', ['2 work 4']],
-])('%j is found at %j', (query, places) => {
+])('finds %j at %j', (query, places) => {
   const turns = [
     turn('0', userMessage('a foo'), reply('**Foo**\n\nbar')),
     turn('1', { type: 'notice', id: 'note', text: 'Oh, foo', error: true }),
@@ -59,7 +59,7 @@ function Chat({ turns, id: conversationId = 'chat', open = true }: ChatProps) {
   return null
 }
 
-test('the list goes to each occurrence once, and stays while an agent writes on', () => {
+test("scrolls to each match once, and doesn't scroll while an agent adds text", () => {
   const host = createRoot(document.createElement('div'))
   const draw = (props: ChatProps) => act(() => host.render(<Chat {...props} />))
   const look = () => [search.bar.query, search.bar.matchIndex, search.bar.matchCount]

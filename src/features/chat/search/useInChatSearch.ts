@@ -1,4 +1,5 @@
-// The search in an open chat: what is looked for, which occurrence it stands at, and the way from one to the next.
+// The state of the search in an open chat: the query, the current match, and the steps to the next and the previous
+// match.
 import { useEffect, useState } from 'react'
 import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
 import type { Turn } from '@/tarn/conversation/types'
@@ -7,12 +8,12 @@ import { findInChatMatches, type InChatMatch } from './findInChatMatches'
 import type { InChatSearchBarProps } from './InChatSearchBar'
 import { matchToOccurrence, type SearchOccurrence } from './occurrencePosition'
 
-/** Room that a transcript leaves above its first turn for the bar. */
+/** Space for the search bar above the first turn of the transcript. */
 export const IN_CHAT_SEARCH_BAR_SPACE = 52
 
 interface InChatSearchOptions {
   conversationId: string
-  /** As the list shows them: places are counted in it. */
+  /** Must be the turns that the list shows, because matches refer to their indexes. */
   turns: readonly Turn[]
   open: boolean
   scrollToOccurrence: (match: InChatMatch, occurrence: SearchOccurrence) => void
@@ -28,9 +29,12 @@ interface SearchState {
   conversationId: string
   query: string
   matchIndex: number
-  /** The first turn when that index was counted: older ones may have come before it. */
+  /** The first turn that was loaded when `matchIndex` was set. Older turns may have been loaded since. */
   firstTurnId?: string
-  /** Rises with every step: one that leads back to the same place scrolls there too. */
+  /**
+   * Increases whenever the user goes to the next or previous match. The chat then scrolls again, even if there is only
+   * one match.
+   */
   steps: number
 }
 
@@ -53,7 +57,8 @@ export function useInChatSearch({
   const { query, matchIndex, firstTurnId, steps } = search
   const matches = open ? findInChatMatches(turns, query) : []
   const count = matches.length
-  // Who reads at an occurrence stays there when the turns before it have been loaded.
+  // Older turns may have been loaded since `matchIndex` was set. Add the number of their matches, so that the current
+  // match stays the same.
   const firstTurn = turns.findIndex(({ id }) => id === firstTurnId)
   const current = wrapIndex(
     matchIndex + matches.filter(({ turnIndex }) => turnIndex < firstTurn).length,
@@ -64,7 +69,7 @@ export function useInChatSearch({
   const scrollToMatch = useStableCallback(() => {
     if (match) scrollToOccurrence(match, matchToOccurrence(match, matches, query))
   })
-  // Only for another occurrence, not for every word that an agent adds meanwhile: the user reads there.
+  // Scroll only when the match changes, not for every word that an agent adds. The user may be reading.
   const scrollKey = match && JSON.stringify([match.turnId, match.itemId, query, steps])
   useEffect(() => {
     if (scrollKey) scrollToMatch()
@@ -90,7 +95,7 @@ export function useInChatSearch({
   }
 }
 
-/** Past the last comes the first, before the first the last. */
+/** Wraps around: after the last match comes the first one, and before the first one the last. */
 function wrapIndex(index: number, count: number): number {
   return count === 0 ? 0 : ((index % count) + count) % count
 }

@@ -1,4 +1,5 @@
-// Lets a guest follow a chat live through a one-time link. What the guest writes is sent only once the user says so.
+// Lets a guest follow a chat live through a one-time link. A message from the guest is sent only after the user has
+// approved it.
 import { useEffect, useState } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -17,7 +18,7 @@ interface GuestShareSheetProps {
   sessionId: string
 }
 
-/** One for each chat: its id is the key. */
+/** Each chat needs its own instance, so a parent component has to use the chat's id as `key`. */
 export function GuestShareSheet({ open, onClose, sessionId }: GuestShareSheetProps) {
   const t = useT()
   const { command } = useConnection()
@@ -75,7 +76,7 @@ function useGuestShare(conversationId: string, open: boolean): GuestShare | null
     try {
       return subscribeToGuestShare(adapterFor(pairing), conversationId, setShare)
     } catch {
-      // The phone has just left this computer: nothing is shared with it any more.
+      // The phone has just been unpaired from this computer, so nothing is shared any more.
       return
     }
   }, [open, pairing, conversationId])

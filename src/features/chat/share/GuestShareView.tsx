@@ -1,4 +1,4 @@
-// What the share sheet shows: the way to a link, or how the shared chat is doing.
+// The content of the share sheet: a button that creates a link, or the state of the shared chat.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
@@ -28,7 +28,7 @@ import type { GuestShare } from './guestShare'
 
 interface GuestShareViewProps {
   share: GuestShare | null
-  /** The link is being made or taken back. */
+  /** The link is being created or closed. */
   busy: boolean
   /** A guest's message is being sent or dismissed. */
   isDeciding: boolean
@@ -146,7 +146,10 @@ interface ProposedMessageProps {
   onDecide: (decision: 'send' | 'dismiss') => void
 }
 
-/** The text is a stranger's: it stays plain, without links to press. */
+/**
+ * A message from the guest, which the user can send or dismiss. It is shown as plain text without links, because a
+ * stranger wrote it.
+ */
 function ProposedMessage({ message, disabled, onDecide }: ProposedMessageProps) {
   const t = useT()
   const styles = useStyles()

@@ -1,4 +1,4 @@
-// A chat's guest share as its sheet shows it, read from the computer's record.
+// The state of a chat that the user shares with a guest, in the format that the share sheet shows.
 import type { Stop } from '@/tarn/clock'
 import type { GuestMessage, GuestShare as ShareRecord } from '@/tarn/live/records'
 import type { TarnLive } from '@/tarn/live/tarnLive'
@@ -9,9 +9,9 @@ export interface GuestShare {
   inviteUrl: string | null
   /** Null until a guest has joined. */
   guestName: string | null
-  /** "online", "offline", or any other word while it is being connected. */
+  /** "online" or "offline". Any other value means that the relay is still connecting. */
   relayStatus: string
-  /** What the guest wants to say and the user has not decided on. */
+  /** Messages from the guest that the user hasn't sent or dismissed yet. */
   waiting: GuestMessage[]
 }
 
@@ -30,7 +30,7 @@ interface GuestShareSource {
   threadIdFor(conversationId: string): Promise<string>
 }
 
-/** Tells the chat's share at once and after every change, null while there is none. */
+/** Calls `onShare` immediately and after every change, with null while the chat isn't shared. */
 export function subscribeToGuestShare(
   { live, threadIdFor }: GuestShareSource,
   conversationId: string,

@@ -8,7 +8,7 @@ export const userTurn = (id: string): Turn => ({
   copyText: '',
 })
 
-/** Opens with its last turn, and gives one more at a time. */
+/** Starts with the last turn. Each call of `loadOlder` adds another one. */
 export function createPagedChat(chat: readonly Turn[]) {
   const listeners = createListeners()
   const loadOlder = async () => {

@@ -1,5 +1,5 @@
-// What is pasted or dropped goes to the chat in front. It draws nothing, so that no composer is drawn anew for a sheet that
-// comes to lie over it.
+// Attaches pasted and dropped files to the visible chat. A separate component, so that the composer doesn't rerender
+// whenever a sheet covers it.
 import { useEffect } from 'react'
 import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
 import { onPasteOrDrop } from '@/platform/pasteAndDrop'

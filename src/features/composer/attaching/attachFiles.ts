@@ -1,4 +1,4 @@
-// The files of the message being written: added, prepared, uploaded ahead, swapped and taken away.
+// Adds, prepares, uploads, replaces and removes the attachments of a message that is being written.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
@@ -18,7 +18,10 @@ export function attachFailure(failure: unknown): string {
   return failure instanceof AttachRefused ? failure.message : t(ATTACHMENT_LOST_TEXT)
 }
 
-/** Never rejects: the user is told. With `shouldFocus` the field takes the keyboard as soon as something was picked. */
+/**
+ * Lets the user pick files and attaches them. Errors are shown in a dialog. With `shouldFocus`, the text field gets the
+ * focus after the user has picked something.
+ */
 export async function attach(
   composition: MessageComposition,
   picker: AttachmentPicker,
@@ -35,7 +38,7 @@ export async function attach(
   startAttachmentUploads(composition)
 }
 
-/** False when something that was shown already can't be attached. */
+/** Resolves to false if a file couldn't be attached although its placeholder was already shown. */
 async function pickAndAdd(
   composition: MessageComposition,
   picker: AttachmentPicker,
@@ -67,7 +70,7 @@ async function pickAndAdd(
   return available.length === attachments.length
 }
 
-/** False when it was taken away meanwhile. */
+/** Returns false if the user has removed the attachment in the meantime. */
 function replaceAttachment(
   { attachments, updateAttachments }: MessageComposition,
   id: string,
@@ -78,7 +81,7 @@ function replaceAttachment(
   return true
 }
 
-/** What is still to be uploaded travels while the user writes on. With `retryFailed` also what failed before. */
+/** Uploads new attachments while the user is still writing. With `retryFailed`, failed uploads are retried, too. */
 export function startAttachmentUploads(composition: MessageComposition, retryFailed = false): void {
   const { host, outgoing, attachments } = composition
   if (!host.connected) return
@@ -89,7 +92,7 @@ export function startAttachmentUploads(composition: MessageComposition, retryFai
   }
 }
 
-/** Also tries a failed one again. A failure shows on its chip. */
+/** Uploads an attachment, or retries its failed upload. Never rejects: the attachment's chip shows the error. */
 export async function uploadAttachment(
   composition: MessageComposition,
   attachment: Attachment,
@@ -107,13 +110,13 @@ export function removeAttachment(composition: MessageComposition, attachment: At
 
 function discardUpload({ host, outgoing }: MessageComposition, attachment: Attachment): void {
   const { id, uploaded } = attachment
-  // One that came back with its draft is known to the computer alone.
+  // After a restart, `uploads` no longer knows finished uploads. Cancel them directly on the computer.
   if (uploaded && !outgoing.uploads.uploadStateOf(id)) host.uploads?.cancel(uploaded)
   outgoing.uploads.cancelUpload(id)
   deleteSavedContent(outgoing.files, [attachment])
 }
 
-/** Takes the full-size picture in place of its copy. */
+/** Replaces a photo's smaller copy by the full-size original, if the user confirms. */
 export async function sendOriginal(
   composition: MessageComposition,
   photoAttachment: Attachment,
@@ -134,7 +137,10 @@ export async function sendOriginal(
   }
 }
 
-/** Files that came back with their draft can be read at other addresses now, or are gone. */
+/**
+ * Updates the URIs of a restored draft's files, which can change when the app restarts. Removes files that no longer
+ * exist, unless they have been uploaded.
+ */
 export async function refreshAttachmentUris(composition: MessageComposition): Promise<void> {
   const { files } = composition.outgoing
   for (const attachment of composition.attachments) {
@@ -146,7 +152,7 @@ export async function refreshAttachmentUris(composition: MessageComposition): Pr
   }
 }
 
-/** What was being picked when the system ended the app arrives now, or the user hears that it was lost. */
+/** Attaches the files that the user was picking when the system closed the app. If they were lost, shows a dialog. */
 export async function recoverInterruptedAttachments(composition: MessageComposition): Promise<void> {
   const picker: AttachmentPicker = async limit => {
     const { attachments, lost } = await recoverPick(limit)

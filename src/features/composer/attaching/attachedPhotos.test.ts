@@ -21,7 +21,7 @@ const photo = (more: Partial<PickedPhoto>): PickedPhoto => ({
 
 beforeEach(() => vi.mocked(createResizedCopy).mockClear())
 
-test('a small picture of a common kind goes as it is', async () => {
+test('a small picture in a common format is sent unchanged', async () => {
   expect(await fromPhoto(photo({}))).toMatchObject({
     name: 'IMG_1.PNG',
     mimeType: 'image/png',
@@ -33,24 +33,24 @@ test('a small picture of a common kind goes as it is', async () => {
 test.each<[string, Partial<PickedPhoto>, object, boolean]>([
   ['large', { width: 4032, height: 3024, fileSize: 3 * MB }, { width: 2048 }, true],
   ['tall', { width: 800, height: 4000 }, { height: 2048 }, true],
-  ['heavy', { fileSize: 12 * MB }, {}, false],
+  ['too large in bytes', { fileSize: 12 * MB }, {}, false],
   ['of unknown size', { fileSize: undefined }, {}, false],
-  ['of a kind that few can read', { fileName: 'IMG_1.heic' }, {}, false],
-])('a picture that is %s becomes a JPEG', async (_, more, scale, keepsOriginal) => {
+  ['in an uncommon format', { fileName: 'IMG_1.heic' }, {}, false],
+])('a picture that is %s is converted to a JPEG', async (_, more, scale, keepsOriginal) => {
   const attachment = await fromPhoto(photo(more))
   expect(attachment).toMatchObject({ name: 'IMG_1.jpg', mimeType: 'image/jpeg', uri: 'copy.jpg', size: 5 })
   expect(attachment.original !== undefined).toBe(keepsOriginal)
   expect(createResizedCopy).toHaveBeenCalledWith('picked', { ...scale, quality: 0.85 })
 })
 
-test('what is too large is told by name, with the limit of its kind', () => {
+test('the message about a file that is too large contains its name and the limit for its type', () => {
   expect(tooLarge({ name: 'a.png', mimeType: 'image/png', size: 10 * MB + 1 })).toContain(
     'a.png is larger than 10 MB',
   )
   expect(tooLarge({ name: 'a.pdf', mimeType: 'application/pdf', size: 25 * MB })).toBeNull()
 })
 
-test('the name tells the kind where the picker does not', () => {
+test("the MIME type is derived from the file name if the picker doesn't provide one", () => {
   const known = [mimeFor('A.PDF'), mimeFor('b.md', 'application/octet-stream'), mimeFor('c.md', 'text/x')]
   expect([...known, mimeFor('constructor')]).toEqual([
     'application/pdf',

@@ -1,4 +1,4 @@
-// Pictures are brought to a size and a format that travel quickly and that every agent can read.
+// Reduces photos to a size that uploads quickly, in a format that every agent can read.
 import { t } from '@/i18n'
 import { appFileStorage } from '@/platform/appFileStorage'
 import type { PickedPhoto } from '@/platform/photoPicker'
@@ -15,7 +15,7 @@ const SUPPORTED_TYPES = new Set(['image/png', 'image/jpeg', 'image/gif', 'image/
 
 interface PictureOptions {
   id?: string
-  /** Keeps the full-size picture beside its copy, in case the user wants to send it. Default true. */
+  /** Also keeps the full-size picture, in case the user wants to send the original. Default true. */
   keepOriginal?: boolean
 }
 
@@ -48,7 +48,7 @@ export async function fromPhoto(
 
 export const defaultPhotoName = (mimeType: string) => `photo.${mimeType.slice(mimeType.indexOf('/') + 1)}`
 
-/** The full-size picture that a smaller copy was made from. */
+/** Returns a new attachment with the full-size original instead of the smaller copy. */
 export async function withOriginal(photoAttachment: Attachment): Promise<Attachment> {
   const { original } = photoAttachment
   if (!original) return photoAttachment

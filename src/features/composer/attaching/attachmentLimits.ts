@@ -1,4 +1,4 @@
-// What a message can carry, and what kind of file something is.
+// Limits for attachments, and their MIME types.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { mimeTypeFor, UNKNOWN_MIME_TYPE } from '@/tarn/files/fileKind'
@@ -9,7 +9,7 @@ const MB = 1_048_576
 export const MAX_IMAGE_BYTES = 10 * MB
 export const MAX_FILE_BYTES = 25 * MB
 
-/** Nothing was attached. The message tells the user why. */
+/** Thrown when nothing was attached. The message explains the reason to the user. */
 export class AttachRefused extends UserFacingError {
   override name = 'AttachRefused'
 }
@@ -20,7 +20,7 @@ export function limitFor(mimeType: string): number {
   return isImage({ mimeType }) ? MAX_IMAGE_BYTES : MAX_FILE_BYTES
 }
 
-/** Why it can't be attached, or null. */
+/** Returns the error message for a file that exceeds its size limit, or null. */
 export function tooLarge({ name, mimeType, size }: Pick<Attachment, 'name' | 'mimeType' | 'size'>) {
   const limit = limitFor(mimeType)
   if (size <= limit) return null
@@ -35,7 +35,7 @@ export function validateAttachments(attachments: readonly Pick<Attachment, 'name
   }
 }
 
-/** Those that can be attached. Why the others can't be is told. */
+/** Returns the files that are small enough to attach. A dialog lists the others. */
 export function removeTooLargeFiles<File extends Pick<Attachment, 'name' | 'mimeType' | 'size'>>(
   files: readonly File[],
 ): File[] {
@@ -47,7 +47,7 @@ export function removeTooLargeFiles<File extends Pick<Attachment, 'name' | 'mime
 export const showAttachmentLimitDialog = () =>
   tell(t('Attachment limit'), t('A message can carry up to {n} files.', { n: MAX_ATTACHMENTS }))
 
-/** As many of the chosen as there is room for. That some are left out is told. */
+/** Returns only as many items as fit into the message. If some are left out, a dialog says so. */
 export function truncateToAttachmentLimit<Item>(items: readonly Item[], limit: number): readonly Item[] {
   if (items.length > limit) showAttachmentLimitDialog()
   return items.slice(0, limit)
@@ -61,7 +61,7 @@ export function limitsLine(): string {
   })
 }
 
-/** Goes by the name where the picker does not know. */
+/** Derives the MIME type from the file name if the picker doesn't provide one. */
 export function mimeFor(fileName: string, mimeType?: string): string {
   if (mimeType && mimeType !== UNKNOWN_MIME_TYPE) return mimeType
   return mimeTypeFor(fileName)

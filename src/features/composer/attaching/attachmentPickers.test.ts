@@ -13,7 +13,7 @@ vi.mock('@/platform/resizedCopy', () => ({
   },
 }))
 
-test('a photo that can’t be read is named, and costs none that was chosen with it', async () => {
+test('a photo that can’t be read is named in a dialog, and the other chosen photos are still attached', async () => {
   const photo = (uri: string) => ({ uri, fileName: `${uri}.heic`, width: 10, height: 10 })
   vi.mocked(photoPicker.choose).mockResolvedValue(['lamp', 'torn', 'tower'].map(photo))
   const attachments = await pickPhotos(8, () => {})

@@ -1,5 +1,5 @@
-// What the user picks with the system's own screens becomes attachments. They show at once and are prepared one
-// after the other: eight large photos at a time are more than a phone can hold.
+// Turns picked photos and files into attachments. The files are prepared one by one, because eight large photos at once
+// can exceed a phone's memory.
 
 import { t } from '@/i18n'
 import { appFileStorage } from '@/platform/appFileStorage'
@@ -23,7 +23,10 @@ import {
   truncateToAttachmentLimit,
 } from './attachmentLimits'
 
-/** Resolves to nothing when the user chose nothing. `onPicked` hears what was chosen before it is prepared. */
+/**
+ * Lets the user pick up to `limit` files. Resolves to an empty array if the user cancels. `onPicked` receives
+ * placeholders before the files are prepared.
+ */
 export type AttachmentPicker = (
   limit: number,
   onPicked: (placeholders: readonly Attachment[]) => void,
@@ -31,7 +34,10 @@ export type AttachmentPicker = (
 
 type PickerKind = 'photos' | 'camera' | 'files'
 
-/** There while a system picker is open: found at start, the app was ended meanwhile. */
+/**
+ * Storage key that exists only while a system picker is open. If the app finds it at startup, the system closed the app
+ * while the user was picking.
+ */
 const OPEN_PICKER_KEY = 'tarn.mobile.pickOpen'
 
 async function runPicker<Result>(kind: PickerKind, open: () => Promise<Result>): Promise<Result> {
@@ -48,7 +54,7 @@ function storeOpenPicker(kind: PickerKind | null): void {
     if (kind) store.set(OPEN_PICKER_KEY, kind)
     else store.remove(OPEN_PICKER_KEY)
   } catch {
-    // Then a pick that outlives the app is lost.
+    // Continue without storage. The only disadvantage is that a pick can't be recovered if the system closes the app.
   }
 }
 
@@ -92,7 +98,7 @@ const sentMimeType = (mimeType: string) => (isHeic(mimeType) ? 'image/jpeg' : mi
 export const pickFiles: AttachmentPicker = async (limit, onPicked) =>
   prepareFiles(await runPicker('files', chooseFiles), limit, onPicked)
 
-/** What was pasted or dropped. */
+/** Returns a picker that attaches files which were pasted or dropped. */
 export const createPastedOrDroppedFilesPicker =
   (insertedFiles: readonly InsertedFile[]): AttachmentPicker =>
   async (limit, onPicked) => {
@@ -118,12 +124,13 @@ async function prepareFiles(
       uri,
       name,
       mimeType: mimeFor(name, mimeType),
-      // Measured where the source does not tell, or a film would pass as empty.
+      // If the source doesn't provide a size, measure the file. Otherwise a large video would count as 0 bytes and pass
+      // the size limit.
       size: size ?? (await appFileStorage.sizeOf(uri)) ?? 0,
       data: '',
     }),
   )
-  // A picture of this kind is sent as a smaller copy.
+  // HEIC images are exempt from the size limit, because they are sent as smaller JPEG copies.
   const sendable = new Set(removeTooLargeFiles(measured.filter(({ mimeType }) => !isHeic(mimeType))))
   const chosen = measured.filter(file => isHeic(file.mimeType) || sendable.has(file))
   if (chosen.length > 0) {
@@ -166,7 +173,7 @@ export const pasteImage: AttachmentPicker = async () => {
   }
 }
 
-/** Settles with the user whether the camera may be used. */
+/** Asks for permission to use the camera, if necessary. Resolves to true if the app may use it. */
 export async function cameraAllowed(): Promise<boolean> {
   const step = permissionStep(await photoPicker.getCameraPermission())
   if (step === 'go') return true
@@ -190,13 +197,16 @@ export async function cameraAllowed(): Promise<boolean> {
 
 interface RecoveredPick {
   attachments: Attachment[]
-  /** Something was being picked, and it did not come. */
+  /** The user was picking something, but the result couldn't be recovered. */
   lost: boolean
 }
 
 let hasRecovered = false
 
-/** What a picker delivered after the system had ended the app behind it. Asked once: later picks are of this run. */
+/**
+ * Returns the files that the user was picking when the system closed the app. Only the first call after startup can
+ * find any.
+ */
 export async function recoverPick(limit: number): Promise<RecoveredPick> {
   const kind = hasRecovered ? null : readOpenPicker()
   hasRecovered = true
@@ -216,7 +226,7 @@ function readOpenPicker(): string | null {
   }
 }
 
-/** What can't be read is told by its name, and costs nothing that was chosen with it. */
+/** Prepares the chosen files one by one. A dialog names the files that can't be read; the others are still attached. */
 async function readAttachments(
   chosen: readonly { name?: string | null; read: () => Promise<Attachment> }[],
 ): Promise<Attachment[]> {

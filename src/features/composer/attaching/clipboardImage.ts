@@ -1,9 +1,9 @@
-// Whether there is a picture to paste.
+// Watches whether the clipboard contains an image that can be pasted.
 import { useEffect, useState } from 'react'
 import { onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 
-/** Tells now and whenever it may have changed. */
+/** Calls `onChange` immediately, and again whenever the clipboard may have changed. */
 export function watchClipboardImage(onChange: (hasImage: boolean) => void): () => void {
   let isStopped = false
   const check = async () => {

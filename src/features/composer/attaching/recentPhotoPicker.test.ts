@@ -29,7 +29,7 @@ vi.mock('@/platform/resizedCopy', () => ({
 import { photoLibrary } from '@/platform/photoLibrary'
 import { createRecentPhotoPicker } from './recentPhotoPicker'
 
-test('the strip of photos asks for no original but that of the one that is picked', async () => {
+test('the full-size file is loaded only for the photo that the user picks', async () => {
   const photos = await photoLibrary.newest(60)
   expect(photos).toHaveLength(3)
   expect(library.asked).toEqual([])

@@ -1,11 +1,11 @@
-// A photo that was tapped in the strip of recent ones.
+// Attaches a photo that the user tapped in the strip of recent photos.
 import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
 import { randomUuid } from '@/platform/random'
 import { fromPhoto } from './attachedPhotos'
 import { mimeFor } from './attachmentLimits'
 import type { AttachmentPicker } from './attachmentPickers'
 
-/** The newest that the strip offers. */
+/** How many photos the strip shows. */
 export const RECENT_PHOTO_COUNT = 60
 
 export const createRecentPhotoPicker =

@@ -1,10 +1,10 @@
-// How far an upload has come: a ring that fills clockwise from the top.
+// Upload progress as a ring that fills clockwise from the top.
 import { View } from 'react-native'
 import { t } from '@/i18n'
 import { Circle, Svg } from '@/platform/svg'
 import { useColors } from '@/ui/theme/theme'
 
-/** The drawn and the open length of a ring. */
+/** Lengths of the filled part and the gap, for `strokeDasharray`. */
 export function ringDash(radius: number, progress: number): [drawn: number, gap: number] {
   const circumference = 2 * Math.PI * radius
   const drawn = circumference * Math.min(1, Math.max(0, progress))

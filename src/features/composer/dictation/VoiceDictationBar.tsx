@@ -1,5 +1,5 @@
-// The bar above the composer while something is dictated. As long as the app does not record, it points to the
-// keyboard's own dictation and asks to be closed again.
+// The bar above the composer during dictation. The app doesn't record speech itself, so the bar refers the user to the
+// keyboard's dictation button and closes.
 import { useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
@@ -12,11 +12,11 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { formatElapsedSeconds } from './recording'
 
 interface VoiceDictationBarProps {
-  /** Of the paired computer. */
+  /** Address of the paired computer. */
   origin: string | null
-  /** Asks to be closed. */
+  /** Called when the bar should be closed. */
   onCancel: () => void
-  /** A sentence for the user. */
+  /** Receives an error message for the user. */
   onError: (message: string) => void
 }
 

@@ -12,7 +12,7 @@ const transcribe = (response: Response, more: Partial<AudioClip> = {}) => {
   return { asked, text }
 }
 
-test('a clip travels as it is, with what the computer needs to know of it', async () => {
+test('a clip is uploaded unchanged, with its metadata in the URL', async () => {
   const { asked, text } = transcribe(Response.json({ text: ' lamp ', transcript: 'no' }), {
     threadId: ' ',
     sessionToken: 's',
@@ -29,7 +29,7 @@ test('a clip travels as it is, with what the computer needs to know of it', asyn
 test.each([
   ['No space left on device', 'Something went wrong on this phone. Try again, or reopen Tarn.'],
   ['Software caused connection abort', 'Reconnect to your computer to transcribe voice.'],
-])('a phone that fails with “%s” is told of in plain words', async (cause, words) => {
+])('the error “%s” is explained in plain language', async (cause, words) => {
   const fetchImpl = async () => {
     throw new Error(`Call to function 'NativeRequest.start' has been rejected.\n→ Caused by: ${cause}`)
   }
@@ -42,17 +42,17 @@ test.each([
   [413, 'too long'],
   [501, 'Update Tarn'],
   [500, "Couldn't transcribe"],
-])('the answer %i is put in words', async (status, words) => {
+])('HTTP status %i has its own error message', async (status, words) => {
   await expect(transcribe(new Response('', { status })).text).rejects.toThrow(words)
 })
 
-test('silence is not sent', async () => {
+test("an empty recording isn't sent", async () => {
   const { asked, text } = transcribe(Response.json({}), { bytes: new Uint8Array() })
   await expect(text).rejects.toThrow("Didn't catch any speech")
   expect(asked).toEqual([])
 })
 
-test('what a recorder would ask', () => {
+test('formats the elapsed time, picks a supported audio type and explains microphone errors', () => {
   expect([0, -5, 59.9, 65, 3600].map(formatElapsedSeconds)).toEqual(['0:00', '0:00', '0:59', '1:05', '60:00'])
   expect(pickSupportedAudioMime(type => type === 'audio/mp4')).toBe('audio/mp4')
   expect(pickSupportedAudioMime()).toBeUndefined()

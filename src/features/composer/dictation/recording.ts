@@ -1,14 +1,13 @@
-// What a recorder would need to know of the phone. The app records nothing itself: keyboards dictate.
+// Helpers for dictation. The app doesn't record speech itself, because users dictate with their phone's keyboard.
 import { t } from '@/i18n'
 
-/** Whether the app may record speech. */
 export const canRecordInBrowser = (): boolean => false
 
 const AUDIO_TYPES = ['audio/webm;codecs=opus', 'audio/webm', 'audio/mp4', 'audio/ogg;codecs=opus']
 
 const platformSupports = (type: string): boolean => MediaRecorder.isTypeSupported(type)
 
-/** The best type to record in, or nothing. */
+/** Returns the best audio type that the platform can record, or undefined if there is none. */
 export function pickSupportedAudioMime(supports = platformSupports): string | undefined {
   return AUDIO_TYPES.find(type => {
     try {

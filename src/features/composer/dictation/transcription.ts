@@ -1,4 +1,4 @@
-// Turns a recorded clip into text, on the paired computer.
+// Transcribes a recorded audio clip on the paired computer.
 
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { formatLocale, t } from '@/i18n'
@@ -9,13 +9,13 @@ import { isRecord } from '@/tarn/tools/payloadValues'
 
 export const VOICE_TRANSCRIPTION_PATH = '/api/voice/transcribe'
 
-/** The message is a sentence for the user. */
+/** Its message can be shown to the user. */
 export class VoiceTranscriptionError extends Error {
   override name = 'VoiceTranscriptionError'
 }
 
 export interface AudioClip {
-  /** Of the paired computer. */
+  /** Address of the paired computer. */
   origin: string
   sessionToken?: string
   bytes: Blob | Uint8Array<ArrayBuffer>
@@ -28,13 +28,13 @@ export interface AudioClip {
   threadId?: string
   sampleRateHz?: number
   durationMs?: number
-  /** Default the app's. */
+  /** Default: the app's locale. */
   locale?: string
   signal?: AbortSignal
   fetchImpl?: typeof fetch
 }
 
-/** Empty when nobody spoke. */
+/** Returns an empty string if nobody spoke. */
 export async function transcribeAudioClip(clip: AudioClip): Promise<string> {
   const { bytes, sessionToken, signal, fetchImpl = phoneNetwork.http.platformFetch } = clip
   const size = bytes instanceof Uint8Array ? bytes.length : bytes.size

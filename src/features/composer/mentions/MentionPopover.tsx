@@ -1,4 +1,4 @@
-// Offers whom and what a message can mention, while "@" and a word are typed.
+// Suggests apps, Tarnbots, skills and files while the user types "@" and a name.
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
 import { type LocalizedText, phoneWord } from '@/i18n/words'
@@ -28,7 +28,7 @@ const CATEGORIES: Record<MentionCategory, { heading: LocalizedText; icon: IconNa
 
 interface MentionPopoverProps {
   query: string
-  /** Those that fit. */
+  /** Already filtered by the query. */
   candidates: readonly MentionCandidate[]
   highlighted?: MentionCandidate
   onSelect: (candidate: MentionCandidate) => void

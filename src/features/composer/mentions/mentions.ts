@@ -8,15 +8,15 @@ import { rankMatches } from '../rankMatches'
 export type MentionCategory = 'app' | 'bot' | 'skill' | 'file'
 
 export interface MentionCandidate {
-  /** Unique in its list. */
+  /** Unique within the list. */
   id: string
   category: MentionCategory
   label: string
   subtitle?: string
-  /** Found by, never shown. */
+  /** Additional search terms. They are never shown. */
   keywords?: readonly string[]
   icon?: IconName
-  /** Shown in place of the icon: the face of one that may have a namesake. */
+  /** Shown instead of the icon: a Tarnbot's avatar, which distinguishes Tarnbots with the same name. */
   figure?: ReactElement
   /** False for an app that has to be connected first. */
   connected?: boolean
@@ -25,19 +25,22 @@ export interface MentionCandidate {
 }
 
 export interface ActiveMention {
-  /** Where the "@" stands. */
+  /** Position of the "@". */
   start: number
   end: number
   query: string
 }
 
 const MAX_QUERY_LENGTH = 32
-/** Chinese has no blanks between words. */
+/**
+ * Matches "@" and a name at the end of the text. A space before "@" isn't needed after Chinese characters, because
+ * Chinese has no spaces between words.
+ */
 const MENTION_AT_END = /(?:^|[\s\p{Script=Han}，。！？、；：（“])@([^\s@]{0,32})$/u
 
-/** The mention that is being typed, which is always the last thing in the text. */
+/** Finds the mention that is being typed. It is always at the end of the text. */
 export function detectActiveMention(text: string): ActiveMention | null {
-  // Only the end is looked at: this runs with every letter of a long message.
+  // Check only the end of the text, because this runs on every keystroke, even in a long message.
   const query = MENTION_AT_END.exec(text.slice(-MAX_QUERY_LENGTH - 2))?.[1]
   if (query === undefined) return null
   return { start: text.length - query.length - 1, end: text.length, query }
@@ -51,7 +54,10 @@ export function stripActiveMention(text: string, mention: ActiveMention | null):
   return (before + after).trimStart()
 }
 
-/** Chosen in the middle of a sentence, a name is one of its words. Otherwise the text is left without it. */
+/**
+ * Replaces "@" and the query with the chosen name. At the start of a message, they are only removed, because the
+ * mention is shown as a chip.
+ */
 export function insertMention(text: string, mentionText: string): string {
   const active = detectActiveMention(text)
   return active && hasTextBeforeMention(text)
@@ -62,7 +68,10 @@ export function insertMention(text: string, mentionText: string): string {
 export const hasTextBeforeMention = (text: string): boolean =>
   text.slice(0, detectActiveMention(text)?.start ?? 0).trim() !== ''
 
-/** Best first: the start of the name, then any part of it, then what describes it. */
+/**
+ * Returns the candidates that match the query, best matches first: names that start with the query, then other matches
+ * in names, then matches in subtitles and keywords.
+ */
 export function filterMentionCandidates(
   candidates: readonly MentionCandidate[],
   query: string,
@@ -73,7 +82,10 @@ export function filterMentionCandidates(
   ])
 }
 
-/** Chinese goes on right after a name, where other languages end it with a blank. */
+/**
+ * Whether the query starts with a complete name, so that the text after it belongs to the sentence. In Chinese, no
+ * space is needed after the name.
+ */
 export const startsWithCandidateName = (candidates: readonly MentionCandidate[], query: string): boolean =>
   candidates.some(({ label }) => label && startsWithWords(query.toLowerCase(), label.toLowerCase()))
 

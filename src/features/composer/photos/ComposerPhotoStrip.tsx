@@ -1,4 +1,4 @@
-// The strip of recent photos as the composer opens it, by holding its plus button.
+// The composer's strip of recent photos, which opens when the user holds the plus button.
 import { type RefObject, useState } from 'react'
 import { Keyboard } from 'react-native'
 import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
@@ -13,7 +13,7 @@ import { createRecentPhotoPicker, RECENT_PHOTO_COUNT } from '../attaching/recent
 import type { MessageComposition } from '../messageComposition'
 import { useDraftValue } from '../useComposition'
 
-// Few hold the button, and browsers have no photos to show.
+// Loaded on first use: few users hold the button, and browsers have no photo library.
 const QuickPhotoPicker = lazyComponent(async () => (await import('./QuickPhotoPicker')).QuickPhotoPicker)
 
 interface PhotoStrip {
@@ -31,7 +31,7 @@ export function useComposerPhotoStrip(
     strip,
     open: openIn === composition,
     close: () => setOpenIn(null),
-    /** Without a library that may be read, the system's own picker comes. */
+    /** Opens the strip. If the app can't read any photos, opens the system's photo picker instead. */
     async show(): Promise<void> {
       haptics.present()
       const photos = (await photoLibrary.requestAccess().catch(() => false)) ? await newestPhotos() : []

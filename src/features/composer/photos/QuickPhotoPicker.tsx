@@ -1,4 +1,4 @@
-// A strip of the newest photos, just above the composer: one tap attaches one.
+// A strip of the newest photos, just above the composer. Tapping a photo attaches it.
 import { Image } from 'expo-image'
 import { useEffect, useState } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
@@ -26,10 +26,10 @@ import { toggleProps } from '@/ui/toggleProps'
 
 interface QuickPhotoPickerProps {
   open: boolean
-  /** Where the composer stands in the window. */
+  /** Position of the composer in the window. */
   composer: AnchorRect | null
   photos: readonly LibraryPhoto[]
-  /** The ids of those that are attached, in the order of the attachments. */
+  /** Ids of the attached photos, in the order of the attachments. */
   attached: readonly string[]
   onPick: (photo: LibraryPhoto) => void
   onUnpick: (photo: LibraryPhoto) => void
@@ -42,10 +42,13 @@ const TILE_STRIDE = TILE_SIZE + 2
 const GAP = 8
 const SPRING = { damping: 26, stiffness: 320, mass: 1 }
 const CLOSE_MS = 120
-/** The badge of the tapped photo is seen before the strip goes. */
+/** Delay before a tapped photo is attached and the strip closes, so that the user can see the photo's badge. */
 const PICK_DELAY_MS = 90
 
-/** Above the composer and as wide as its photos, but never wider than it nor under the status bar. */
+/**
+ * Places the strip above the composer, as wide as its photos. It is never wider than the composer and doesn't overlap
+ * the status bar.
+ */
 function stripPosition(composer: AnchorRect, photoCount: number, windowWidth: number, safeTop: number) {
   return {
     left: composer.x,
@@ -135,7 +138,7 @@ export function QuickPhotoPicker(props: QuickPhotoPickerProps) {
   )
 }
 
-/** Stays a moment after it was closed, to leave. */
+/** `shown` stays true until the closing animation has finished. */
 function useOpenAnimation(open: boolean) {
   const reduceMotion = useReduceMotion()
   const progress = useSharedValue(0)
@@ -159,7 +162,7 @@ function useOpenAnimation(open: boolean) {
 interface PhotoTileProps {
   photo: LibraryPhoto
   position: number
-  /** Its place among the attached ones. */
+  /** Position among the attached photos, starting at 1. Null if this photo isn't attached. */
   badge: number | null
   onPress: () => void
 }
@@ -191,7 +194,7 @@ function PhotoTile({ photo, position, badge, onPress }: PhotoTileProps) {
   )
 }
 
-/** Makes room for the photos once they are scrolled. */
+/** The button that opens the photo library. Fades out when the user scrolls, so that it doesn't cover the photos. */
 function LibraryPill({ hidden, onPress }: { hidden: boolean; onPress: () => void }) {
   const styles = useStyles()
   const reduceMotion = useReduceMotion()

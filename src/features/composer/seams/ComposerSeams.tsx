@@ -1,18 +1,18 @@
-// Lets what stands in a chat quote into that chat's composer, or give it the keyboard.
+// Lets components within a chat add a quote to that chat's composer, or focus it.
 import { createContext, type ReactNode } from 'react'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { focusComposer, quoteInto } from './composerInbox'
 
-/** Null outside a chat. */
+/** Adds a quote to the composer of the surrounding chat. Null outside of a chat. */
 export const ComposerQuote = createContext<((text: string) => void) | null>(null)
 export const ComposerFocus = createContext<(() => void) | null>(null)
 
 interface Props {
-  /** The conversation's id. */
+  /** Conversation id. */
   inboxKey: string
-  /** Stands in the composer's field until something else is asked of it. */
+  /** Replaces the composer's placeholder when the composer is focused through `ComposerFocus`. */
   focusHint?: string
-  /** Called as the composer gets the keyboard from here. */
+  /** Called when the composer is focused through `ComposerFocus`. */
   onFocus?: () => void
   children: ReactNode
 }

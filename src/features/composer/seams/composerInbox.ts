@@ -1,5 +1,4 @@
-// How other screens reach a chat's composer without knowing it: a quote for the next message, a wish for the
-// keyboard, and a hint in place of the placeholder.
+// Lets other screens send a quote, a focus request or a hint to a chat's composer.
 import { useSyncExternalStore } from 'react'
 import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
 import { outgoingContent } from '@/features/sessions/outgoing'
@@ -10,7 +9,7 @@ import { createListeners } from '@/ui/listeners'
 
 export interface ComposerInbox {
   readonly quote: string | null
-  /** Rises with every wish for the keyboard. */
+  /** Increases with every request to focus the composer. */
   readonly focus: number
   readonly hint: string | null
 }
@@ -23,14 +22,17 @@ const listeners = createListeners()
 
 const { drafts } = outgoingContent
 
-/** With the draft that it belongs to: "Make it shorter" means nothing without what it is about. */
+/**
+ * Storage key of the quote. The quote is stored like a draft, because a message such as "Make it shorter" means nothing
+ * without it.
+ */
 const quoteDraftKey = (inboxKey: string) => currentFieldDraftKey(quoteDraftFieldName(inboxKey))
 
-/** By conversation id; the composer of a new chat has none. */
+/** Inboxes are identified by conversation id. A new chat has no id yet, and therefore no inbox. */
 export function readInbox(conversationId?: string | null): ComposerInbox {
   if (!conversationId) return EMPTY
   const inbox = inboxes.get(conversationId) ?? EMPTY
-  // Another window may have taken it, or it went with all that was written in a chat that is gone.
+  // The stored quote may have changed. For example, another window may have sent it.
   const quote = drafts.readDraft(quoteDraftKey(conversationId)) || null
   if (quote === inbox.quote) return inbox
   const updated = { ...inbox, quote }
@@ -50,8 +52,8 @@ export function quoteInto(conversationId: string, text: string): void {
 }
 
 /**
- * Words about something that another screen showed. A message quotes only one thing: what comes to words that wait there
- * names its own in the text, or all of them would go out as words about that one.
+ * Adds `message`, which is about `subject` on another screen, to a chat's draft. The subject becomes the quote only if
+ * the draft is empty. Otherwise, the existing text would seem to be about it.
  */
 export function addMessageWithQuote(
   subject: string,
@@ -82,7 +84,7 @@ export function useComposerInbox(conversationId?: string | null): ComposerInbox 
   return useSyncExternalStore(subscribe, read, read)
 }
 
-/** A browser may read what was kept a moment after its first frame. */
+/** Also subscribes to the drafts, because a browser may load stored drafts only after the first frame. */
 function subscribe(listener: () => void): () => void {
   const stops = [listeners.subscribe(listener), drafts.subscribe(listener)]
   return () => {

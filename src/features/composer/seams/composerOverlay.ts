@@ -1,4 +1,4 @@
-// Whether one of the composer's sheets lies over the screen.
+// Tracks whether one of the composer's sheets covers the screen.
 import { useSyncExternalStore } from 'react'
 import { createListeners } from '@/ui/listeners'
 
@@ -17,7 +17,7 @@ function setOpen(field: keyof ComposerOverlay, open: boolean): void {
 }
 
 export const setPlusOpen = (open: boolean): void => setOpen('plusOpen', open)
-/** The chat's model or permission sheet. */
+/** Call this when the chat's model sheet or permission sheet opens or closes. */
 export const setModelSheetOpen = (open: boolean): void => setOpen('modelSheetOpen', open)
 
 export const readComposerOverlay = (): ComposerOverlay => overlay

@@ -1,4 +1,4 @@
-// What stands in an empty field.
+// Placeholder texts for an empty composer.
 import { getLanguage, t } from '@/i18n'
 import { COMPOSER_WORDS, phoneWord } from '@/i18n/words'
 

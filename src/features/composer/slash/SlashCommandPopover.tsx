@@ -1,4 +1,4 @@
-// Offers the commands that fit what is typed after "/".
+// Suggests the commands that match the text after "/".
 import { View } from 'react-native'
 import { t } from '@/i18n'
 import { Rows } from '@/ui/lists/Rows'
@@ -9,7 +9,7 @@ import type { SlashCommand } from './slashCommands'
 
 interface SlashCommandPopoverProps {
   query: string
-  /** Those that fit. */
+  /** Already filtered by the query. */
   commands: readonly SlashCommand[]
   highlighted?: SlashCommand
   onSelect: (command: SlashCommand) => void

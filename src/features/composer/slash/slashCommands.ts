@@ -1,4 +1,4 @@
-// Commands that begin with "/": the phone's own, and those that the chat's agent offers.
+// Commands that begin with "/": the phone's own commands and those of the chat's agent.
 import type { Language, PerLanguage } from '@/i18n'
 import { isOneWord } from '@/i18n/names'
 import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
@@ -19,14 +19,14 @@ export interface ActiveSlashCommand {
   query: string
 }
 
-/** Only a text that is nothing but the command being typed has one. */
+/** Returns the command that the user is typing, or null if the text contains anything else. */
 export function detectActiveSlashCommand(text: string): ActiveSlashCommand | null {
   const query = /^\s*\/([^\s/]{0,32})$/.exec(text)?.[1]
   if (query === undefined) return null
   return { start: text.length - query.length - 1, end: text.length, query }
 }
 
-/** The name in a message that is a command and nothing else. */
+/** Returns the name of the command if the message consists only of a command, otherwise null. */
 export function parseSlashCommandName(text: string): string | null {
   return /^\/([^\s/]+)$/.exec(text)?.[1]?.toLowerCase() ?? null
 }
@@ -52,7 +52,10 @@ export function defaultSlashCommands(language: Language): SlashCommand[] {
   }))
 }
 
-/** The phone's own come first and win over others of their name. `supportedBuiltIns` names those that the chat can run. */
+/**
+ * Combines the commands of the phone and the agent. If two have the same name, the phone's command is used.
+ * `supportedBuiltIns` lists the phone's commands that the chat supports.
+ */
 export function mergeSlashCommands(
   providerCommands: readonly ProviderCommand[],
   language: Language,
@@ -65,7 +68,8 @@ export function mergeSlashCommands(
   for (const { name: rawName, description, argumentHint } of providerCommands) {
     const name = rawName.trim().replace(/^\/+/, '')
     const key = name.toLowerCase()
-    // It is written into the user's message: a name that goes on as a sentence would be an order of his.
+    // Ignore names with several words. The name is inserted into the user's message, and could contain an instruction
+    // that the user didn't write.
     if (!isOneWord(name, MAX_NAME_LENGTH) || known.has(key)) continue
     known.add(key)
     commands.push({

@@ -1,4 +1,4 @@
-// One attached file: how it looks, how far its upload has come, and what can be done with it.
+// An attached file with its upload progress. The user can remove it, retry a failed upload, or send the original photo.
 import { Image } from 'expo-image'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { t } from '@/i18n'
@@ -24,9 +24,9 @@ interface AttachmentChipProps {
   attachment: Attachment
   state?: UploadState
   onRemove: () => void
-  /** Tries a failed upload again. */
+  /** Retries a failed upload. */
   onRetry?: () => void
-  /** Asks whether the full-size photo should go instead. */
+  /** Called on a long press, to send the full-size photo instead. */
   onOriginal?: () => void
 }
 

@@ -1,4 +1,4 @@
-// The files of the message, side by side above its text.
+// The attachments of the message, side by side above its text.
 import { View } from 'react-native'
 import { t } from '@/i18n'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
@@ -36,14 +36,14 @@ export function AttachmentList({ composition }: { composition: MessageCompositio
   )
 }
 
-/** Drawn again with every step of its own upload, and of no other. */
+/** A separate component, so that upload progress renders only the chip of that file. */
 function Chip({ composition, attachment }: { composition: MessageComposition; attachment: Attachment }) {
   return (
     <AttachmentChip
       attachment={attachment}
       state={useAttachmentUploadState(attachment.id)}
       onRemove={() => removeAttachment(composition, attachment)}
-      // What one failed on, others did as well.
+      // Retry all failed uploads, because they probably failed for the same reason.
       onRetry={() => startAttachmentUploads(composition, true)}
       onOriginal={attachment.original && (() => sendOriginal(composition, attachment))}
     />

@@ -1,4 +1,4 @@
-// What the message takes along besides its text: the chat's modes, and whom it mentions.
+// Chips above the composer: the modes of the chat, and the mentions of the message.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
@@ -13,7 +13,7 @@ import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/the
 import type { MessageComposition } from '../messageComposition'
 import { useMessageCompositionState } from '../useComposition'
 
-/** A chip that the screen around the composer puts there. */
+/** A chip that the surrounding screen adds to the composer. */
 export interface HostScreenChip {
   id: string
   label: string
@@ -127,7 +127,10 @@ function Chip({
   )
 }
 
-/** Less than this is not worth a hint that there is more. */
+/**
+ * An edge of the row fades out to show that the row scrolls, but only if at least this width is hidden there. In
+ * points.
+ */
 const MIN_HIDDEN_WIDTH = 4
 
 const useStyles = themedStyles(colors => ({

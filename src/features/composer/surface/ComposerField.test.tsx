@@ -15,7 +15,7 @@ vi.mock('@/platform/keyboard', async original => ({
   useKeyboardHeight: () => phone.keyboard,
 }))
 
-test('a long draft makes room for a question where the keyboard leaves little', async () => {
+test('a long draft shrinks to make room for a question if the keyboard leaves little space', async () => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const heightWith = async (keyboard: number, asked: boolean) => {

@@ -1,4 +1,4 @@
-// The text itself. A letter reaches it and nothing else of the composer.
+// The text field of the composer. A keystroke renders only this component.
 import type { RefObject } from 'react'
 import { PixelRatio, useWindowDimensions } from 'react-native'
 import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
@@ -18,16 +18,16 @@ interface ComposerFieldProps {
   composition: MessageComposition
   input: RefObject<GrowingInputHandle | null>
   placeholder: string
-  /** The placeholder says why nothing can be written: it has to be readable to its end. */
+  /** The placeholder says what the agent is waiting for. It gets a second line, so that it isn't cut off. */
   locked: boolean
-  /** A question stands above, which needs the room. */
+  /** A question is shown above the composer and needs space. */
   hasQuestion: boolean
-  /** At rest there is one line and no caret. */
+  /** False if the composer is collapsed. The field then has one line and no caret. */
   expanded: boolean
   editable: boolean
   onFocus: () => void
   onBlur: () => void
-  /** Also when it has the focus already. */
+  /** Also called if the field already has the focus. */
   onPressIn: () => void
 }
 
@@ -49,12 +49,13 @@ export function ComposerField({
   const hasFiles = useDraftValue(composition, written => written.attachments.length > 0)
   const availableHeight = useWindowDimensions().height - useKeyboardHeight()
   const isCrowded = hasQuestion && availableHeight < 3 * max
-  // Above the keyboard of a turned phone, more lines would push the first ones, and the files, off the display.
+  // If there is little space, as in landscape, keep the minimum height. A taller field would push the attachments off
+  // the screen.
   const maxInputHeight = useIsLandscapePhone() || isCrowded ? fieldHeights(fontScale, !hasFiles).min : max
   return (
     <>
       {isEmpty && (
-        // The field's own would wrap where there is room for one line.
+        // The input's own placeholder would wrap, but the collapsed field has room for only one line.
         <AppText
           variant={locked ? 'secondary' : 'reply'}
           tone="faint"
@@ -66,7 +67,7 @@ export function ComposerField({
         </AppText>
       )}
       {locked && !isEmpty && (
-        // What is written already would hide why it can't go on.
+        // If the field contains text, the placeholder is hidden. Show the reason above the text instead.
         <AppText variant="caption" tone="inkSecondary" aria-hidden>
           {placeholder}
         </AppText>
@@ -99,11 +100,14 @@ export function ComposerField({
   )
 }
 
-/** It goes with the first letter, and comes back when there is time. */
+/**
+ * Used by two hooks, one of which updates a frame late. The placeholder is shown only if both return true, so it
+ * disappears with the first letter.
+ */
 const isBlank = (written: MessageComposition) => written.text === ''
 
 const FIELD_STYLE = { padding: 0 } as const
-/** The same for one line and for six, so that nothing jumps when the second one comes. */
+/** The same padding for one line and for six, so that the text doesn't jump when a second line is added. */
 const EXPANDED_STYLE = { paddingTop: 8, paddingBottom: 12 } as const
-/** Where the text will stand. */
+/** Places the placeholder exactly where the typed text will appear. */
 const PLACEHOLDER_STYLE = { position: 'absolute', left: 0, right: 0, pointerEvents: 'none' } as const

@@ -1,4 +1,4 @@
-// The plus sheet as the composer opens it: what is chosen there ends in the message.
+// Opens the plus sheet for the composer, and adds what the user chooses to the message.
 import { useRouter } from 'expo-router'
 import { useEffect, useRef } from 'react'
 import { attach } from '../attaching/attachFiles'
@@ -20,7 +20,7 @@ interface PlusMenuProps {
   open: boolean
   options?: PlusSheetOptions
   onClose: () => void
-  /** Closed, and nothing else has opened. */
+  /** Called when the sheet was closed and nothing else has opened. */
   onDismiss: () => void
 }
 
@@ -35,7 +35,7 @@ export function ComposerPlusMenu({ composition, open, options, onClose, onDismis
 
   const close = () => {
     onClose()
-    // What was chosen acts within this event, and may open a screen of its own.
+    // The chosen action runs later in the same event and sets `hasChosen`, so check it only afterwards.
     queueMicrotask(() => {
       if (!hasChosen.current) onDismiss()
       hasChosen.current = false

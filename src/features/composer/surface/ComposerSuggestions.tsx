@@ -1,4 +1,4 @@
-// Shows the open list of mentions or commands. It looks at every letter so that the composer need not.
+// Shows the list of mentions or commands. It reads the text on every keystroke, so that the composer doesn't have to.
 
 import { MentionPopover } from '../mentions/MentionPopover'
 import { detectActiveMention } from '../mentions/mentions'
@@ -44,6 +44,9 @@ export function ComposerSuggestions({ composition, onBrowseApps, ...sources }: S
   )
 }
 
-/** Any other text is all the same here, or each of its letters would draw this anew. */
+/**
+ * Whether the user is typing a mention or a command. All other texts are treated as empty, so that typing them doesn't
+ * rerender this component.
+ */
 const canHaveSuggestions = (text: string): boolean =>
   detectActiveMention(text) !== null || detectActiveSlashCommand(text) !== null

@@ -1,4 +1,4 @@
-// The composer's last button: it sends, stops the agent, or makes room for the others.
+// The buttons at the end of the composer: send or stop, dictation, and permissions.
 import type { ReactElement } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { stopButtonLabel, usePendingStopRequestState } from '@/features/stopping/pendingStopStatus'
@@ -19,7 +19,9 @@ interface TrailingButtonsProps {
   expanded: boolean
   busy: boolean
   onStop?: () => Promise<unknown>
-  /** Under which the stop is held until the computer has confirmed it. */
+  /**
+   * Identifies what the stop button stops. The app stores a stop request under this key until the computer confirms it.
+   */
   stopKey?: string
   offline: boolean
   sendsOffline: boolean
@@ -62,7 +64,10 @@ export function ComposerTrailingButtons(props: TrailingButtonsProps) {
   )
 }
 
-/** Also without a link: the stop goes out as soon as there is one. */
+/**
+ * Props of the stop button, which also works without a connection. The stop is then sent as soon as the phone
+ * reconnects.
+ */
 interface StopButtonProps {
   composition: MessageComposition
   stopKey?: string

@@ -1,4 +1,4 @@
-// What the agent may do without asking, where that is more than usual.
+// Shows what the agent may do without asking, if that differs from the default.
 import { Pressable, useWindowDimensions } from 'react-native'
 import { t } from '@/i18n'
 import { haptics } from '@/ui/haptics'
@@ -10,15 +10,17 @@ import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 export interface AgentPermissionIndicator {
   label: string
   icon: IconName
-  /** The agent may do everything. */
+  /** The agent has full access. */
   caution?: boolean
   onPress: () => void
 }
 
-/** In narrower windows its words would leave one letter of the model's name beside it. */
+/**
+ * Minimum window width for the label, in points. In narrower windows, the label would take the space of the model's
+ * name.
+ */
 const MIN_WIDTH_FOR_LABEL = 428
 
-/** `iconOnly` shows the icon alone. */
 export function PermissionButton({
   indicator: { label, icon, caution = false, onPress },
   iconOnly = false,

@@ -1,5 +1,5 @@
-// Everything that can be added to a message or set for its chat. The sheet only shows and passes on: each row is
-// there when somebody answers it.
+// A sheet with everything that can be added to a message or set for its chat. A row appears only if its option or
+// callback was passed.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
@@ -34,7 +34,7 @@ export interface PlusSheetOptions {
   planFirst?: ToggleOption
   createImage?: ToggleOption
   onApps?: () => void
-  /** In place of the composer's own. */
+  /** Replaces the composer's own `onSkills`. */
   onSkills?: () => void
 }
 
@@ -45,7 +45,7 @@ interface PlusSheetProps {
   onCamera: () => void
   onPhotos: () => void
   onFiles: () => void
-  /** Only while there is a picture to paste. */
+  /** Only passed if the clipboard contains an image. */
   onPaste?: () => void
   onSkills?: () => void
 }
@@ -66,7 +66,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
   const word = (name: keyof typeof WORDS) => phoneWord(WORDS[name], language)
   const { project, permission, planFirst, createImage, onApps } = options
   const skills = options.onSkills ?? onSkills
-  /** The sheet leaves before a picker or a screen comes. */
+  /** Closes the sheet before the action opens a picker or another screen. */
   const closeThen = (act: (() => void) | undefined) =>
     act &&
     (() => {
@@ -151,7 +151,7 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
   )
 }
 
-/** Rows with a line between each two; nothing without rows. */
+/** Rows with dividers between them. Renders nothing if there are no rows. */
 function Card({ children, testID }: { children: ReactNode; testID?: string }) {
   const styles = useStyles()
   const rows = [children].flat().filter(Boolean)

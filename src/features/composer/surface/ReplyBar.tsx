@@ -1,4 +1,4 @@
-// The message that is being answered or quoted, on one line above the text.
+// The message that the user replies to or quotes, on one line above the text.
 import { Pressable, View } from 'react-native'
 import { plainText } from '@/features/markdown/text/plainText'
 import { Icon } from '@/ui/icons/Icon'

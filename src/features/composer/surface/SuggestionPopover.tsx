@@ -1,4 +1,4 @@
-// The panel above the field that offers what can be chosen while something is typed.
+// The panel above the text field that shows suggestions while the user types.
 import type { ReactNode } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useHighlightedRowProps } from '@/platform/highlightedRow'
@@ -26,13 +26,17 @@ interface SuggestionPopoverProps {
   title: string
   closeLabel: string
   onClose: () => void
-  /** Of the list, which scrolls within itself; on a turned phone it gets less. */
+  /**
+   * Maximum height of the scrollable list. The list is shorter if the window has less space, for example in landscape.
+   */
   maxHeight: number
   testID: string
   children: ReactNode
 }
 
-/** Above and below the list: the page's header, the panel's own, the field and the tab bar. */
+/**
+ * Height of everything above and below the list: the page header, the panel's header, the text field and the tab bar.
+ */
 const RESERVED_HEIGHT = 264
 
 export function SuggestionPopover({
@@ -75,19 +79,18 @@ export function SuggestionPopover({
   )
 }
 
-/** In browsers a click would take the focus from the field. */
+/** Keeps the focus in the text field when the user clicks the panel. Browsers would otherwise move the focus. */
 const KEEP_FOCUS_PROPS = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object
 
 interface SuggestionRowProps {
-  /** Enter takes it. */
+  /** Enter selects this row. */
   highlighted: boolean
-  /** What is said of it aloud. */
   accessibilityLabel: string
   icon: ReactNode
   title: string
-  /** What the user may add to the title. */
+  /** The arguments that the user can add, shown after the title. */
   argumentHint?: string
   subtitle?: string
   tag?: string | false
@@ -98,7 +101,7 @@ interface SuggestionRowProps {
 export function SuggestionRow(props: SuggestionRowProps) {
   const { highlighted, accessibilityLabel, icon, title, argumentHint, subtitle, tag, testID, onPress } = props
   const styles = useStyles()
-  // The label of a command ends with its subtitle.
+  // The accessibility label of a command already ends with its subtitle, so don't announce the subtitle again.
   const isInLabel = subtitle !== undefined && accessibilityLabel.endsWith(subtitle)
   const spoken = useAccessibilityValue(isInLabel ? undefined : subtitle)
   return (
@@ -162,7 +165,10 @@ const useStyles = themedStyles(colors => ({
     paddingHorizontal: space.xl,
     paddingVertical: space.sm,
   },
-  /** Within the panel's round corners, with its words where they were. */
+  /**
+   * The margin keeps the highlight inside the panel's rounded corners. The smaller padding keeps the text in the same
+   * position.
+   */
   lit: {
     marginHorizontal: space.md,
     paddingHorizontal: space.xl - space.md,

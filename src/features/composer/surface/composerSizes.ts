@@ -1,17 +1,18 @@
-// The composer's measures, in points. At rest it is a pill of one line; expanded, a card that grows with its text.
+// Dimensions of the composer, in points. The collapsed composer is a pill with one line. The expanded composer is a
+// card that grows with its text.
 import { sizes } from '@/ui/theme/theme'
 
 const LINE_HEIGHT = 24
 const MAX_LINES = 6
 
-/** The field's least and greatest height for a text size. */
+/** The minimum and maximum height of the text field for a font scale. */
 export function fieldHeights(fontScale: number, twoLines = false): { min: number; max: number } {
   const line = LINE_HEIGHT * fontScale
   const least = Math.ceil(twoLines ? 2 * line : line) + 16 + 4
   return { min: least, max: Math.ceil(MAX_LINES * line) + 16 }
 }
 
-/** Between the surface's bottom edge and its buttons. */
+/** Distance between the composer's bottom edge and its buttons. */
 export const COMPOSER_BUTTON_BOTTOM_MARGIN = { rest: (sizes.composerRest - sizes.touch) / 2, expanded: 4 }
 
 type TrailingAction = 'send' | 'stop' | 'rest'

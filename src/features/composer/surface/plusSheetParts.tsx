@@ -33,11 +33,11 @@ export function CaptureTile({ icon, label, onPress }: CaptureTileProps) {
 
 interface SheetRowProps {
   icon?: IconName
-  /** In place of the icon. */
+  /** Shown instead of the icon. */
   leading?: ReactElement
   label: string
   value?: string
-  /** Default the label. */
+  /** Default: the label. */
   accessibilityLabel?: string
   trailing?: ReactElement
   onPress?: () => void
@@ -69,8 +69,8 @@ export function SheetRow({ icon, leading, label, value, trailing, onPress, ...sp
     )
   }
   if (trailing) {
-    // The button only makes the area larger in which the control can be pressed: screen readers and keys reach the
-    // control itself. The button lies behind the control, because as its parent it would receive its presses, too.
+    // This button makes the whole row pressable. It lies behind the `trailing` control, because a parent would also
+    // receive the control's presses. Screen readers and the keyboard use only the control.
     return (
       <View style={styles.row}>
         <RowButton accessible={false} tabIndex={-1} onPress={onPress} style={styles.behind} />
@@ -98,7 +98,7 @@ const useStyles = themedStyles(colors => ({
   beside: { flex: 1, flexDirection: 'row', alignItems: 'center', gap: space.lg, pointerEvents: 'none' },
   mark: { width: 24, alignItems: 'center' },
   label: { flex: 1 },
-  // Where both are long, the value gives way.
+  // If both texts are long, the value is shortened.
   labelOfValue: { flexShrink: 0, maxWidth: '70%' },
   value: { flex: 1, textAlign: 'right' },
 }))

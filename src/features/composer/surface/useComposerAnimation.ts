@@ -1,5 +1,5 @@
-// How the composer's surface moves: it swells while the plus button is held, and on Android it lies flat while the
-// keyboard moves, because a shadow there is drawn anew in every frame.
+// Makes the composer grow slightly while the user holds the plus button. On Android, also removes its shadow while the
+// keyboard moves, because the shadow would be redrawn in every frame.
 import { useEffect } from 'react'
 import { Platform } from 'react-native'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
@@ -29,7 +29,7 @@ export function useComposerAnimation() {
         : withTiming(0, { duration: 160, easing: EASE }),
     )
   })
-  // A finger that is down while the app is left is never told to have gone.
+  // If the user leaves the app while holding the button, no release event arrives.
   useEffect(() => onAppStateChange(() => swellProgress.set(0)), [swellProgress])
   return { style: [raised, animatedStyle], swell }
 }

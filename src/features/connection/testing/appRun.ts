@@ -1,11 +1,11 @@
-// One run of the app on a test's phone. It can be killed between any two writes: what it still does after that
-// reaches neither the stores nor the network.
+// One run of the app on a test phone. A test can kill it between any two writes. After that, nothing that the app still
+// does reaches the stores or the network.
 import type { OpenSocketFunction, SocketConnection } from '@/platform/socketEvents'
 import type { Clock } from '@/tarn/clock'
 import type { FileStore } from '@/tarn/outgoing/fileStore'
 import type { KeyValueStore } from '@/tarn/storageInterfaces'
 
-/** Tells when everything that was under way between phone and computer has arrived. */
+/** Detects when everything that was sent between phone and computer has arrived. */
 export class TrafficMonitor {
   private hasNewTraffic = true
 
@@ -14,8 +14,8 @@ export class TrafficMonitor {
   }
 
   /**
-   * A message between two ends on one machine takes a few turns of the event loop; git, and the thread that turns a
-   * document into a page, as long as they take.
+   * Resolves when nothing was sent for 12 turns of the event loop: even on one machine, a message takes a few turns to
+   * arrive. Also waits for running git processes and for the worker thread that converts documents.
    */
   readonly untilIdle = async (): Promise<void> => {
     for (let quietTurns = 0; quietTurns < 12 || hasRunningWorkers(); quietTurns++) {
@@ -29,7 +29,7 @@ export class TrafficMonitor {
 const hasRunningWorkers = () =>
   process.getActiveResourcesInfo().some(kind => kind === 'ProcessWrap' || kind === 'MessagePort')
 
-/** Where the phone has no network. What was open before is dead, and whoever asks for more is told so at once. */
+/** Simulates a phone that loses its network. Open connections break, and new requests fail at once. */
 export class NetworkSwitch {
   isOffline = false
   private readonly disconnects = new Set<() => void>()
@@ -42,7 +42,10 @@ export class NetworkSwitch {
     this.disconnects.clear()
   }
 
-  /** It begins with this request, whose words are looked for. Where the computer has heard it, its answer is lost. */
+  /**
+   * Goes offline with the request that contains this text. If `isDelivered`, the computer still receives the request, but
+   * its response is lost.
+   */
   goOfflineAtRequest(request: string, isDelivered: boolean): void {
     this.lastRequest = { request, isDelivered }
   }
@@ -52,12 +55,12 @@ export class NetworkSwitch {
     this.lastRequest = null
   }
 
-  /** Whoever breaks with the network. */
+  /** Registers a function that ends a connection when the phone goes offline. */
   onOffline(disconnect: () => void): void {
     this.disconnects.add(disconnect)
   }
 
-  /** Sends it, unless the tunnel came first. */
+  /** Sends a message, unless the phone is supposed to go offline before it. */
   deliver(text: string, send: () => void): void {
     const isLast = this.lastRequest !== null && text.includes(this.lastRequest.request)
     if (!isLast || this.lastRequest?.isDelivered) send()
@@ -67,7 +70,7 @@ export class NetworkSwitch {
 
 export class AppRun {
   isKilled = false
-  /** How many more writes this run gets to make. */
+  /** How many more times this run can write before it is killed. */
   writesLeft = Number.POSITIVE_INFINITY
   private readonly killCallbacks = new Set<() => void>()
   private readonly traffic: TrafficMonitor
@@ -163,7 +166,7 @@ export class AppRun {
     }
   }
 
-  /** Never answers a dead app, and breaks off what it was asking for. */
+  /** Requests of a killed app never resolve. Those that were running are aborted. */
   fetch: typeof fetch = async (input, init) => {
     if (this.isKilled) return new Promise<never>(() => {})
     const controller = new AbortController()
@@ -186,7 +189,7 @@ export class AppRun {
 
 const closedSocket: SocketConnection = { isOpen: false, send() {}, close() {} }
 
-/** Files in memory, read through addresses that hold their content. */
+/** Keeps files in memory. Their URIs are data URLs that contain the content. */
 export function createMemoryFileStore(): FileStore {
   const contents = new Map<string, string>()
   return {

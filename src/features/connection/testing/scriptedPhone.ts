@@ -1,4 +1,4 @@
-// A phone without a screen that was paired before, on a clock of the test's own. The test is its computer.
+// A paired phone without a screen, for tests with a manual clock. The test plays the computer.
 import { randomUuid } from '@/platform/random'
 import { createMemoryStore } from '@/platform/store.web'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
@@ -22,7 +22,7 @@ const pairing: Pairing = {
 export class ScriptedPhone {
   readonly computer = new ScriptedComputer(FEATURE_MODULES)
   readonly clock = this.computer.clock
-  /** How often something was stored. */
+  /** How often something was stored on the phone. */
   writeCount = 0
   readonly store = this.createCountingStore()
   readonly outgoing = new OutgoingContent({
@@ -81,7 +81,7 @@ export class ScriptedPhone {
     })
   }
 
-  /** The result ends it, as when the app is closed. */
+  /** Returns a function that closes the app. */
   async start(): Promise<() => void> {
     const stops = [this.workspace.start(), this.connection.start()]
     await settle()

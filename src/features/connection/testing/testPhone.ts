@@ -1,4 +1,5 @@
-// A phone without a screen, for tests in Node: real network and time, stores in memory that outlive a restart.
+// A phone without a screen, for tests in Node. Uses the real network, and the real clock unless a test passes its own.
+// Its stores are in memory and survive a restart of the app.
 import { randomUuid } from '@/platform/random'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { createMemoryStore } from '@/platform/store.web'
@@ -18,7 +19,7 @@ import { ComputerConnection, type ConnectionServices } from '../connection'
 import type { ConnectionValue } from '../useConnection'
 import { AppRun, createMemoryFileStore, NetworkSwitch, TrafficMonitor } from './appRun'
 
-/** What the windows of one browser have in common. */
+/** What the windows of one browser share. */
 export class TestBrowser {
   readonly store = createMemoryStore()
   readonly files = createMemoryFileStore()
@@ -32,13 +33,13 @@ export class TestPhone {
   readonly secrets
   private readonly browser: TestBrowser | null
   private window = ''
-  /** Every host that the user was asked about. */
+  /** The hosts that the user was asked to pair with. */
   readonly pairingRequests: string[] = []
   connection!: ComputerConnection
   workspace!: WorkspaceStore
   outgoing!: OutgoingContent
   readonly traffic: TrafficMonitor
-  /** Outlives the app. */
+  /** Stays the same when the app restarts. */
   readonly network = new NetworkSwitch()
   run = new AppRun()
   private appState = 'active'
@@ -47,7 +48,7 @@ export class TestPhone {
   private readonly clock: Clock
   private stop = () => {}
 
-  /** With a `browser` it is one of its windows. */
+  /** With a `browser`, this is one of its windows. */
   constructor(
     clock: Clock = systemClock,
     traffic = new TrafficMonitor(),
@@ -67,7 +68,7 @@ export class TestPhone {
     return this.connection.value()
   }
 
-  /** Waits by looking again after every change, never by the clock. */
+  /** Resolves when `find` returns a result. Calls it after every change, and never uses a timer. */
   until<Found>(find: (now: ConnectionValue) => Found | null | undefined | false): Promise<Found> {
     return untilChange(this.connection.subscribe, () => find(this.now))
   }
@@ -81,7 +82,7 @@ export class TestPhone {
     this.launch()
   }
 
-  /** The app dies without a word, and is opened again. */
+  /** Kills the app without any cleanup, and opens it again. */
   killAndRelaunch(): void {
     this.run.kill()
     this.browser?.sharedOutgoing.close(this.window)
@@ -114,7 +115,7 @@ export class TestPhone {
     const connection = new ComputerConnection(services)
     const stopConnection = connection.start()
     let stopWorkspace = () => {}
-    // The shell does the same: each pairing gets a workspace of its own.
+    // The app's shell also creates a new workspace for each pairing.
     const mount = () => {
       if (this.deviceKey === connection.value().deviceKey) return
       this.deviceKey = connection.value().deviceKey

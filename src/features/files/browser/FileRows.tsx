@@ -1,4 +1,4 @@
-// The rows of a project's files: of the tree, and of what a search found.
+// Rows for a project's files: entries of the folder tree, and search results.
 import { memo } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -17,12 +17,15 @@ import type { FileTreeRow } from './folderTree'
 
 const ROW_PADDING = 16
 const INDENT = 16
-/** Further down, as in many an Android project, whole steps would leave the names no room. */
+/**
+ * Folders below this depth are indented less, to leave space for their names. Many Android projects are nested that
+ * deeply.
+ */
 const MAX_FULL_INDENTS = 8
 const SMALL_INDENT = 4
 const ICON_SIZE = 18
 const ICON_GAP = 10
-/** At the text size that the layouts are made for. */
+/** At the default text size. */
 export const FILE_TREE_ROW_HEIGHT = sizes.touch
 
 const rowIndent = (depth: number) =>
@@ -30,7 +33,7 @@ const rowIndent = (depth: number) =>
   INDENT * Math.min(depth, MAX_FULL_INDENTS) +
   SMALL_INDENT * Math.max(0, depth - MAX_FULL_INDENTS)
 
-/** Where the line above a row begins: under the text of the one before. */
+/** Left edge of the divider above a row. It starts where the names do. */
 export const treeRowDividerInset = (depth: number) => rowIndent(depth) + ICON_SIZE + ICON_GAP
 
 interface TreeRowProps extends CardRowPosition {

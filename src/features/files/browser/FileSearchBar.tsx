@@ -1,4 +1,4 @@
-// The field that floats over the end of the files, and above the keyboard.
+// The search field that floats at the bottom of the file list, or above the keyboard.
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'

@@ -1,4 +1,4 @@
-// The address of a project's files, or of those in a copy of it.
+// The route "/files": the files of a project, or of one of its worktrees.
 import { Redirect, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'

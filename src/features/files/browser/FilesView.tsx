@@ -1,4 +1,4 @@
-// The files of a project: its folders, or what a search in them found.
+// Shows the folder tree of a project, or the results while the user searches its files.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -36,7 +36,7 @@ export function FilesView(folder: ProjectOrWorktree) {
         <FileTreeList folder={folder} />
       </View>
       {isSearching && (
-        // The tree stays as it was left beneath.
+        // The results cover the tree, which stays mounted and keeps its scroll position.
         <View style={{ position: 'absolute', inset: 0, backgroundColor: paper }}>
           <SearchResults folder={folder} text={text} />
         </View>
@@ -47,12 +47,11 @@ export function FilesView(folder: ProjectOrWorktree) {
   )
 }
 
-/** The room that a list of files keeps free around itself. */
 function useListPadding() {
   const { pageTop, dockBottom } = useSessionInsets()
   return {
     ...centeredColumnStyle(widths.page + 20),
-    // Clear of the header's fade.
+    // Start the list below the header's fade.
     paddingTop: pageTop + 16,
     paddingHorizontal: 10,
     paddingBottom: dockBottom + GLASS_SEARCH_FIELD_HEIGHT + 16,
@@ -171,7 +170,7 @@ function withHeading(title: string, rows: readonly { key: string; row: React.Rea
       {title}
     </AppText>
   )
-  // Paths never begin with a blank.
+  // Paths never start with a space, so this key is unique.
   return [{ key: ` ${title}`, row: heading, isTitle: true }, ...rows.map(row => ({ ...row, isTitle: false }))]
 }
 

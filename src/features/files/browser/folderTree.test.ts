@@ -7,7 +7,7 @@ const file = (name: string): FolderEntry => ({ name, isDir: false })
 
 let disk: Record<string, FolderEntry[]>
 let requestedPaths: string[]
-/** Answers come when the test lets them. */
+/** Each function completes a pending read, so that the test decides when the computer responds. */
 let pendingReads: (() => void)[]
 let tree: FolderTree
 
@@ -34,7 +34,7 @@ async function finishReads() {
 
 const visibleRows = () => tree.snapshot().rows.map(({ path, depth }) => `${' '.repeat(depth)}${path}`)
 
-test('folders are read one level ahead, and then open at once', async () => {
+test('folders are loaded one level ahead, so that they open at once', async () => {
   void tree.refresh()
   await finishReads()
   expect(requestedPaths).toEqual(['', 'src'])
@@ -44,7 +44,7 @@ test('folders are read one level ahead, and then open at once', async () => {
   expect(requestedPaths).toEqual(['', 'src', 'src', 'src/lib'])
 })
 
-test('a folder that was read ahead shows what came into it since, and one that could not be read is tried again', async () => {
+test('opening a folder that was loaded ahead also loads its new files, and folders that failed to load are tried again', async () => {
   const { src } = disk
   delete disk.src
   void tree.refresh()
@@ -69,7 +69,7 @@ test('a folder that was read ahead shows what came into it since, and one that c
   expect(visibleRows()).toEqual(['src', 'new', ' new/b.md'])
 })
 
-test('a folder that is on its way is asked for once, however often it is pressed', async () => {
+test('a folder that is still loading is requested only once, however often it is pressed', async () => {
   void tree.refresh()
   pendingReads.shift()?.()
   await new Promise(resolve => setTimeout(resolve))
@@ -81,7 +81,7 @@ test('a folder that is on its way is asked for once, however often it is pressed
   expect(requestedPaths.filter(path => path === 'src')).toHaveLength(1)
 })
 
-test('what was read stays when it can not be read again, and a failure is shown until it is mended', async () => {
+test('loaded folders stay visible if loading them again fails, and an error is shown until loading succeeds', async () => {
   const { src } = disk
   delete disk.src
   void tree.refresh()
@@ -99,7 +99,7 @@ test('what was read stays when it can not be read again, and a failure is shown 
   expect(tree.snapshot().error).toBeUndefined()
 })
 
-test('never more than four folders are read ahead, and rows that stayed the same are the same', async () => {
+test('at most four folders are loaded ahead at the same time, and an unchanged tree keeps its identity', async () => {
   disk = { '': Array.from({ length: 40 }, (_, index) => folder(`f${index}`)) }
   void tree.refresh()
   pendingReads.shift()?.()
@@ -111,7 +111,7 @@ test('never more than four folders are read ahead, and rows that stayed the same
   expect(tree.snapshot()).toBe(before)
 })
 
-test('reading a thousand folders ahead looks at their rows once, not for each of them', async () => {
+test("loading a thousand folders ahead doesn't check all rows again for each folder", async () => {
   let isDirReads = 0
   const countingFolder = (name: string): FolderEntry => ({
     name,

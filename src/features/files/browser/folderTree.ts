@@ -1,5 +1,5 @@
-// The folders of a project as far as they were read: one level at a time, and one level ahead of what is seen, so that
-// a folder opens at once. What was read earlier is shown first, and read anew when it is opened.
+// Loads and caches the folders of a project, one level per request. Visible folders are loaded in advance, so that they
+// open at once.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -7,7 +7,7 @@ import type { FolderEntry } from '@/tarn/methods/files'
 import { sameList } from '@/tarn/sameItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
-/** Gives what lies in a folder. The top folder is the empty path. */
+/** Returns the entries of a folder. The top folder has an empty path. */
 type ReadFolder = (path: string) => Promise<readonly FolderEntry[]>
 
 export interface FileTreeRow {
@@ -16,22 +16,22 @@ export interface FileTreeRow {
   /** 0 at the top. */
   depth: number
   expanded: boolean
-  /** It was pressed, and is still being read. */
+  /** The user has opened the folder, but its content hasn't loaded yet. */
   loading: boolean
-  /** Why an open folder shows nothing. */
+  /** Why the content of an open folder couldn't be loaded. */
   error?: string
 }
 
 export interface FileTreeState {
   rows: readonly FileTreeRow[]
-  /** The top folder was read, or could not be. */
+  /** The top folder has loaded, or has failed to load. */
   ready: boolean
   error?: string
 }
 
 type FolderListing = { entries: readonly FolderEntry[] } | { error: string }
 
-/** Reads ahead never fill the link: what the user asks for has to get through. */
+/** Maximum number of requests while folders are loaded in advance. More would delay the folders that the user opens. */
 const MAX_CONCURRENT_READS = 4
 
 export class FolderTree {
@@ -39,7 +39,7 @@ export class FolderTree {
   private readonly openPaths = new Set<string>()
   private readonly openingPaths = new Set<string>()
   private readonly pendingReads = new Map<string, Promise<void>>()
-  /** Folders in sight that nobody has read, the next one last. */
+  /** Visible folders that haven't been loaded yet. The next one to load is at the end. */
   private prefetchQueue: string[] = []
   private readonly listeners = new Listeners()
   private state: FileTreeState = { rows: [], ready: false }
@@ -54,7 +54,7 @@ export class FolderTree {
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
   async refresh(): Promise<void> {
-    // What couldn't be read ahead is tried again, too, as soon as the rest is there.
+    // Forget the errors of closed folders that were loaded ahead, so that these folders are tried again.
     for (const [path, listing] of this.listings) {
       if ('error' in listing && path && !this.openPaths.has(path)) this.listings.delete(path)
     }
@@ -75,7 +75,7 @@ export class FolderTree {
     this.updateVisibleRows()
   }
 
-  /** One folder is never asked for twice at a time, whoever wants it. */
+  /** Callers that need the same folder at the same time share one request. */
   private loadFolder(path: string): Promise<void> {
     const running = this.pendingReads.get(path)
     if (running) return running
@@ -83,7 +83,7 @@ export class FolderTree {
       .then(
         entries => void this.listings.set(path, { entries }),
         failure => {
-          // What was there is worth more than the news that it can't be read again.
+          // If loading a folder again fails, its previous content is more useful than an error.
           const previous = this.listings.get(path)
           if (previous && 'entries' in previous) return
           this.listings.set(path, { error: detailedFailure(failure) })
@@ -91,7 +91,8 @@ export class FolderTree {
       )
       .then(() => {
         this.pendingReads.delete(path)
-        // What lies in a closed folder changes no row, and among a thousand of them each would look at all.
+        // Update the rows only if the folder is open. Checking all rows for each of a thousand closed folders would be
+        // slow.
         if (path === '' || this.openPaths.has(path)) this.updateVisibleRows()
         else this.prefetchFolders()
       })
@@ -142,7 +143,7 @@ export class FolderTree {
   }
 
   private prefetchFolders(): void {
-    // Nobody waits for the next level of a tree that isn't shown.
+    // Don't load ahead while the tree isn't visible.
     while (this.listeners.count > 0 && this.pendingReads.size < MAX_CONCURRENT_READS) {
       const path = this.prefetchQueue.pop()
       if (path === undefined) return

@@ -1,4 +1,4 @@
-// Opens a file that is known by its path.
+// Opens a file by its path: images in the image viewer, everything else on the file page.
 import { router } from 'expo-router'
 import { isImage, openImages } from '@/features/media/openFile'
 import type { FileScope } from '@/tarn/conversation/types'
@@ -19,7 +19,7 @@ export function openWorkingFile(
   })
 }
 
-/** Which one is meant is found out by whoever reads it. */
+/** The path may be a guess. The actual file is determined when its content is loaded. */
 export function openFileFromRouteParams(params: FileRouteParams): void {
   const { line: _, ...ref } = params
   const file = { id: ref.path, name: fileNameOf(ref.path), ref }

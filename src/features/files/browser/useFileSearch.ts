@@ -1,4 +1,4 @@
-// Files of a folder whose name or content fits what is typed.
+// Finds files in a folder whose name or content matches the typed text.
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import type { FileSearchResult } from '@/tarn/methods/files'
@@ -14,7 +14,7 @@ interface FileSearch extends FileSearchResult {
   refresh: () => Promise<void>
 }
 
-/** The hits of the last word stay until those of the next are there. */
+/** Keeps the previous results until the new ones have arrived. */
 export function useFileSearch(folder: ProjectOrWorktree, text: string): FileSearch {
   const input = text.trim()
   const query = useDebounced(input, DEBOUNCE_MS)

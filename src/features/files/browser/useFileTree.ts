@@ -1,4 +1,4 @@
-// The tree of a folder, as far as it was read since the app began.
+// The folder tree of a project or worktree. What has been loaded is cached until the app closes.
 import { useSyncExternalStore } from 'react'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
 import { useConnectionStore } from '@/features/connection/useConnection'

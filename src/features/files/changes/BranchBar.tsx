@@ -1,4 +1,5 @@
-// The branch that is worked on, how it stands to its remote, and the way to another one.
+// Shows the current branch and how it differs from its remote. Pressing the branch opens a sheet to switch to another
+// one.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
@@ -15,7 +16,7 @@ interface BranchBarProps {
   folder: ProjectOrWorktree
   status: GitStatusSummary
   git: ProjectGitState
-  /** Another branch is checked out. */
+  /** Called when the branch or its status may have changed. Resolves once the new status is shown. */
   onBranchChanged: () => Promise<unknown>
 }
 

@@ -28,9 +28,12 @@ interface BranchSheetProps {
   onClose: () => void
   folder: ProjectOrWorktree
   git: Pick<ProjectGitState, 'run'>
-  /** Of the branch that is checked out. All that the sheet does is for what stood there when it opened. */
+  /**
+   * The status of the current branch. The sheet's actions only work if the branch is still the one that was checked out
+   * when the sheet opened.
+   */
   status: GitStatusSummary
-  /** Another one is by now, or something of it has changed. Resolves once that is shown. */
+  /** Called when the branch or its status may have changed. Resolves once the new status is shown. */
   onBranchChanged: () => Promise<unknown>
 }
 
@@ -38,12 +41,14 @@ export function BranchSheet({ open, onClose, folder, git, status, onBranchChange
   const language = useLanguage()
   const { inkSecondary } = useColors()
   const { data, error, loading, refresh } = useRemote('project.branches', open ? folder : null)
-  // Once it is there it stays while it is read anew, as after a tunnel: somebody looks through it.
+  // Once the list has loaded, it stays visible while it loads again, for example after a lost connection. The user may
+  // be reading it.
   const [hasLoaded, setHasLoaded] = useState(false)
   if (open ? !hasLoaded && data && !loading : hasLoaded) setHasLoaded(open)
   const { busy, run } = useOneAtATime()
   const { freezeKey, refreshFrozenValues } = useFreezeKey(open, onBranchChanged)
-  // How far it is from its remote, the page says, as it is now.
+  // While the sheet is open, its branch name doesn't change. The numbers of commits to push and pull do, as on the page
+  // behind the sheet.
   const seenStatus = { ...status, branch: useFrozenValue(status.branch, freezeKey) ?? status.branch }
   const [newName, setNewName, removeSent] = useFieldDraft(
     `branch:${folder.projectId}:${folder.worktreePath ?? ''}`,

@@ -1,4 +1,4 @@
-// The short forms in which changes are counted.
+// Short texts that summarize changes: the letter of a file's status, and the number of changed lines.
 
 import { useDiffTheme } from '@/features/code/diffTheme'
 import type { ChangedFile, FileChangeStatus } from '@/tarn/files/unifiedPatch'
@@ -11,10 +11,10 @@ export const STATUS_LETTER: Readonly<Record<FileChangeStatus, string>> = {
   untracked: 'U',
 }
 
-/** Digits in groups of three, in every language. */
+/** Formats a number with commas in every language: 12345 → "12,345". */
 export const formatCount = (count: number) => count.toLocaleString('en-US')
 
-/** Stands inside a text. */
+/** Renders inline, so it has to be inside a `Text`. */
 export function ChangedLineCounts({
   file: { additions, deletions },
 }: {

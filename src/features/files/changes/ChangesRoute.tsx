@@ -1,4 +1,4 @@
-// The address of what is changed in a project, or in a copy of it.
+// The route "/changes": the uncommitted changes in a project, or in one of its worktrees.
 import { Redirect, router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'

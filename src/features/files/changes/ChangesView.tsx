@@ -1,4 +1,4 @@
-// The git screen of a folder: what changed, what of it is staged, the branch, and the next step.
+// Shows the changes in a git folder: the branch, staged and other changed files, and a button for the next step.
 import { useState } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -46,12 +46,12 @@ export function ChangesView({ folder, changes }: ChangesViewProps) {
     changes.refresh,
   )
   const [isCommitSheetOpen, setCommitSheetOpen] = useState(false)
-  /** The files whose diffs were opened, as they were then. */
+  /** The files whose diffs the user has opened, as they were at that moment. */
   const [viewedFiles, setViewedFiles] = useState(NO_VIEWED_FILES)
   const [staged, others] = [getRows(true), getRows(false)]
-  // A file that was changed again after it was staged goes into the commit as it was then.
+  // Includes files that were changed again after staging. The commit then contains their staged version.
   const inCommit = files.filter(file => file.staged)
-  // What is not known yet is not empty: nothing is offered that rests on it.
+  // Don't suggest a next step before the changes have loaded.
   const step = data && nextGitStep(files.length, inCommit.length, git.data)
   const reload = () => {
     setViewedFiles(NO_VIEWED_FILES)

@@ -1,4 +1,4 @@
-// The message of a commit: the user's words, or the computer's.
+// Input for the commit message, with a button that lets the computer write one.
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
@@ -73,7 +73,7 @@ const useStyles = themedStyles(colors => ({
     minWidth: 0,
     minHeight: 96,
     padding: space.lg,
-    // A browser would frame this part of the box alone.
+    // Browsers would outline only the text field, not the whole box.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

@@ -1,4 +1,5 @@
-// Where a commit gets its message, and goes on to the remote and into a pull request.
+// The sheet in which the user writes a commit message, commits, syncs the branch with its remote and creates a pull
+// request.
 import { ActivityIndicator, View } from 'react-native'
 import { t } from '@/i18n'
 import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/git'

@@ -1,4 +1,4 @@
-// What is changed in one file.
+// The route "/diff": the changes in one file.
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { View } from 'react-native'
@@ -25,7 +25,7 @@ const NO_LINES: DiffLine[] = []
 export function DiffRoute() {
   const t = useT()
   const { id = '' } = useRouteParams<{ id?: string }>()
-  // Held for as long as the screen stands, whatever is opened meanwhile.
+  // Read only once, because the cache may drop this diff when others are opened.
   const [file] = useState(() => cachedDiff(id))
   const [wrap, toggleWrap] = useWrapPreference(true)
   const { add, del, status } = useDiffTheme()

@@ -1,4 +1,4 @@
-// A changed file as a row: whether it is staged, what happened to it, and how many lines came and went.
+// The row of a changed file: a checkbox to stage it, its name and status, and how many lines were added and removed.
 import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useDiffTheme } from '@/features/code/diffTheme'
@@ -25,7 +25,7 @@ interface StageCheckboxProps {
 }
 
 interface FileChangeProps extends StageCheckboxProps {
-  /** Its diff is looked at. */
+  /** Called when the user opens the diff. */
   onOpen: () => void
 }
 

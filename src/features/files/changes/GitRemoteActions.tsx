@@ -1,4 +1,4 @@
-// What a branch can do with its remote right now.
+// The buttons to sync a branch with its remote, and to create or view its pull request.
 import { View } from 'react-native'
 import { t } from '@/i18n'
 import { linkingApi } from '@/platform/platformLinks'
@@ -62,7 +62,7 @@ export function GitRemoteActions(props: RemoteActionsProps) {
   )
 }
 
-/** Null while branch and remote are the same, or no remote is known. */
+/** Null if there is nothing to push or pull, or if no remote is known. */
 export function gitSyncLabel({ branch, branches, upstream, ahead, behind }: GitStatusSummary): string | null {
   if (!upstream) return branch && valueOr(branches, null)?.remote ? t('Publish Branch') : null
   if (ahead > 0 && behind > 0) return `${t('Sync')} ↓${behind} ↑${ahead}`
@@ -70,7 +70,7 @@ export function gitSyncLabel({ branch, branches, upstream, ahead, behind }: GitS
   return behind > 0 ? t('Pull {n} commits', { n: behind }) : null
 }
 
-/** Everything is committed, and the branch has something that the default one has not. */
+/** Requires that everything is committed, and that the branch has commits which the default branch lacks. */
 export function canCreatePullRequest(status: GitStatusSummary, changedCount: number): boolean {
   const { branch, branches, pr, behind } = status
   if (isUnavailable(branches)) return false

@@ -1,4 +1,4 @@
-// A group of changed files under its name and number, with what can be done to all of them.
+// A titled group of changed files, with their number and a button that applies to all of them.
 import { Children, type ReactNode } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'

@@ -1,4 +1,4 @@
-// What the changes say of branches.
+// Texts about branches on the screens for changes.
 import { type Language, messagesFrom } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { isUnavailable } from '@/tarn/unavailableParts'
@@ -18,14 +18,14 @@ export const translateBranchText = messagesFrom({
   notCreated: { en: 'Could not create branch', zh: '无法创建分支' },
 })
 
-/** "↑2 ↓1": how many commits wait to go up and down. Empty when none does. */
+/** The number of commits to push and to pull, such as "↑2 ↓1". Empty if there are none. */
 export function aheadBehindText({ ahead, behind }: Pick<GitStatusSummary, 'ahead' | 'behind'>): string {
   return [ahead > 0 && `↑${ahead}`, behind > 0 && `↓${behind}`].filter(Boolean).join(' ')
 }
 
 export function remoteStatusText(status: GitStatusSummary, language: Language): string {
   const { upstream, branch, branches } = status
-  // Where no branch is checked out, none can be published.
+  // Without a checked-out branch, there is nothing to publish.
   if (!branch) return ''
   if (upstream) return aheadBehindText(status) || translateBranchText(language, 'synced')
   if (isUnavailable(branches)) return ''

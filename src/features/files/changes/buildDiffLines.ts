@@ -1,4 +1,5 @@
-// All that can be seen of a changed file: what became of it, and what a commit would take where that isn't all of it.
+// Builds the diff of a file for display. If the staged version differs from the current file, each gets its own
+// section, because a commit only takes the staged one.
 import { type TextKey, t } from '@/i18n'
 import type { ChangedFile, DiffLine } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'

@@ -69,7 +69,7 @@ afterEach(async () => {
   await act(async () => root.render(null))
 })
 
-test('a file is staged as soon as it is pressed, and the last press counts whoever answers first', async () => {
+test('pressing a file stages it immediately, and the last press wins whichever request finishes first', async () => {
   await renderFiles([file('a', true, true), file('b')])
   expect(stagedPaths()).toEqual([])
   await pressFile('a')
@@ -81,7 +81,7 @@ test('a file is staged as soon as it is pressed, and the last press counts whoev
   expect(reload).toHaveBeenCalledTimes(2)
 })
 
-test('what git refuses goes back to where it was; what it did is left to the next list', async () => {
+test('undoes the change if git fails, and otherwise keeps it until the next list arrives', async () => {
   await renderFiles([file('a'), file('b')])
   await pressFile('a')
   await pressFile('b')
@@ -94,12 +94,12 @@ test('what git refuses goes back to where it was; what it did is left to the nex
   expect(stagedPaths()).toEqual([])
 })
 
-test('what somebody took back at the computer before the list was read again is as it was', async () => {
+test('shows a file as git reports it if someone undid the change at the computer before the list was reloaded', async () => {
   const files = [file('a')]
   await act(async () => root.render(<StagingProbe files={files} isStale />))
   await pressFile('a')
   await act(async () => gitRuns[0]?.done())
-  // Unread, it counts as done.
+  // The list couldn't be reloaded, so the successful change still counts.
   expect(stagedPaths()).toEqual(['a'])
   await renderFiles(files)
   await pressFile('a')
@@ -132,7 +132,7 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   [{ branch: 'main', branches: { ...branches, aheadOfDefault: 0 } }, undefined, null, false],
   [{ branches: unavailable, upstream: false }, undefined, null, false],
   [{ branches: unavailable, ahead: 1 }, 'Sync', 'Push 1 commit', false],
-])('a clean branch with %j offers %s', (fields, step, sync, pullRequest) => {
+])('for a clean branch with %j, the suggested step is %s', (fields, step, sync, pullRequest) => {
   const status = { ...cleanStatus, ...fields }
   expect(nextGitStep(0, 0, status)?.label).toBe(step)
   expect([gitSyncLabel(status), canCreatePullRequest(status, 0)]).toEqual([sync, pullRequest])
@@ -143,7 +143,7 @@ test.each<[Partial<GitStatusSummary>, string | undefined, string | null, boolean
   expect(nextGitStep(2, 1, status)?.label).toBe('Commit 1 file')
 })
 
-test('another branch takes the place of the one that stood there when the sheet opened, and of no other', async () => {
+test('switches only from the branch that was shown when the sheet opened', async () => {
   const host = document.createElement('div')
   const sheet = createRoot(host)
   const show = (branch: string, ahead: number) =>
@@ -165,10 +165,10 @@ test('another branch takes the place of the one that stood there when the sheet 
     return gitRuns.at(-1)!.action
   }
   await show('lamps', 0)
-  // The list stays while it is read anew.
+  // The list stays visible while it loads again.
   areBranchesLoading = true
   await show('storm', 2)
-  // What is published with a new one, the page says by now.
+  // The number of commits to publish is the current one, because the page behind the sheet shows it.
   const seen = { branch: 'lamps', ahead: 2 }
   expect(await pressQuietBranch()).toMatchObject({ action: 'checkout', branch: 'quiet', seen })
   expect(await pressQuietBranch()).toMatchObject({ seen: { branch: 'storm' } })
@@ -186,10 +186,10 @@ const renderedMessages = new Set<string>()
 const listsReloaded = Promise.withResolvers<void>()
 interface CommitProbeProps {
   changed?: string[]
-  /** What is staged of them, and was when a diff was opened. */
+  /** Blob ids of the staged content: the current one, and the one in the diff that the user opened. */
   blob?: string
   viewedBlob?: string
-  /** Settles once all is read again. */
+  /** Resolves once everything has been loaded again. */
   reloaded?: Promise<void>
   open?: boolean
   branch?: string
@@ -214,7 +214,7 @@ function CommitProbe(props: CommitProbeProps) {
   return null
 }
 
-test('a commit is at work until the lists show it, so that nobody makes it twice', async () => {
+test('a commit stays busy until the lists show it, so that nobody commits twice', async () => {
   await act(async () => root.render(<CommitProbe />))
   await act(async () => commit.commit())
   await act(async () => gitRuns.at(-1)!.done())
@@ -223,7 +223,7 @@ test('a commit is at work until the lists show it, so that nobody makes it twice
   expect(commit.busy).toBe(null)
 })
 
-test('a commit is asked for with what stood there when the sheet opened, or was read before', async () => {
+test('commits the files as they were when the sheet opened, or as an opened diff showed them', async () => {
   const commitAndGetBlobs = async () => {
     await act(async () => commit.commit())
     const { files } = gitRuns.at(-1)!.action as { files: ChangedFile[] }
@@ -233,9 +233,9 @@ test('a commit is asked for with what stood there when the sheet opened, or was 
   await act(async () => root.render(<CommitProbe />))
   await act(async () => root.render(<CommitProbe blob="b2" />))
   expect(await commitAndGetBlobs()).toEqual(['a1'])
-  // It was told, and the lists have it now.
+  // The user has seen the error, and the lists show the new content.
   expect(await commitAndGetBlobs()).toEqual(['b2'])
-  // The files show before the rest of the news: whoever presses then has seen them.
+  // The files are updated before everything else has loaded. A user who commits now has seen them.
   const news = new Promise<void>(() => {})
   await act(async () => root.render(<CommitProbe blob="b2" reloaded={news} />))
   await commitAndGetBlobs()
@@ -246,7 +246,7 @@ test('a commit is asked for with what stood there when the sheet opened, or was 
   expect(await commitAndGetBlobs()).toEqual(['a1'])
 })
 
-test('a push takes what its button says by now, from the branch that stood there when the sheet opened', async () => {
+test('pushes as many commits as the button shows now, but only from the branch that was shown when the sheet opened', async () => {
   await act(async () => root.render(<CommitProbe />))
   await act(async () => root.render(<CommitProbe branch="storm" ahead={2} />))
   await act(async () => void commit.sync())
@@ -255,10 +255,10 @@ test('a push takes what its button says by now, from the branch that stood there
 })
 
 test.each([
-  ['was refused, also when an agent commits the files', new Error('hook'), 1],
-  ['never left the phone, also when an agent commits the files', unreachableError(), 1],
-  ['was lost on its way, also when an agent puts the files aside', new UnconfirmedRequestError(), 0],
-])('the message of a commit stays that %s', async (_, failure, ahead) => {
+  ['was rejected, even if an agent then commits the files', new Error('hook'), 1],
+  ['never left the phone, even if an agent then commits the files', unreachableError(), 1],
+  ['may not have arrived, even if an agent then stashes the files', new UnconfirmedRequestError(), 0],
+])('keeps the message of a commit that %s', async (_, failure, ahead) => {
   await act(async () => root.render(<CommitProbe />))
   await act(async () => commit.write('Mend the lamp'))
   await act(async () => commit.commit())
@@ -268,7 +268,7 @@ test.each([
   await act(async () => commit.write(''))
 })
 
-test('a message that the computer writes takes the place of the last one, and not of what is written meanwhile', async () => {
+test('a message written by the computer replaces the current one, unless the user has changed it in the meantime', async () => {
   await act(async () => root.render(<CommitProbe />))
   await act(async () => commit.write('Mend'))
   for (const [meanwhile, then] of [
@@ -276,7 +276,7 @@ test('a message that the computer writes takes the place of the last one, and no
     ['Mend the lamp', 'Mend the lamp'],
   ] as const) {
     await act(async () => void commit.generate())
-    // In another window: this one's field waits.
+    // In another window, because the field in this window is disabled.
     await act(async () => commit.write(meanwhile))
     await act(async () => gitRuns.at(-1)!.done({ message: 'Change lamp.ts' }))
     expect(commit.message).toBe(then)
@@ -284,7 +284,7 @@ test('a message that the computer writes takes the place of the last one, and no
   await act(async () => commit.write(''))
 })
 
-test('a message goes along when another branch is checked out while it is written, and takes the place of no other', async () => {
+test('if another branch is checked out while the user writes a message, the message moves there unless that branch has one', async () => {
   const messageOnBranch = async (branch: string, open = true) => {
     await act(async () => root.render(<CommitProbe branch={branch} open={open} />))
     return commit.message
@@ -296,12 +296,12 @@ test('a message goes along when another branch is checked out while it is writte
     'Mend the la',
     'Mend the la',
   ])
-  // Emptied for a moment, the field would lose the place in which he writes.
+  // If the field were empty for a moment, the user would lose the cursor position.
   expect([...renderedMessages]).toEqual(['Mend the la'])
   expect([await messageOnBranch('lamps', false), await messageOnBranch('lamps')]).toEqual(['', ''])
   await act(async () => commit.write('Paint it'))
   expect(await messageOnBranch('storm')).toBe('Mend the la')
-  // What is being committed is the other branch's until it was refused there.
+  // While a commit is running, its message stays with the original branch. It moves only if the commit fails.
   await messageOnBranch('lamps')
   await act(async () => commit.commit())
   await messageOnBranch('calm')
@@ -313,7 +313,7 @@ test('a message goes along when another branch is checked out while it is writte
   await act(async () => commit.write(''))
 })
 
-test('a message whose commit was made while the app ended is not offered for the next one', async () => {
+test("a message isn't offered again if its commit was made while the app was closed", async () => {
   const openAgain = async (changed: string[]) => {
     await act(async () => root.render(null))
     await act(async () => root.render(<CommitProbe changed={changed} />))
@@ -328,19 +328,19 @@ test('a message whose commit was made while the app ended is not offered for the
   expect(commit.message).toBe('Mend the lamp')
   await act(async () => root.render(<CommitProbe changed={['boat.ts']} ahead={1} />))
   expect(commit.message).toBe('')
-  // The next one is another one from its first letter.
+  // The next message is kept from its first letter on.
   for (const typed of ['S', 'Storm ', 'Storm in the night']) {
     await act(async () => commit.write(typed))
     expect(commit.message).toBe(typed)
   }
-  // Also where the agent has gone on to another branch since.
+  // This also works if an agent has switched to another branch since then.
   await act(async () => commit.commit())
   await act(async () => gitRuns.at(-1)!.fail(new UnconfirmedRequestError()))
   await act(async () => root.render(<CommitProbe branch="storm" changed={[]} ahead={2} />))
   expect(commit.message).toBe('')
 })
 
-test('a long diff is coloured piece by piece, and in the end as a whole one is', async () => {
+test('highlights a long diff in steps, with the same result as highlighting it at once', async () => {
   vi.useFakeTimers()
   const patch = Array.from(
     { length: 9 },

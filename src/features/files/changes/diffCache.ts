@@ -1,4 +1,5 @@
-// A diff is too long for an address: the list hands the last ones to the screen that it opens.
+// Passes diffs from the list of changes to the diff screen. They are too long for a URL, so the URL contains only an
+// id.
 import { pairingEndListeners } from '@/features/connection/pairingEndListeners'
 import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 

@@ -1,4 +1,4 @@
-// What someone is likely to do next with the changes, offered by one floating button.
+// The step that the user probably wants to take next with the changes. A floating button offers it.
 import { t } from '@/i18n'
 import type { GitStatusSummary } from '@/tarn/methods/git'
 import { valueOr } from '@/tarn/unavailableParts'
@@ -7,7 +7,7 @@ import type { IconName } from '@/ui/icons/Icon'
 export interface NextGitStep {
   icon: IconName
   label: string
-  /** Otherwise it leads to the commit sheet. */
+  /** The step stages all files. All other steps open the commit sheet. */
   stagesAll?: true
 }
 
@@ -21,7 +21,7 @@ export function nextGitStep(
   if (!status) return null
   const { upstream, ahead, behind, pr, branch } = status
   const branches = valueOr(status.branches, null)
-  // Where no branch is checked out, there is none to publish.
+  // Without a checked-out branch, there is nothing to publish.
   if (!upstream) return branch && branches?.remote ? { icon: 'send', label: t('Publish Branch') } : null
   if (ahead > 0 || behind > 0) return { icon: 'send', label: t('Sync') }
   if (pr) return { icon: 'branch', label: `PR #${pr.number}` }

@@ -1,4 +1,4 @@
-// Committing what is staged, and bringing the branch to its remote: one thing at a time.
+// Commits staged files and syncs the branch with its remote. Only one of these runs at a time.
 
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { fieldDraft, useFieldDraft, useSentDraftPurpose } from '@/features/sessions/fieldDrafts'
@@ -17,28 +17,30 @@ import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import type { ProjectGitState } from './useProjectGit'
 
-/** A commit that nobody has heard of yet. Whatever else stands in the field by then is for the next one. */
+/**
+ * A commit whose result isn't known yet. It is stored, so that a successful commit can be recognized after a restart.
+ */
 const pendingCommitShape = record({
   message: text,
   files: list(text),
-  /** How many commits waited for the remote before it. */
+  /** How many commits were waiting to be pushed before this one. */
   ahead: or(number, 0),
 })
 
 export type CommitFormAction = 'generate' | 'commit' | 'sync' | 'pr'
 
 export interface CommitFormOptions {
-  /** The sheet is there. All that it does is for what stood there then. */
+  /** Whether the sheet is open. Its actions apply to the branch and files that it showed when it opened. */
   open: boolean
   draftScope: string
   git: Pick<ProjectGitState, 'data' | 'run'>
-  /** All of which something is staged. */
+  /** All files with staged changes. */
   staged: readonly WorkingTreeFile[]
-  /** Staged or not. */
+  /** All changed files, staged or not. */
   changed: readonly WorkingTreeFile[]
-  /** Those whose diffs were looked at, as they were then. */
+  /** The files whose diffs the user has opened, as they were at that moment. */
   viewedFiles: ReadonlyMap<string, WorkingTreeFile>
-  /** What git says may have changed. Resolves once that is shown. */
+  /** Called when the git status may have changed. Resolves once the new status is shown. */
   onChanged: () => Promise<unknown>
 }
 
@@ -54,16 +56,17 @@ export function useCommitForm({
   const { data: status, run } = git
   const { freezeKey, refreshFrozenValues } = useFreezeKey(open, onChanged)
   const branch = useFrozenValue(status?.branch ?? null, freezeKey)
-  // How far it is from its remote, the buttons say themselves, as it is now.
+  // While the sheet is open, its branch name doesn't change. The numbers of commits to push and pull stay current.
   const seenStatus = status && branch !== null && { ...status, branch }
   const files = useFrozenValue(staged, freezeKey) ?? staged
   const [busy, setBusy] = useState<CommitFormAction | null>(null)
-  // A message belongs to one branch of one folder.
+  // Each branch of a folder has its own message.
   const fieldName = useMessageFieldName(draftScope, status, open, busy !== null)
   const [message, write, removeSent] = useFieldDraft(fieldName)
   const [purpose, setPurpose] = useSentDraftPurpose(fieldName)
-  // The app may have ended before it heard of the commit, whose files are no longer changed then. Nor are those that an
-  // agent has put aside, but that makes no commit.
+  // The app may have closed before it received the result of a commit. The commit was successful if its files are no
+  // longer changed and there are more commits to push. Without the second condition, files that an agent has stashed
+  // would count as committed.
   const pendingCommit = readJson(pendingCommitShape, purpose || null, 'commit')
   const isCommitted =
     pendingCommit !== null &&
@@ -75,13 +78,14 @@ export function useCommitForm({
     removeSent(pendingCommit.message)
     setPurpose('')
   })
-  /** Of the last commit made here. */
+  /** First line of the message of the last commit that was made with this form. */
   const [subject, setSubject] = useState<string | null>(null)
   const lastGenerationId = useRef(0)
 
   const runTask = async (task: CommitFormAction, failureTitle: string, action: () => Promise<void>) => {
     setBusy(task)
-    // An emptied message beside files that still wait for a commit would look lost.
+    // Stay busy until the lists are up to date. Otherwise, an empty message next to uncommitted files would look like
+    // lost text.
     await action().then(refreshFrozenValues, failure => {
       tell(failureTitle, failure)
       void refreshFrozenValues()
@@ -95,7 +99,7 @@ export function useCommitForm({
     busy,
     subject,
 
-    /** Pressed again, it stops: what the computer still writes is not looked at. */
+    /** Lets the computer write a message. Calling this again cancels a running request. */
     async generate() {
       const generationId = ++lastGenerationId.current
       if (busy === 'generate') {
@@ -107,7 +111,7 @@ export function useCommitForm({
       setBusy('generate')
       try {
         const { message: proposed } = await run({ action: 'generate' })
-        // What was written in another window meanwhile is newer.
+        // Don't overwrite text that was entered in another window in the meantime.
         if (isWanted() && proposed && fieldDraft(fieldName).read() === message)
           write(removeInvisibleCharacters(proposed))
       } catch (failure) {
@@ -162,9 +166,9 @@ export function useCommitForm({
 }
 
 /**
- * Agents check out other branches while somebody writes what to commit, also while his app is away or begins anew: his
- * words go along, unless others wait there. Gives the field that he sees. It is another one only once they are in it:
- * emptied for a moment, it would lose his place in them, and a Chinese word that isn't whole yet.
+ * Returns the name of the field that contains the commit message. If an agent checks out another branch, the message
+ * moves to that branch's field. The returned name changes only after the text has moved, so that the input never loses
+ * its cursor.
  */
 function useMessageFieldName(
   draftScope: string,
@@ -177,12 +181,12 @@ function useMessageFieldName(
   const currentField = isOpen && status ? (storedField ?? branchField) : branchField
   const [purpose] = useSentDraftPurpose(currentField)
   useLayoutEffect(() => {
-    // What is being committed is still the other branch's.
+    // While a commit is running, its message belongs to the branch that it was started on.
     if (!isOpen || !status || isBusy || storedField === branchField) return
     const [oldDraft, newDraft] = [fieldDraft(currentField), fieldDraft(branchField)]
     const message = oldDraft.read()
     if (message && !newDraft.read()) {
-      // With them goes whether they were committed already.
+      // Also move `purpose`, which shows whether the message has been committed already.
       newDraft.write(message, purpose)
       oldDraft.write('')
     }
@@ -191,7 +195,10 @@ function useMessageFieldName(
   return currentField
 }
 
-/** What a commit is to take of a file: what is staged, or what was read of it if that is something else. */
+/**
+ * Returns the version of a file that the user agreed to commit. This is the staged version, unless the user has seen
+ * another one in the diff.
+ */
 function changeAsViewed(file: WorkingTreeFile, viewed: WorkingTreeFile | undefined): ChangedFile {
   const staged = file.inCommit ?? file
   const viewedChanges = viewed ? [viewed.inCommit, viewed].filter(each => each !== null) : []

@@ -1,11 +1,11 @@
-// The colours of a diff. What is seen first has them at once; a long diff can be read while the rest fill in.
+// Highlights a diff in steps. The first lines are highlighted at once, and the user can read while the rest follows.
 import { useEffect, useState } from 'react'
 import { type HighlightableLine, highlightDiff } from '@/features/code/highlightDiff'
 import type { DiffLine } from '@/tarn/files/unifiedPatch'
 
 export type HighlightedDiffLine = DiffLine & HighlightableLine
 
-/** A phone colours so many in less time than a finger notices. */
+/** Phones highlight this many lines without a noticeable delay. */
 const LINES_PER_STEP = 200
 const PAUSE_MS = 40
 
@@ -25,13 +25,13 @@ export function useHighlightedDiff(lines: DiffLine[], path: string): readonly Hi
   return highlighted.lines
 }
 
-/** The lines from `start` on, the first of them with their colours, up to `end`. */
+/** Returns all lines from `start` on. Those before `end` are highlighted. */
 function highlightFrom(
   start: number,
   lines: DiffLine[],
   path: string,
 ): { end: number; lines: HighlightedDiffLine[] } {
-  // A stretch is coloured whole: its lines are one piece of code.
+  // Don't split a hunk, because its lines are highlighted as one piece of code.
   const nextHunk = lines.findIndex(({ kind }, index) => kind === 'hunk' && index >= start + LINES_PER_STEP)
   const end = nextHunk < 0 ? lines.length : nextHunk
   return {

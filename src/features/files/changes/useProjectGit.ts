@@ -1,11 +1,11 @@
-// What a folder's git says and does, for the screens of changes.
+// Reads the git status of a folder, and runs git actions there.
 import { makeCommandId } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
 import { type PolledQueryResult, usePolledQuery } from '@/features/connection/usePolledQuery'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
 import type { ProjectOrWorktree } from '@/tarn/methods/git'
 
-/** Resolves when git is done, however long that takes; a failure reaches the caller. */
+/** Resolves when git has finished, however long that takes. Rejects if the action fails. */
 export type RunGitAction = (action: GitAction) => Promise<GitActionResult>
 
 export interface ProjectGitState extends Pick<PolledQueryResult<'project.git'>, 'data' | 'error'> {

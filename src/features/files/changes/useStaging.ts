@@ -1,4 +1,4 @@
-// Which files are staged: as git says, and already as the user wants it while git is at it.
+// Stages and unstages files. The list shows each change immediately, before git has finished.
 import { useEffect, useRef, useState } from 'react'
 import { t } from '@/i18n'
 import type { WorkingTreeFile } from '@/tarn/methods/git'
@@ -7,27 +7,33 @@ import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGitAction } from './useProjectGit'
 
-/** A file that was changed again after it was staged is not staged whole. */
+/** A file that was changed again after staging is only partly staged. */
 export const isFullyStaged = ({ staged, unstaged }: WorkingTreeFile) => staged && !unstaged
 
 interface StagingUpdate {
   staged: boolean
-  /** The request that it came with: an older one no longer has a say. */
+  /** The latest request for this file. Results of older requests are ignored. */
   requestId: number
   done: boolean
 }
 
 export interface UseGitStagingResult {
   files: readonly WorkingTreeFile[]
-  /** As they stand below each other. They move once the finger rests: a quick tap presses nothing that has moved. */
+  /**
+   * The files in the order in which they are shown. Rows move only when the user pauses, so that a quick second tap
+   * can't hit the wrong file.
+   */
   getRows: (staged: boolean) => readonly WorkingTreeFile[]
-  /** All of them are being staged or unstaged. */
+  /** All files are being staged or unstaged. */
   busy: boolean
   stage: (file: WorkingTreeFile, staged: boolean) => void
   stageAll: (staged: boolean) => void
 }
 
-/** `reload` resolves when `gitFiles` has what git says now, or when that can't be read and `isStale`. */
+/**
+ * `reload` loads `gitFiles` again. If git's status can't be loaded, `reload` still resolves, and `isStale` is true
+ * afterwards.
+ */
 export function useStaging(
   gitFiles: readonly WorkingTreeFile[],
   isStale: boolean,
@@ -37,7 +43,7 @@ export function useStaging(
   const [updates, setUpdates] = useState<ReadonlyMap<string, StagingUpdate>>(new Map())
   const [busy, setBusy] = useState(false)
   const lastRequestId = useRef(0)
-  // A new list has what is done.
+  // Drop finished updates when a new list arrives, because the list already contains them.
   const [previousFiles, setPreviousFiles] = useState(gitFiles)
   if (previousFiles !== gitFiles) {
     setPreviousFiles(gitFiles)
@@ -85,7 +91,8 @@ export function useStaging(
       settle(null)
       tell(staged ? t("Couldn't stage") : t("Couldn't unstage"), failure)
     }
-    // Taken back at the computer meanwhile, the list is the same as before.
+    // Drop the update even if the reloaded list is the same as before, because someone may have undone the change on
+    // the computer.
     void reload().then(() => isUpToDate() && settle(null))
   }
 

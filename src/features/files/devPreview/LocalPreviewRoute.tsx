@@ -1,4 +1,4 @@
-// A page that a server on the computer shows to itself, live on the phone.
+// The route "/preview": shows a live page from a development server on the computer.
 import { router, Stack } from 'expo-router'
 import { useEffect, useRef, useState } from 'react'
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
@@ -37,10 +37,10 @@ export function LocalPreviewRoute() {
   const [url = '', title = '', threadId = ''] = [params.url, params.title, params.threadId].map(text =>
     text?.trim(),
   )
-  /** Where the server can be started. */
+  /** Opens the computer's screen, where the user can start the server. */
   const openScreen = () =>
     router.push({ pathname: '/remote-screen', params: { mode: 'desktop', ...(threadId && { threadId }) } })
-  // A link from outside may name any site, and the computer would ask it in its own name.
+  // Allow only URLs of the computer itself. A link from outside may contain any URL, and the computer would request it.
   const isLocal = isLoopbackUrl(url)
   const isAllowed = usePreviewPermission(url, isLocal)
   const {
@@ -50,13 +50,15 @@ export function LocalPreviewRoute() {
     retry,
   } = useMediaCommand('media.localPreviewSession', isLocal && isAllowed ? { url } : null)
   const [reloadCount, setReloadCount] = useState(0)
-  /** Which of them is there. */
+  /** The value of `reloadCount` when the page last finished loading. */
   const [loadedReloadCount, setLoadedReloadCount] = useState(-1)
   const [hasPageFailed, setHasPageFailed] = useState(false)
   const failed = !isLocal || error !== null || hasPageFailed
   const origin = session?.originLabel || fallbackOriginLabel(url)
 
-  /** The address holds for a while, and no longer than the computer's app runs. */
+  /**
+   * Reloads the page with a new URL from the computer. URLs expire after a while, and when the desktop app restarts.
+   */
   const tryAgain = () => {
     setHasPageFailed(false)
     setReloadCount(reloadCount + 1)
@@ -66,13 +68,14 @@ export function LocalPreviewRoute() {
   const expiresAt = useRef(Number.POSITIVE_INFINITY)
   useEffect(() => {
     const end = Date.parse(session?.expiresAt ?? '')
-    // To a clock that is ahead of the computer's, each address would have ended before it came.
+    // Ignore an expiry time in the past, because the phone's clock may be ahead of the computer's.
     expiresAt.current = end > Date.now() ? end : Number.POSITIVE_INFINITY
   }, [session])
   const reloadIfExpired = useStableCallback(() => {
     if (expiresAt.current < Date.now()) tryAgain()
   })
-  // Whoever takes the phone up again after that would follow links that lead nowhere.
+  // Reload the page if its URL expired while the app was in the background. Otherwise, links on the page would no
+  // longer work.
   useEffect(() => {
     if (isActive) reloadIfExpired()
   }, [isActive, reloadIfExpired])
@@ -94,7 +97,7 @@ export function LocalPreviewRoute() {
         ) : (
           <>
             <WebFrame
-              // Another round begins with a view of its own.
+              // Each reload creates a new web view.
               key={reloadCount}
               page={session && { uri: session.url }}
               title={title || origin}
@@ -102,13 +105,13 @@ export function LocalPreviewRoute() {
               typingFallback={<HiddenWebPageNotice />}
               onLoad={() => {
                 setLoadedReloadCount(reloadCount)
-                // Also where a link has just led nowhere.
+                // If the user followed a link after the URL had expired, the loaded page is an error page. Reload it.
                 reloadIfExpired()
               }}
               onError={() => setHasPageFailed(true)}
             />
             {!session && isAllowed && <OpeningNotice />}
-            {/* Many a server builds a page only once somebody asks for it. */}
+            {/* Show a spinner until the page has loaded, because many servers build a page only when it is requested. */}
             {session && loadedReloadCount !== reloadCount && <PageLoadingSpinner />}
           </>
         )}
@@ -117,7 +120,7 @@ export function LocalPreviewRoute() {
   )
 }
 
-/** A link from elsewhere waits for the user's yes. Without it the page is left. */
+/** Asks the user before a URL is opened that comes from outside the app. If the user refuses, the page closes. */
 function usePreviewPermission(url: string, isLocal: boolean): boolean {
   const t = useT()
   const [allowedUrl, setAllowedUrl] = useState(() => (isLocalPreviewAllowed(url) ? url : null))
@@ -165,7 +168,7 @@ function PreviewBar({ text, failed, loading, onRefresh, onOpenScreen }: PreviewB
   const t = useT()
   const styles = useStyles()
   const { danger, warning, success } = useColors()
-  // On an upright phone the words would take the place of the address.
+  // On a phone in portrait, the label would leave no space for the address.
   const hasRoomForLabel = useWindowDimensions().width >= 480
   return (
     <View style={styles.bar}>

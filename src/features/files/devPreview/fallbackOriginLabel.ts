@@ -1,4 +1,7 @@
-/** What a server of the computer is called before the computer itself has named it. */
+/**
+ * Returns a provisional name for a server on the computer, until the computer has returned a better one:
+ * `"http://localhost:3000/app"` → `"localhost:3000"`.
+ */
 export function fallbackOriginLabel(url: string): string {
   const address = url.trim()
   if (!address) return '127.0.0.1'

@@ -1,4 +1,4 @@
-// Opens the live page of a server that an agent named in a text.
+// Opens a page from a development server whose URL an agent mentioned.
 import { router } from 'expo-router'
 import { allowLocalPreview } from '@/features/media/allowedLocalPreviews'
 import { prefetch } from '@/features/media/prefetch'
@@ -7,7 +7,7 @@ import { isLoopbackUrl } from '@/tarn/files/loopback'
 import { localPreviewRouteParams } from '@/tarn/files/openTarget'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-/** `threadId` is the chat in which it was named. */
+/** `threadId` is the chat that contains the URL. */
 export function useOpenDevServerPreview(threadId: string): (url: string) => void {
   const requester = useMediaConnection()
   return useStableCallback(url => {

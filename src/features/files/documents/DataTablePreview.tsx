@@ -1,4 +1,4 @@
-// A table, or the sheets of a workbook one at a time.
+// Shows a table, or one sheet of a workbook at a time.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -11,19 +11,19 @@ import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 
 const MEASURES: TableDimensions = { columnWidth: 148, minRowHeight: 38, maxLines: 2, maxHeaderLines: 1 }
 
-/** Where a header's fade ends. */
+/** The header fades out over this height, so the table starts below it. */
 const HEADER_FADE_HEIGHT = 16
 
 interface DataTablePreviewProps {
   headers?: readonly string[]
   rows?: readonly (readonly string[])[]
-  /** Shown in place of the single table. */
+  /** The sheets of a workbook. Unless empty, they are shown instead of `headers` and `rows`. */
   sheets?: readonly DocSheet[]
-  /** Of the whole file, which may have more than came. */
+  /** The number of rows in the complete file. `rows` may contain fewer. */
   totalRows?: number
-  /** There are more rows, and nobody has counted them. */
+  /** The file has more rows, but their number isn't known. */
   truncated?: boolean
-  /** Room kept free at the ends. Default 0. */
+  /** Padding at the top and bottom. Default 0. */
   top?: number
   bottom?: number
 }
@@ -53,7 +53,7 @@ export function DataTablePreview(props: DataTablePreviewProps) {
           </AppText>
         </View>
       ) : (
-        // Another sheet begins at its top.
+        // The key makes each sheet start at its top.
         <Table key={index} headers={columns} rows={shown} measures={MEASURES} firstRows={30} />
       )}
       {shown.length > 0 && (

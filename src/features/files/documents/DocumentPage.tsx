@@ -1,4 +1,4 @@
-// What Word files and decks are drawn on and with.
+// Components that the previews of Word documents and slides share.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -7,7 +7,7 @@ import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { centeredColumnStyle, space, widths } from '@/ui/theme/theme'
 
 export interface DocumentPadding {
-  /** Default 0. */
+  /** Padding at the top and bottom. Default 0. */
   top?: number
   bottom?: number
 }
@@ -20,7 +20,7 @@ export function DocumentPage({ top = 0, bottom = 0, children }: DocumentPadding 
         ...centeredColumnStyle(widths.chat),
         gap: space.md,
         paddingHorizontal: space.xl,
-        // Clear of a header’s fade.
+        // Start the page below the header's fade.
         paddingTop: top && top + space.xxl,
         paddingBottom: bottom + space.xxl,
       }}

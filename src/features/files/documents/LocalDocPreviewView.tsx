@@ -1,4 +1,4 @@
-// Draws a document as the computer has read it.
+// Shows a document whose content the computer has extracted.
 import type { DocPreview } from '@/tarn/files/docPreview'
 import { DataTablePreview } from './DataTablePreview'
 import type { DocumentPadding } from './DocumentPage'

@@ -1,4 +1,4 @@
-// A deck as a column of cards: what each slide says, and its speaker's notes.
+// Shows a presentation as a column of cards, each with the text and speaker notes of a slide.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSlide } from '@/tarn/files/docPreview'
@@ -16,7 +16,7 @@ export function SlidesPreview({ slides, ...insets }: DocumentPadding & { slides:
       )}
       <Rows>
         {slides.map((slide, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: slides have no ids
           <Slide key={index} slide={slide} number={slide.index ?? index + 1} />
         ))}
       </Rows>
@@ -47,7 +47,7 @@ function Slide({ slide, number }: { slide: DocSlide; number: number }) {
       )}
       <Rows>
         {bullets.map((bullet, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a point has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: bullet points have no ids
           <DocumentBulletPoint key={index}>{bullet}</DocumentBulletPoint>
         ))}
       </Rows>

@@ -1,4 +1,4 @@
-// A Word file: its headings, paragraphs, lists and tables.
+// Shows the headings, paragraphs, lists and tables of a Word document.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocBlock } from '@/tarn/files/docPreview'
@@ -25,7 +25,7 @@ export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
       {blocks.length === 0 && <EmptyDocumentNotice>{t('This document is empty.')}</EmptyDocumentNotice>}
       <Rows>
         {blocks.map((block, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids
           <Block key={index} block={block} />
         ))}
       </Rows>
@@ -64,17 +64,17 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
   const styles = useStyles()
   return (
     <View style={styles.table}>
-      {/* On phones it would grow to the height of the whole page, and what follows couldn't be reached. */}
+      {/* Without `flexGrow: 0`, phones would make the table as high as the page, and the text below it couldn't be reached. */}
       <ScrollView horizontal tabIndex={0} style={{ flexGrow: 0 }}>
         <View role="table">
           <Rows>
             {rows.map((row, line) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
               <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
                 <Rows>
                   {row.map((text, column) => (
                     <View
-                      // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+                      // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
                       key={column}
                       role={line === 0 ? 'columnheader' : 'cell'}
                       style={[styles.cell, column > 0 && styles.beside]}

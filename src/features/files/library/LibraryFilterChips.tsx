@@ -1,4 +1,4 @@
-// Which part of the library is shown.
+// Buttons that select which part of the library is shown.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/fileLibrary'
@@ -15,7 +15,7 @@ const filterKey = (filter: LibraryFilter) => (filter.kind === 'folder' ? `folder
 interface FilterChipsProps {
   filter: LibraryFilter
   folders: readonly LibraryFolderRow[]
-  /** Something lies in it, or it is looked at. */
+  /** The trash contains files, or is being shown. */
   shouldShowTrash: boolean
   onSelect: (filter: LibraryFilter) => void
   onNewFolder: () => void

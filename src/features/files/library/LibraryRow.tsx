@@ -1,4 +1,4 @@
-// One file of the library, with what can be done to it.
+// The row of a file in the library, with a menu of actions.
 import { memo } from 'react'
 import { View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'

@@ -1,4 +1,4 @@
-// The computer's library on the phone: looked through, put in order, opened.
+// Shows the library of the computer, in which the user can find, organize and open files.
 
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, use, useState } from 'react'
@@ -55,7 +55,7 @@ export function LibraryScreen() {
   const { items, folders } = library ?? { items: NO_FILES, folders: NO_FOLDERS }
   const folder =
     selectedFilter.kind === 'folder' ? folders.find(({ id }) => id === selectedFilter.id) : undefined
-  // A folder may have been deleted meanwhile.
+  // The folder may have been deleted since the user selected it.
   const filter: LibraryFilter = selectedFilter.kind === 'folder' && !folder ? { kind: 'all' } : selectedFilter
   const rows = filterLibrary(items, filter)
   const height = LIBRARY_ROW_HEIGHT * useFontScale()
@@ -95,7 +95,7 @@ export function LibraryScreen() {
           first={index === 0}
           last={index === rows.length - 1}
           getActions={getActions}
-          // A swipe leads to no picture that is elsewhere.
+          // Leave out images that aren't on the paired computer, so that the user can't swipe to them.
           onOpen={entry =>
             openFile(
               entry,

@@ -7,6 +7,6 @@ test.each([
   ['Report.PDF', 'Summary.txt', 'Summary.txt.pdf'],
   ['notes', 'plan', 'plan'],
   ['Minutes 28.12.2026', 'Minutes', 'Minutes'],
-])('%s, renamed to %s, is called %s', (name, typed, renamed) => {
+])('renaming %s to %s results in %s', (name, typed, renamed) => {
   expect(keepExtension(name, typed)).toBe(renamed)
 })

@@ -1,4 +1,4 @@
-// What a renamed file is called: its extension tells every program what it is, so it stays.
+// Adds the old extension to a new file name that lacks it, because programs recognize a file's type by its extension.
 import { extensionOf } from '@/tarn/files/fileKind'
 
 export function keepExtension(oldName: string, newName: string): string {

@@ -1,4 +1,4 @@
-// The library as the computer keeps it. A change is told to the computer, and shows once it is listed there.
+// Reads and changes the library of the computer. A change is shown once the computer's list contains it.
 import { useState } from 'react'
 import { reportRefusal } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
@@ -15,7 +15,7 @@ export function useFileLibrary() {
   const cachedQuery = useCachedQuery('library.list', {})
   const [syncError, setSyncError] = useState<string | null>(null)
 
-  /** `errorTitle` heads the dialog that tells why it could not be done. */
+  /** `errorTitle` is the title of the dialog that is shown if the change fails. */
   const change = async (errorTitle: TextKey, sendChange: (command: RunCommand) => Promise<unknown>) => {
     try {
       await sendChange(command)
@@ -29,7 +29,7 @@ export function useFileLibrary() {
     }
     await refresh()
   }
-  /** The computer first looks for new files. */
+  /** `library.sync` makes the computer look for new files before it returns the list. */
   const { refreshing, onRefresh: sync } = usePullToRefresh(() => {
     setSyncError(null)
     return command('library.sync', {}).then(set, reason => setSyncError(detailedFailure(reason)))

@@ -10,7 +10,7 @@ vi.mock('@/features/media/useMediaCommand', () => ({ useMediaCommand: () => ({ d
 test.each([
   [true, 'The rest of this file is too long to show here.'],
   [false, 'Showing 1 of 1 rows'],
-])('a table of which only a part came says so: %s', async (truncated, words) => {
+])('says whether rows are missing (file cut off: %s)', async (truncated, words) => {
   const host = document.createElement('div')
   const root = createRoot(host)
   const file = { id: 'tides', name: 'tides.csv', ref: { attachmentId: 'tides' } }

@@ -1,4 +1,4 @@
-// A table from its text. The computer reads it where the phone has only a part of it, or none.
+// Shows a CSV file as a table. If the phone has only a part of the text, or none, the computer reads the file instead.
 import { parseDelimitedGrid } from '@tarn/shared/delimitedText'
 import { useMemo } from 'react'
 import { useMediaCommand } from '@/features/media/useMediaCommand'
@@ -11,11 +11,11 @@ import { PreviewLoader } from './PreviewLoader'
 
 interface CsvFilePreviewProps extends DocumentPadding {
   file: MediaFile
-  /** The loaded text. */
+  /** The text, once it has loaded. */
   inlineText?: string
-  /** It was cut short. */
+  /** `inlineText` is only the first part of the file. */
   truncated: boolean
-  /** Why there is no text. */
+  /** Why the text couldn't be loaded. */
   error: string | null
   retry: () => void
 }

@@ -1,4 +1,4 @@
-// Every file that is no text: pictures, films, pages, documents, and the others with a way to another app.
+// Shows a file that isn't text. Files without a preview can only be opened in another app.
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useState } from 'react'
 import { Pressable, View } from 'react-native'
@@ -39,7 +39,9 @@ const PREVIEWS_BY_KIND: Partial<Record<FileKind, Preview>> = {
   audio: MediaPreview,
 }
 
-/** `kind` is what the file proved to be: one that is no text may have the name of one. */
+/**
+ * `kind` is "file" if the content isn't text, although the name suggests it. The file name then selects the preview.
+ */
 export function FilePreview({ file, kind }: PreviewProps) {
   const kindByName = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)
   const PreviewComponent = PREVIEWS_BY_KIND[kind] ?? PREVIEWS_BY_KIND[kindByName] ?? FileSummary

@@ -1,4 +1,4 @@
-// Stands where a file would be that can't be shown.
+// Shown instead of a file that can't be displayed.
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { Icon } from '@/ui/icons/Icon'
@@ -6,7 +6,7 @@ import { useColors, withAlpha } from '@/ui/theme/theme'
 
 interface FileNoticeProps {
   message: string
-  /** Where asking again may help. */
+  /** Omitted if trying again can't help. */
   onRetry?: () => void
 }
 

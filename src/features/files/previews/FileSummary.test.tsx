@@ -12,17 +12,20 @@ const connection = { deviceKey: 'phone', connected: true, command } as unknown a
 test.each([
   ['poster.png', 'image', "Couldn't load this image"],
   ['stage.zip', 'archive', null],
-] as const)('%s that the computer doesn’t have says what went wrong', async (name, kind, note) => {
-  const host = document.createElement('div')
-  const root = createRoot(host)
-  await act(async () =>
-    root.render(
-      <ConnectionContext value={{ subscribe: () => () => {}, value: () => connection }}>
-        <FileSummary file={{ id: name, name, ref: { path: name } }} kind={kind} note={note} />
-      </ConnectionContext>,
-    ),
-  )
-  expect(host.textContent).toMatch(note ?? /can't send this kind of file to the phone.$/)
-  expect(host.textContent?.includes('this kind of file')).toBe(note === null)
-  await act(async () => root.unmount())
-})
+] as const)(
+  'explains the problem with %s if the file is missing on the computer',
+  async (name, kind, note) => {
+    const host = document.createElement('div')
+    const root = createRoot(host)
+    await act(async () =>
+      root.render(
+        <ConnectionContext value={{ subscribe: () => () => {}, value: () => connection }}>
+          <FileSummary file={{ id: name, name, ref: { path: name } }} kind={kind} note={note} />
+        </ConnectionContext>,
+      ),
+    )
+    expect(host.textContent).toMatch(note ?? /can't send this kind of file to the phone.$/)
+    expect(host.textContent?.includes('this kind of file')).toBe(note === null)
+    await act(async () => root.unmount())
+  },
+)

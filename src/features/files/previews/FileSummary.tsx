@@ -1,4 +1,4 @@
-// What is known of a file that the phone can't show, and the way to an app that can.
+// Shows the name, type and size of a file that the phone can't display, and lets the user open it in another app.
 import { ActivityIndicator, Pressable } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
 import { useMediaInfo } from '@/features/media/useMediaInfo'
@@ -17,9 +17,9 @@ import { useOpenInSystem } from './useOpenInSystem'
 interface FileSummaryProps {
   file: MediaFile
   kind: FileKind
-  /** Why it isn't shown. */
+  /** Why the file isn't displayed. */
   note?: string | null
-  /** Where asking again may help. */
+  /** Omitted if trying again can't help. */
   onRetry?: () => void
 }
 
@@ -30,7 +30,7 @@ export function FileSummary({ file, kind, note, onRetry }: FileSummaryProps) {
   const info = useMediaInfo(file)
   const { open, opening } = useOpenInSystem(file)
   const isMissing = info?.missing === true
-  // A picture that was moved away is of a kind that the computer sends.
+  // `note` takes precedence, because the other text would be wrong for an image. The computer can send images.
   const reason = note ?? (isMissing && t("Your computer can't send this kind of file to the phone."))
   return (
     <ScrollView alwaysBounceVertical={false} contentContainerStyle={styles.page}>

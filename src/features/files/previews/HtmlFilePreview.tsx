@@ -1,4 +1,4 @@
-// How a page looks: as the computer serves it, or made from its text.
+// Shows an HTML file as a web page. Loads the page from the computer, or else uses the file's text.
 import { useMediaCommand } from '@/features/media/useMediaCommand'
 import { isOnComputerDisk, type MediaFile } from '@/tarn/files/mediaRef'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
@@ -8,9 +8,9 @@ import { PreviewLoader } from './PreviewLoader'
 
 interface HtmlFilePreviewProps {
   file: MediaFile
-  /** The file's text, where it is known. */
+  /** The file's text, if it has loaded. */
   inlineHtml?: string
-  /** Default 0. */
+  /** Height of the header. Default 0. */
   top?: number
 }
 

@@ -1,4 +1,4 @@
-// Hands a file to another app, once at a time.
+// Opens a file in another app. Does nothing while the file is already being opened.
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { openInSystem } from '@/features/media/openInSystem'

@@ -1,4 +1,5 @@
-// The sheet in which a coordinated project gets its colour and its icon. Each choice is told at once; the sheet stays.
+// Sheet to choose the color and icon of a coordinated project. Each choice is reported at once, and the sheet stays
+// open.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -31,9 +32,9 @@ import {
 } from '@/ui/theme/theme'
 
 export interface ProjectAppearance {
-  /** As it is stored; null for the usual one. */
+  /** Stored id of the icon; null for the default icon. */
   icon: string | null
-  /** "#" and six digits; null for none of its own. */
+  /** "#" and six hex digits; null for the default color. */
   color: string | null
 }
 
@@ -194,7 +195,7 @@ function IconOptions({ query, icon, color, onChoose }: IconOptionsProps) {
 }
 
 const useStyles = themedStyles(colors => ({
-  // Always as high, so that the sheet doesn't shrink under the letters of a search.
+  // Fixed height, so that the sheet doesn't shrink when a search leaves only a few icons.
   body: { height: 520 },
   colors: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: space.lg },
   pill: {

@@ -1,5 +1,5 @@
-// The chat with a hub's coordinator: any other chat, with the hub in its header and the work it caused under what the
-// user said.
+// Chat with the coordinator of a hub, the agent that directs the hub's workers. Each user message lists the workers
+// that it has started.
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
@@ -43,7 +43,7 @@ export function CoordinatorChat({ hubId, hub, identity }: CoordinatorChatProps) 
       },
     [workLineStore, hubId],
   )
-  // The transcript is drawn again whenever this is another one.
+  // Memoized, because a new element would re-render the transcript.
   const greeting = useMemo(
     () => <HubGreeting name={name} icon={icon} color={color} goal={goal} chatId={chatId} />,
     [name, icon, color, goal, chatId],
@@ -89,7 +89,10 @@ export function CoordinatorChat({ hubId, hub, identity }: CoordinatorChatProps) 
   )
 }
 
-/** Only the coordinator has spoken, and it waits for nothing but a first word of the user. */
+/**
+ * True if the coordinator has written first and the user hasn't replied yet. False while the coordinator works or asks
+ * something.
+ */
 function useIsAwaitingFirstMessage(chatId: string): boolean {
   const { busy, question } = useConversation(chatId, false)
   const { turns } = useConversationTurns(chatId)

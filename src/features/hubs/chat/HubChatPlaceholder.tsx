@@ -1,4 +1,4 @@
-// In place of a hub's chat as long as nothing is known of the hub, and once it is gone.
+// Shown instead of a hub's chat while the hub is loading, if it can't be loaded, or after it was deleted.
 import { useRouter } from 'expo-router'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useIsComputerConnected } from '@/features/connection/useConnection'

@@ -1,4 +1,4 @@
-// The address of a chat with a hub: its coordinator's, or that of one of its workers.
+// Route of a chat in a hub: with the hub's coordinator, or with one of its workers.
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
 import { useChatSummary } from '@/features/sessions/useWorkspace'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
@@ -25,15 +25,15 @@ interface WorkerChatProps {
   title?: string
 }
 
-/** It needs nothing of its hub to show, and goes on without it. */
+/** Chat with a worker. It can be shown before the hub has loaded, and after the hub was deleted. */
 function WorkerChat({ hubId, hub: { overview, isGone }, threadId, title }: WorkerChatProps) {
   const thread = useChatSummary(threadId) ?? overview?.threads.find(({ id }) => id === threadId)
   return (
     <ChatScreen
-      // The files that it names lie in the repository it works in.
+      // File names in the chat refer to the repository that the worker works in.
       project={useHubProject(thread?.projectId ?? hubId, overview?.name, overview?.coordinatorColor)}
       sessionId={threadId}
-      // A link on another site may lead here, but says nothing of whose chat this is.
+      // Once the hub has loaded, ignore the `title` parameter. Any website can link to this page, with any title.
       title={thread?.title || (overview ? overview.name : title)}
       headerAction={
         isGone ? undefined : <HubOverviewButton hubId={hubId} needsYou={overview?.needsYou ?? false} />

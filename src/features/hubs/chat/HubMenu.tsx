@@ -1,4 +1,4 @@
-// The middle of the header of a hub's chat: its face and name, and what can be done with it.
+// Center of the header in a hub's chat: shows the icon and name of the hub, and opens its menu.
 import { useRouter } from 'expo-router'
 import { useT } from '@/i18n'
 import { LiquidView } from '@/ui/glass/LiquidView'
@@ -14,7 +14,6 @@ import type { HubIdentity } from './useHubIdentity'
 interface HubMenuProps extends Pick<HubIdentity, 'name' | 'icon' | 'color'> {
   hubId: string
   onSettings: () => void
-  /** Its name is another one now. */
   onRenamed: () => void
 }
 
@@ -48,7 +47,7 @@ export function HubMenu({ hubId, name, icon, color, onSettings, onRenamed }: Hub
 }
 
 const useStyles = themedStyles(() => ({
-  // The name needs all the room that three buttons leave it.
+  // Small padding, because the name has to fit between three header buttons.
   trigger: { height: sizes.touch, gap: space.sm, paddingHorizontal: 10 },
   name: { flexShrink: 1 },
 }))

@@ -1,4 +1,4 @@
-// Leads from a chat of a hub to the hub's overview.
+// Header button in the chats of a hub. Opens the hub's overview.
 import { useRouter } from 'expo-router'
 import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
@@ -6,7 +6,7 @@ import { sizes } from '@/ui/theme/theme'
 
 interface OverviewButtonProps {
   hubId: string
-  /** Something in the hub waits for the user. */
+  /** True if a chat of the hub is waiting for the user. */
   needsYou: boolean
 }
 

@@ -1,5 +1,4 @@
-// Ways to begin a project, by one tap each: in the middle of an empty chat, or above the composer of one in which only
-// the coordinator has spoken.
+// Suggested first messages for a hub, each sent with one tap.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
@@ -20,7 +19,7 @@ import type { HubIdentity } from './useHubIdentity'
 
 interface StarterPromptsProps {
   chatId: string
-  /** Default: always. */
+  /** Taps are ignored while this returns false. */
   isVisible?: () => boolean
 }
 
@@ -65,7 +64,7 @@ function StarterPrompts({ chatId, isVisible }: StarterPromptsProps) {
   )
 }
 
-/** Stands above the composer of a chat in which the coordinator alone has spoken. */
+/** Shows the starter prompts above the composer, for a chat in which only the coordinator has written. */
 export function StarterPromptsAboveComposer({ chatId }: { chatId: string }) {
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, paddingBottom: space.lg }}>
@@ -74,7 +73,7 @@ export function StarterPromptsAboveComposer({ chatId }: { chatId: string }) {
   )
 }
 
-/** Stands in a hub's chat in which nothing was said yet. */
+/** Fills a hub's chat before the first message. */
 export function HubGreeting({ chatId, name, icon, color, goal }: HubIdentity) {
   const t = useT()
   const styles = useStyles()
@@ -92,7 +91,7 @@ export function HubGreeting({ chatId, name, icon, color, goal }: HubIdentity) {
               t('Your project coordinator is ready. Pick a starting point or ask anything below.')
             : ' '}
         </AppText>
-        {/* Under an open keyboard the greeting can't be seen, though it can be touched. */}
+        {/* The greeting fades out while the keyboard is open, but its invisible buttons can still be touched. Ignore taps on them. */}
         <StarterPrompts chatId={chatId} isVisible={() => progress.get() < 0.5} />
       </View>
     </GreetingPage>

@@ -1,4 +1,4 @@
-// What a project can be begun with, by a tap. The words go out as they stand here.
+// Suggested first messages for a hub. `prompt` is sent exactly as written here.
 import type { Language, TextKey } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 

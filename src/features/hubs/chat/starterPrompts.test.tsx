@@ -14,7 +14,7 @@ vi.mock('@/features/sessions/useConversation', () => ({ useConversation: () => (
 vi.mock('@/features/sessions/trackChatTitle', () => ({ useTrackChatTitle: () => () => ({}) }))
 afterEach(unmount)
 
-test('under an open keyboard the ways to begin above the composer send, those of the hidden greeting don’t', async () => {
+test('while the keyboard is open, the starter prompts above the composer work, but not those of the hidden greeting', async () => {
   const hub = { name: 'Pier', chatId: 'chat', icon: null, color: null, goal: '' }
   await renderRows(<HubGreeting {...hub} />)
   await pressButton('Make a plan')

@@ -1,4 +1,4 @@
-// What a hub's chat shows of the hub. The phone keeps it, so that the chat opens at once, and without the computer too.
+// The name, icon, color and goal of a hub. They are stored on the phone, so that the hub's chat opens at once.
 import { useEffect, useMemo } from 'react'
 import { computerStores } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -9,16 +9,16 @@ import { useHubs } from '../list/useHubs'
 
 const hubIdentityShape = record({
   name: text,
-  /** Its coordinator's. */
+  /** Id of the chat with the hub's coordinator. */
   chatId: id,
   icon: nullable(text),
   color: nullable(text),
-  /** Null while only the list of hubs told of it. */
+  /** Null if only the list of hubs has loaded, which contains no goals. */
   goal: nullable(text),
 })
 export type HubIdentity = ShapeValue<typeof hubIdentityShape>
 
-/** Null until anything was known of it, and once it is gone. */
+/** Null while nothing is known about the hub, and after it was deleted. */
 export function useHubIdentity(hubId: string, { overview, isGone }: HubOverviewState): HubIdentity | null {
   const { computer, connected } = useConnection()
   const computerId = computer?.id ?? ''
@@ -49,8 +49,8 @@ export function useHubIdentity(hubId: string, { overview, isGone }: HubOverviewS
     const { name, coordinatorThreadId: chatId, coordinatorIcon: icon, coordinatorColor: color } = hub
     return { name, chatId, icon, color, goal }
   }, [hubs, hubId, goal])
-  // The list is read whenever somebody looks at it, the hub only in its own pages. Where they differ, the list is read
-  // again, so that it always has the newest word.
+  // Prefer the data from the list of hubs, which is reloaded more often than the hub itself. If the two differ, the
+  // list may be the older one, so reload it.
   const isListOutdated =
     connected &&
     loadedIdentity !== null &&

@@ -1,9 +1,10 @@
-// A hub as the place of a chat: outside any ordinary project, so that the chat offers no files and changes of one.
+// Creates the project that `ChatScreen` needs for a chat in a hub. It is only a placeholder, because these chats offer
+// no project files or changes.
 import { useMemo } from 'react'
 import { noProject } from '@/features/sessions/chatPlace'
 import type { Project } from '@/tarn/adapter/records'
 
-/** `projectId` is the project in whose folder the chat works. */
+/** `projectId` is the id of the project in whose folder the chat works. */
 export function useHubProject(projectId: string, name = '', color?: string | null): Project {
   return useMemo(
     () => ({ ...noProject(), id: projectId, name, color: color ?? '' }),

@@ -1,4 +1,4 @@
-// Stands over the end of the list of hubs, and above the keyboard: the search, and the way to a new one.
+// Floats over the end of the hub list and stays above the keyboard. Contains the search and the button for a new hub.
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { PageBottomDock } from '@/features/shell/frame/PageBottomDock'
 import { useT } from '@/i18n'
@@ -10,7 +10,7 @@ import { sizes, space, themedStyles } from '@/ui/theme/theme'
 
 const DOCK_HEIGHT = 88
 
-/** What the last row needs below it to stand clear of the dock. */
+/** Height of the dock. The list needs the same bottom padding, so that the dock doesn't cover its last row. */
 export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + DOCK_HEIGHT
 
 interface HubsDockProps {

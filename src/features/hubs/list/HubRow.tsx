@@ -1,4 +1,4 @@
-// One coordinated project in the list, and the menu of what can be done to it.
+// One coordinated project in the list, with its menu.
 import { memo } from 'react'
 import { View } from 'react-native'
 import {
@@ -21,14 +21,14 @@ interface HubRowProps {
   hub: Hub
   pinned: boolean
   notificationMode: ProjectNotificationMode
-  /** How long ago something happened in it; empty where that is not known. */
+  /** How long ago something happened in the hub; empty if unknown. */
   age: string
   onOpen: (hub: Hub) => void
-  /** The computer did what the menu asked for. */
+  /** Called after an action of the menu has changed the hub on the computer. */
   onChanged: () => Promise<void>
 }
 
-/** Drawn again only when something that it shows changed. */
+/** Memoized, so that a change in one hub doesn't re-render the other rows. */
 export const HubRow = memo(function HubRow({
   hub,
   pinned,
@@ -45,7 +45,8 @@ export const HubRow = memo(function HubRow({
   const state = needsYou ? t('Needs you') : hub.pausedAt ? t('Paused') : age
   const showsDot = shouldShowProjectUnreadBadge(notificationMode, needsYou, hub.working)
   const spokenState = useAccessibilityValue(state)
-  // The dot of a project that needs the user says the same as its state.
+  // Describe the dot to screen readers only if the project is working. If the project needs the user, `state` already
+  // says so.
   const work = showsDot && !needsYou ? t('Working…') : undefined
   const spokenWork = useAccessibilityValue(work)
   return (

@@ -1,4 +1,4 @@
-// The pages of the coordinated projects.
+// Navigation stack for the pages about coordinated projects.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { modalStackOptions, TAB_PAGE_HEADER } from '@/ui/navigation/headerOptions'
@@ -10,7 +10,7 @@ export function HubsLayout() {
   const colors = useColors()
   const title = t('Projects (coordinated)')
   const listLayout = sheetScreenLayout(colors.sheet)
-  // Its tabs stand right under the header.
+  // The overview page has no fade below its header, because its tabs start directly under the header.
   const overviewLayout = sheetScreenLayout(colors.sheet, { fadeBelow: 0 })
   return (
     <Stack

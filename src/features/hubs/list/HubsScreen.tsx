@@ -1,4 +1,4 @@
-// The user's coordinated projects.
+// Lists the user's coordinated projects.
 
 import { router, useIsFocused } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'

@@ -1,4 +1,4 @@
-// Says what a new coordinated project is called, how it looks and what it is for.
+// Form for a new coordinated project: its name, its appearance and what it is for.
 
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -55,7 +55,7 @@ export function NewHubScreen() {
   const headerHeight = useContext(HeaderHeightContext) ?? 0
 
   const saveForm = useSaveUntilUnchanged(() => form)
-  /** The project, once it is there: all that is saved later is changed in it. */
+  /** The project that was already created. Saving again changes it instead of creating another one. */
   const createdHub = useRef<{ hubId: string; form: NewHubForm }>(null)
 
   const save = async (form: NewHubForm) => {
@@ -67,7 +67,8 @@ export function NewHubScreen() {
     }
     const params = { name: name.trim(), instructions, ...(icon && { icon }), ...(color && { color }) }
     const { hubId, isAsWished } = await command('projectHubs.create', params)
-    // A look that didn't take is set by the next saving, if there is one.
+    // The computer may create the project without its icon and color. Store them as null, so that the next save sends
+    // them again.
     createdHub.current = { hubId, form: isAsWished ? form : { ...form, icon: null, color: null } }
   }
   const create = async () => {

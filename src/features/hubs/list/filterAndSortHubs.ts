@@ -1,4 +1,4 @@
-// Which hubs the list shows, and in which order.
+// Filters and sorts the list of hubs, which are projects whose coordinator directs other agents.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { Hub } from '@/tarn/hubs/hubs'
 
@@ -10,7 +10,10 @@ interface HubListFilters {
   isPinned: (hubId: string) => boolean
 }
 
-/** Pinned ones first, then what went on last. An archived one stands only among the archived. */
+/**
+ * Pinned hubs come first, then the most recently changed ones. Archived hubs are included only with the filter
+ * "archived".
+ */
 export function filterAndSortHubs(hubs: readonly Hub[], { filter, query, isPinned }: HubListFilters): Hub[] {
   const normalizedQuery = normalizeForSearch(query.trim())
   const collator = new Intl.Collator()

@@ -1,4 +1,4 @@
-// Which hubs are listed, in what order, and when they are read.
+// Which hubs the list shows, their order, and when they are loaded.
 import { expect, test } from 'vitest'
 import type { Hub } from '@/tarn/hubs/hubs'
 import { ManualClock } from '@/tarn/testing/manualClock'
@@ -27,7 +27,7 @@ test.each<[HubFilter, string, string]>([
   ['pinned', '', 'pinned old'],
   ['archived', '', 'pinned and away'],
   ['archived', 'zoo', ''],
-])('among %s, "%s" finds: %s', (filter, query, names) => {
+])('filter "%s" with the search text "%s" shows: %s', (filter, query, names) => {
   const hubs = [
     hub('Zoo'),
     hub('new', { updatedAt: 9 }),
@@ -39,7 +39,7 @@ test.each<[HubFilter, string, string]>([
   expect(shown.map(({ name }) => name).join(', ')).toBe(names)
 })
 
-test('a list opens with what it last knew, and reads once for many changes', async () => {
+test('the list starts with the stored hubs, and many changes cause only one request', async () => {
   const clock = new ManualClock()
   const stored = new Map<string, unknown>([['hubs', [hub('Harbour')]]])
   let notifyChange = () => {}
@@ -77,7 +77,7 @@ test('a list opens with what it last knew, and reads once for many changes', asy
   }
   await clock.advance(1000)
   expect(reads).toBe(before + 1)
-  // What is known stays, with the reason why it may be old.
+  // The known hubs stay, with an error that explains why they may be outdated.
   expect(names()).toEqual(['Harbour', 'Pier'])
   expect(list.snapshot().error).toBeTruthy()
 

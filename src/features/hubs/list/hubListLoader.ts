@@ -1,5 +1,5 @@
-// All hubs of one computer, as lists show them: the last known at once, then read again whenever its projects or chats
-// changed.
+// Loads all hubs of a computer. Starts with the hubs stored on the phone, and reloads them whenever projects or chats
+// change.
 import { detailedFailure } from '@/i18n/failures/detailedFailure'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
@@ -10,9 +10,9 @@ import { list } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export interface HubListState {
-  /** With archived ones. Null until they were read; a failure leaves what is known. */
+  /** Includes archived hubs. Null until the hubs have loaded once. */
   hubs: readonly Hub[] | null
-  /** Why the last reading failed, in plain words. */
+  /** Why the last request failed, as a text for the user. */
   error: string | null
 }
 
@@ -23,9 +23,9 @@ interface HubListOptions {
   clock: Pick<Clock, 'after' | 'every'>
 }
 
-/** At work, an agent changes its chat many times in a second. */
+/** Delay between a change and the next request, because a working agent changes its chat many times per second. */
 const RELOAD_DELAY_MS = 700
-/** A new colour or a pause changes neither projects nor chats. */
+/** Also reload regularly, because some changes, such as a new color or a pause, affect neither projects nor chats. */
 const RELOAD_INTERVAL_MS = 30_000
 const STORE_NAME = 'hubs'
 
@@ -69,7 +69,10 @@ export class HubListLoader {
     })
   }
 
-  /** Settles when all that had happened until now is known. Never rejects. */
+  /**
+   * Loads the hubs again, even if a request is already running, so that the result includes all changes up to this
+   * call. Never rejects.
+   */
   readonly refresh = coalesceCalls(async () => {
     const { hubs: known } = this.state
     try {

@@ -1,4 +1,4 @@
-// What the user changes of a new project while the computer is making it.
+// Saves what the user has changed in the form of a new project while the computer was creating it.
 import type { ConnectionValue } from '@/features/connection/useConnection'
 import type { ProjectAppearance } from '../appearance/ProjectIconColorPickerModal'
 
@@ -9,7 +9,7 @@ export interface NewHubForm extends ProjectAppearance {
 
 const INSTRUCTIONS_FILE = 'instructions.md'
 
-/** `made` is the project and what it was made of. */
+/** Sends only the values that differ from `before`, which were saved last. */
 export async function updateNewHub(
   command: ConnectionValue['command'],
   { hubId, form: before }: { hubId: string; form: NewHubForm },
@@ -26,7 +26,7 @@ export async function updateNewHub(
   const documentParams = { hubId, logicalPath: INSTRUCTIONS_FILE }
   const { content, revision } = await command('projectHubs.readDocument', documentParams)
   const oldInstructions = before.instructions.trim()
-  // The computer may have put words of its own around them.
+  // The computer may have added its own text around the instructions, so replace only the instructions.
   const text =
     oldInstructions && content.includes(oldInstructions)
       ? content.replace(oldInstructions, () => instructions.trim())

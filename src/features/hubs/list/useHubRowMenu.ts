@@ -1,4 +1,4 @@
-// What the menu of a row in the list of hubs offers.
+// Menu of a row in the hub list.
 import { router } from 'expo-router'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'

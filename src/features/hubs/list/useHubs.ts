@@ -1,4 +1,4 @@
-// The hubs of the paired computer, for every list of them.
+// The hubs of the paired computer. All lists of hubs share one `HubListLoader`.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor, computerStores } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -34,7 +34,7 @@ export interface UseHubsResult extends HubListState {
   refresh: () => Promise<void>
 }
 
-/** They stay current while they are `isVisible`. */
+/** Updates the hubs only while `isVisible` is true. Otherwise, returns what is already known. */
 export function useHubs(isVisible = true): UseHubsResult {
   const { pairing, connected, command } = useConnection()
   const hubList = useMemo(

@@ -1,4 +1,4 @@
-// One thing that came out of a hub, over its overview. The sheet pages through all the others.
+// Shows an artifact of a hub in a sheet over the hub's overview. The user can swipe to the other artifacts.
 import { useFocusEffect } from 'expo-router'
 import { useCallback } from 'react'
 import { useWindowDimensions, View } from 'react-native'
@@ -9,14 +9,12 @@ import type { HubArtifact } from './hubArtifacts'
 
 const CONTENT_HEIGHT = 620
 const MAX_WINDOW_SHARE = 0.92
-/** Of the sheet's own handle. */
 const HANDLE_HEIGHT = 20
 
 interface ArtifactSheetProps {
   artifacts: readonly HubArtifact[]
-  /** Null while it is closed. */
+  /** Null while the sheet is closed. */
   openedId: string | null
-  /** The hub's own chat. */
   coordinatorThreadId: string
   onClose: () => void
   onSavedToSpace: () => void
@@ -25,7 +23,7 @@ interface ArtifactSheetProps {
 export function ArtifactSheet(props: ArtifactSheetProps) {
   const { artifacts, openedId, coordinatorThreadId, onClose, onSavedToSpace } = props
   const window = useWindowDimensions()
-  // Its files and links open as pages, which it would cover.
+  // Close the sheet when a file or link from it opens as a page, because the sheet would cover that page.
   const close = useStableCallback(onClose)
   useFocusEffect(useCallback(() => close, [close]))
   const opened = artifacts.find(({ id }) => id === openedId)
@@ -36,7 +34,7 @@ export function ArtifactSheet(props: ArtifactSheetProps) {
       label={opened?.title}
       maxHeight={`${100 * MAX_WINDOW_SHARE}%`}
     >
-      {/* Less above a keyboard. */}
+      {/* Shrinks when the keyboard opens below it. */}
       <View
         style={{
           height: Math.min(CONTENT_HEIGHT, window.height * MAX_WINDOW_SHARE - HANDLE_HEIGHT),

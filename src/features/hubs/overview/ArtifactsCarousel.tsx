@@ -1,4 +1,4 @@
-// What came out of a hub, side by side: each opens in one viewer that pages through all of them.
+// Horizontal list of a hub's artifacts, which can be collapsed.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'

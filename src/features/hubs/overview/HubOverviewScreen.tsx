@@ -1,5 +1,5 @@
-// Everything about one hub at a glance: its chats by how they stand, what came out of them, its files and its pull
-// requests.
+// Overview of one hub, a project whose coordinator directs other agents. Shows its chats grouped by state, its
+// artifacts, its library and its pull requests.
 import { router, Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
@@ -75,7 +75,7 @@ function Overview({ hubId }: { hubId: string }) {
   const now = useComputerTime()
   const { connected, command } = useConnection()
   const { overview, isGone, error, refresh, onHubChange } = useHub(hubId, { refreshOnListChanges: true })
-  // Nothing can be done any more with what was known of one that is gone.
+  // Hide the last known overview of a deleted hub, because none of its actions would work any more.
   const hub = isGone ? null : overview
   const { pages, outputs, library, refresh: refreshSources } = useHubArtifactSources(hubId, onHubChange)
   const files = library.data?.files ?? []
@@ -106,11 +106,11 @@ function Overview({ hubId }: { hubId: string }) {
   }
   const togglePin = async ({ id: threadId, pinned }: HubOverviewThread) => {
     haptics.selection()
-    // One that can't be pinned now stays as it is shown.
+    // If the request fails, the row keeps showing the current state.
     await command('projectHubs.pinThread', { threadId, pinned: !pinned }).then(refresh, () => {})
   }
   const openThread = useOpenThread(hubId)
-  // Hubs keep their files as Tarnbots do.
+  // The library viewer was made for Tarnbots, but also opens the files of a hub. It gets the hub's id as `tarnbotId`.
   const openFile = (file: LibraryItem) =>
     openLibraryItem(file, { tarnbotId: hubId, root: library.data?.root ?? '', items: files })
   const openSettings = () => {
@@ -153,7 +153,7 @@ function Overview({ hubId }: { hubId: string }) {
         />
       )}
       <List
-        // Each page begins at its top.
+        // Each tab gets a new list, which starts at the top.
         key={tab}
         ref={list}
         data={rows}
@@ -253,7 +253,10 @@ function Overview({ hubId }: { hubId: string }) {
   )
 }
 
-/** In a low window, as above a browser's keyboard, what stands above the rows leaves none of them in sight. */
+/**
+ * Scrolls to the search results if the window is low, for example above a browser's keyboard. Otherwise, only the
+ * content above the results would be visible.
+ */
 function useScrollToResults(query: string) {
   const isLow = useIsShortWindow()
   const list = useRef<ListHandle<HubOverviewRow>>(null)
@@ -284,7 +287,7 @@ function HubTitle({ name, coordinatorIcon, coordinatorColor }: HubOverview) {
   )
 }
 
-/** Why something is missing, and what can be done instead. */
+/** Explains what went wrong, with a button for what the user can do about it. */
 function ErrorWithAction({ reason, children }: { reason: string; children: ReactNode }) {
   return (
     <View style={{ alignItems: 'flex-start', gap: space.md }}>
@@ -296,7 +299,7 @@ function ErrorWithAction({ reason, children }: { reason: string; children: React
   )
 }
 
-/** Work in a project of the computer opens as that project's chat, any other within the hub. */
+/** Returns a function that opens a chat of the hub. Chats that work in another project open on that project's page. */
 function useOpenThread(hubId: string) {
   const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
   return ({ id, projectId, title }: HubOverviewThread) => {

@@ -1,4 +1,5 @@
-// What is true of a hub as a whole, above each page of its overview.
+// Status line of a hub, above each tab of its overview: whether the hub is paused, its token usage and its linked
+// projects.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'

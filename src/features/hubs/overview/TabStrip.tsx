@@ -1,4 +1,4 @@
-// The pages of a hub's overview, under its header.
+// Tabs of a hub's overview, below its header.
 import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'

@@ -1,4 +1,4 @@
-// One chat of a hub: how it stands, what was said last, and what came out of it.
+// One chat in a hub's overview: its state, its last message, its pull request and its artifacts.
 import { Pressable, View } from 'react-native'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useT } from '@/i18n'
@@ -24,7 +24,7 @@ import type { HubArtifact } from './hubArtifacts'
 import { type HubOverviewThread, isInactiveThreadState } from './hubThreadSections'
 
 const MAX_ARTIFACT_CHIPS = 4
-/** More than any line holds. */
+/** Maximum number of characters in the preview. This is longer than any line on the screen. */
 const PREVIEW_LENGTH = 300
 
 interface ThreadRowProps {
@@ -47,7 +47,7 @@ export function ThreadRow(props: ThreadRowProps) {
   const previewText = plainText(preview.slice(0, PREVIEW_LENGTH))
   return (
     <View>
-      {/* Beneath the row's other buttons: one inside another is none to a screen reader. */}
+      {/* This button lies behind the row's other buttons and doesn't contain them: screen readers ignore buttons within a button. */}
       <RowButton
         role="button"
         aria-label={name}

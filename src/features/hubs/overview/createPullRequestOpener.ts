@@ -1,8 +1,8 @@
-// A pull request opens on the host of its code.
+// Opens a pull request on the website that hosts its code.
 import { isWebLink } from '@/features/markdown/links/linkTarget'
 import { openLink } from '@/features/markdown/links/openLink'
 
-/** Undefined for an address that isn't one of the web: from outside comes what might start anything else. */
+/** Returns undefined if the URL isn't a web address. Other URLs could start calls or other apps. */
 export function createPullRequestOpener({ url }: { url: string }): (() => void) | undefined {
   return isWebLink(url) ? () => void openLink(url) : undefined
 }

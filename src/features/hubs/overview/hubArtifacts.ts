@@ -1,4 +1,4 @@
-// What came out of a hub: pages and files of the space that its chats made, and the files of its library, in one list.
+// Lists the artifacts of a hub: pages and files that its chats have created in the space, and the files of its library.
 import type { SpaceArtifact } from '@/features/space/viewer/viewedItem'
 import { fileKind } from '@/tarn/files/fileKind'
 import type { HubOverview } from '@/tarn/methods/projectHubs'
@@ -17,11 +17,11 @@ interface ArtifactSources {
   hub: Pick<HubOverview, 'coordinatorThreadId' | 'threads' | 'library' | 'libraryRoot'>
   pages: readonly SpacePage[]
   outputs: readonly SpaceOutput[]
-  /** Of the library's top folder. */
+  /** Files in the top folder of the library. */
   files: readonly LibraryItem[]
 }
 
-/** Newest first; what has no time comes last. */
+/** Newest first. Artifacts without a time come last. */
 export function collectHubArtifacts({ hub, pages, outputs, files }: ArtifactSources): HubArtifact[] {
   const threadIds = new Set([hub.coordinatorThreadId, ...hub.threads.map(({ id }) => id)])
   const isFromHub = (threadId: string | null): threadId is string =>
@@ -33,7 +33,7 @@ export function collectHubArtifacts({ hub, pages, outputs, files }: ArtifactSour
     ...outputs.flatMap(output =>
       isFromHub(output.threadId) ? artifactFromOutput(output, output.threadId) : [],
     ),
-    // The page says itself when the library can't be read.
+    // If the library can't be read, leave out its files. The tab of the library shows the error.
     ...[...valueOr(hub.library, []), ...files]
       .filter(({ isDir }) => !isDir)
       .map(file => artifactFromFile(file, hub.libraryRoot)),
@@ -84,7 +84,7 @@ const artifactFromFile = (
   ...(updatedAt !== 0 && { updatedAt: new Date(updatedAt).toISOString() }),
 })
 
-/** By the chat that made them, in the order of the list. */
+/** Groups artifacts by the id of the chat that created them. Their order stays the same. */
 export function groupArtifactsByThread(
   artifacts: readonly HubArtifact[],
 ): ReadonlyMap<string, HubArtifact[]> {

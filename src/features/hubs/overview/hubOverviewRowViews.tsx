@@ -1,4 +1,4 @@
-// What the lists of a hub's overview are made of besides its chats.
+// Rows, headings and placeholders in a hub's overview. The rows of its chats are in `ThreadRow`.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'

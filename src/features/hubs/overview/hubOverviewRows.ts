@@ -1,4 +1,4 @@
-// The lines of the page that a hub's overview shows: what is folded shows its heading only.
+// Rows of the selected tab in a hub's overview. A collapsed section consists of its heading only.
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import {

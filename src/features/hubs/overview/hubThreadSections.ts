@@ -1,4 +1,4 @@
-// What the pages of a hub's overview list: its chats by how they stand, its pull requests, its files.
+// Groups the chats and pull requests of a hub's overview into sections by their state.
 import type { TextKey } from '@/i18n'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import { HUB_THREAD_STATES, type HubThreadState } from '@/tarn/hubs/hubs'
@@ -9,10 +9,10 @@ export type HubOverviewThread = HubOverview['threads'][number]
 export type ThreadWithPullRequest = HubOverviewThread & { pr: PullRequest }
 
 export interface HubThreadSection<Thread = HubOverviewThread> {
-  /** Folded under this name, for as long as the screen is open. */
+  /** Identifies the section in the set of collapsed sections. */
   key: string
   title: TextKey
-  /** Nothing is to be done about it. */
+  /** True if these threads need no attention. Their rows are slightly transparent. */
   isFaded: boolean
   threads: Thread[]
 }
@@ -30,18 +30,18 @@ const PULL_SECTION_LABELS = { open: 'Open (pull requests)', merged: 'Merged', cl
 type PullState = keyof typeof PULL_SECTION_LABELS
 const PULL_STATES: readonly PullState[] = ['open', 'merged', 'closed']
 
-/** A state that the phone doesn't know, such as a draft's, is not done with. */
+/** States that the phone doesn't know, such as "draft", count as open. */
 const pullStateOf = ({ state }: PullRequest) => PULL_STATES.find(known => known === state) ?? 'open'
 
 export const isInactiveThreadState = (state: HubThreadState) => state === 'idle' || state === 'resolved'
 
-/** Blank words match everything. */
+/** An empty query matches everything. */
 export function matchesQuery(query: string, ...texts: readonly string[]): boolean {
   const normalizedQuery = normalizeForSearch(query.trim())
   return normalizedQuery === '' || texts.some(text => normalizeForSearch(text).includes(normalizedQuery))
 }
 
-/** What the user pinned stands apart, whatever its state. */
+/** Pinned threads have their own section, regardless of their state. */
 export function groupThreadsIntoSections(
   threads: readonly HubOverviewThread[],
   query: string,

@@ -24,7 +24,7 @@ const file = (path: string, updatedAt = 0, isDir = false) => ({
   updatedAt,
 })
 
-test('what a hub made stands in one list, newest first, whatever keeps it', () => {
+test('lists everything that a hub has created, newest first, wherever it is stored', () => {
   const page = {
     pinned: false,
     revision: 1,
@@ -58,7 +58,7 @@ test('what a hub made stands in one list, newest first, whatever keeps it', () =
         updatedAt: at(2),
       },
     ],
-    // The same file is in both lists.
+    // `plan.md` is also in `hub.library`.
     files: [file('plan.md', Date.parse(at(3))), file('sunset.png')],
   })
   expect(artifacts.map(({ id, kind }) => [id, kind])).toEqual([
@@ -75,7 +75,7 @@ test('what a hub made stands in one list, newest first, whatever keeps it', () =
   expect([...groupArtifactsByThread(artifacts).keys()]).toEqual(['worker', 'own'])
 })
 
-/** Headings with their counts, and under them what isn't folded. */
+/** Returns the keys of all rows. Headings also show their number of threads, and collapsed sections have no rows. */
 const rowKeys = (options: Partial<Parameters<typeof buildHubOverviewRows>[0]>) =>
   buildHubOverviewRows({
     tab: 'threads',
@@ -92,7 +92,7 @@ const threads = [
   thread('tower', 'waiting', { pr: pr(42, 'draft') }),
 ]
 
-test('threads stand under how they are, what is pinned before them', () => {
+test('groups threads by state, after the pinned ones', () => {
   expect(rowKeys({ collapsedKeys: new Set(['idle']) })).toEqual([
     'pinned 1',
     'thread:tides',
@@ -105,7 +105,7 @@ test('threads stand under how they are, what is pinned before them', () => {
   expect(rowKeys({ query: ' LENS ' })).toEqual(['working 1', 'thread:lamp'])
 })
 
-test('pull requests are found by their number, and none is left out', () => {
+test('finds pull requests by their number, and lists drafts among the open ones', () => {
   expect(rowKeys({ tab: 'pulls' })).toEqual([
     'pr:open 2',
     'pull:tides',

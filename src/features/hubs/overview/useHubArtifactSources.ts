@@ -1,5 +1,5 @@
-// What the overview of a hub reads beside the hub itself: the space, which knows what its chats made, and its library. Read
-// again with everything that happens in it, and when the user comes back from a page where he may have changed them.
+// Loads the pages, files and library for a hub's overview. Reloads them after every change in the hub, and when the
+// user returns from another page.
 import { useIsFocused } from 'expo-router'
 import { useEffect } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'

@@ -1,4 +1,4 @@
-// Deletes a hub for good. Its name, typed by hand, is the confirmation.
+// Deletes a hub permanently. To confirm, the user types its name.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// Lets a hub rest, begin afresh, be put away, or go for good.
+// Settings tab to pause, restart, archive or delete a hub.
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// What a hub is called, how it looks, what it is for, and what it may do by itself.
+// Settings tab for the name, appearance and goal of a hub, and for what it may do without asking.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -22,7 +22,10 @@ interface GeneralTabProps {
 
 export function HubGeneralSettingsTab({ settings, form, onPickAppearance }: GeneralTabProps) {
   const t = useT()
-  /** What was typed stays here when the sheet is closed, and must not pass for saved when it is opened again. */
+  /**
+   * Marks fields with unsaved text. The text is kept when the sheet closes, and must not look saved when the sheet
+   * opens again.
+   */
   const titleWithStatus = (title: string, field: keyof HubGeneralSettings) =>
     field in form.touched ? t('{title} · not saved yet', { title }) : title
   return (

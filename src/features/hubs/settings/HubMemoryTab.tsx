@@ -1,4 +1,4 @@
-// What the coordinator reads before it works, and what it keeps in mind.
+// Settings tab to edit the documents that the coordinator reads before it works: instructions, notes and memory.
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -15,7 +15,7 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space, useColors } from '@/ui/theme/theme'
 
-/** File names are no words: they stay as they are in every language. */
+/** The labels are file names, so they aren't translated. */
 const DOCUMENTS = [
   { value: 'instructions.md', label: 'instructions.md' },
   { value: 'notes.md', label: 'notes.md' },
@@ -39,7 +39,7 @@ export function HubMemoryTab({ hubId, path, onPathChange, onUpdated }: MemoryTab
   )
 }
 
-/** Each document has an editor of its own, so that a late answer never reaches another one. */
+/** Each document has its own editor, so that a late response can't end up in another document. */
 function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPathChange'>) {
   const t = useT()
   const colors = useColors()
@@ -66,7 +66,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
   const [showsOwn, setShowsOwn] = useState(true)
   const isConflicting = hasConflict(state)
   const isOwnVisible = !isConflicting || showsOwn
-  // What was written here can be read and changed while the computer is away.
+  // Show the user's own text even if the computer is offline, so that it can be read and edited.
   const visibleVersion = isOwnVisible ? (own ?? known) : known
   return (
     <>

@@ -1,4 +1,4 @@
-// The projects of the computer in which a hub has others work.
+// Settings tab to link a hub to the projects in which its workers may work.
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// What a hub's chats have used.
+// Settings tab that shows how many tokens the chats of a hub have used.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'

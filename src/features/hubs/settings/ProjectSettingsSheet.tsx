@@ -1,4 +1,4 @@
-// The settings of one hub, which people know as a project.
+// Settings of one hub. The user interface calls hubs "projects".
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -34,12 +34,15 @@ type Tab = (typeof TABS)[number]['id']
 
 interface ProjectSettingsSheetProps {
   open: boolean
-  /** From `toProjectSettingsData`. */
+  /** Returned by `toProjectSettingsData`. */
   data: ProjectSettingsData | null
-  /** Why there is none. */
+  /** Why `data` is null. */
   error: string | null
   onClose: () => void
-  /** Something changed on the computer: `refresh` of `useHub`, which settles when that is known. */
+  /**
+   * Called after a change on the computer. Pass `refresh` from `useHub`: its promise resolves when the change is
+   * visible here.
+   */
   onUpdated: () => Promise<void>
   onDeleted?: () => void
 }
@@ -53,7 +56,7 @@ export function ProjectSettingsSheet({
   onDeleted,
 }: ProjectSettingsSheetProps) {
   const t = useT()
-  // All of this outlasts the closing of the sheet: what was typed is there when it is opened again.
+  // This state is kept while the sheet is closed, so that typed text is still there when the sheet opens again.
   const [tab, setTab] = useState<Tab>('general')
   const [path, setPath] = useState<HubMemoryDocumentPath>('instructions.md')
   const form = useGeneralForm(open, data, onUpdated)
@@ -143,7 +146,7 @@ export function ProjectSettingsSheet({
 }
 
 const styles = StyleSheet.create({
-  // All tabs are as high, so that the sheet doesn't jump.
+  // All tabs have the same height, so that the sheet doesn't jump.
   scroll: { height: 540 },
   page: { paddingTop: space.xl },
 })

@@ -1,4 +1,4 @@
-// What a row of these settings says: its name, and below it what it means.
+// Title of a settings row, with an explanation below.
 import { View } from 'react-native'
 import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
 import { AppText } from '@/ui/text/AppText'
@@ -6,9 +6,9 @@ import { AppText } from '@/ui/text/AppText'
 interface TitleAndHintProps {
   title: string
   hint?: string
-  /** For rows that are pressed: what `useAccessibilityValue` returned for the hint. */
+  /** The result of `useAccessibilityValue` for the hint. Only needed in rows that can be pressed. */
   spoken?: AccessibilityValueProps
-  /** For names and paths, which may be long. */
+  /** Cuts off both texts after one line. For names and paths, which can be long. */
   isSingleLine?: boolean
 }
 

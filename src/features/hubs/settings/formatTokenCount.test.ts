@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { formatTokenCount } from './formatTokenCount'
 
-test('token counts are short from a thousand on', () => {
+test('shortens token counts from one thousand on', () => {
   expect([0, 999, 1000, 1500, 999_999, 1_000_000].map(formatTokenCount)).toEqual([
     '0',
     '999',

@@ -1,4 +1,4 @@
-// What the settings of a hub show of it, as its chat and its overview know it.
+// Extracts the data for a hub's settings from its overview.
 import type { HubOverview } from '@/tarn/methods/projectHubs'
 import { asRecord } from '@/tarn/tools/payloadValues'
 import type { HubGeneralSettings } from './useGeneralForm'
@@ -12,7 +12,7 @@ export interface ProjectSettingsData extends HubGeneralSettings, OverviewFields 
   hubId: string
 }
 
-/** Null as long as it isn't known how the hub is set: what it may do is never guessed. */
+/** Returns null until the hub's configuration is known, because the settings must never show guessed permissions. */
 export function toProjectSettingsData(
   hubId: string,
   overview: HubOverview | null,

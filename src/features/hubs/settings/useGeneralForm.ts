@@ -1,4 +1,4 @@
-// What the user changes of a hub's name, look and ways, for as long as its screen is there.
+// The form on the "General" tab of a hub's settings, with all changes that aren't saved yet.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { EditedForm } from '@/features/sessions/editedForm'
@@ -28,19 +28,19 @@ const TEXT_FIELD_TITLES = new Map<keyof HubGeneralSettings, TextKey>([
 const draftShape = editsShape('name', 'goal')
 
 export interface HubGeneralSettingsForm {
-  /** Lies over what the computer says. */
+  /** Values to show in the form instead of those on the computer. */
   shown: GeneralEdits
-  /** What of it isn't saved. */
+  /** Changes that aren't saved yet. */
   touched: GeneralEdits
   isSaving: boolean
   edit: (fields: GeneralEdits) => void
-  /** With everything else that was touched. */
+  /** Saves all changes. */
   save: () => void
-  /** For what needs no button. */
+  /** For controls that save at once, such as switches. */
   editAndSave: (fields: GeneralEdits) => void
 }
 
-/** `known` is what the computer says, if anything is known of the hub. */
+/** `known` has the settings on the computer, or is null while they are unknown. */
 export function useGeneralForm(
   isOpen: boolean,
   known: ProjectSettingsData | null,
@@ -63,7 +63,8 @@ export function useGeneralForm(
       try {
         await command('projectHubs.configure', { hubId, ...otherChanges, ...textChanges })
       } catch (failure) {
-        // Another goal shows before the user is asked which one holds.
+        // If the computer refuses the changes, the goal may have changed there. Load it, so that the user can choose
+        // which one to keep.
         if (deliveryStatus(failure) === 'refused') await refreshHub()
         reportFailure(t('Couldn’t save project settings'), failure)
         return false

@@ -1,16 +1,17 @@
-// What the user has the computer do with a hub right now. Each thing runs once, however often it is pressed.
+// Runs the actions in a hub's settings, such as "Restart coordinator". While an action is running, pressing its button
+// again has no effect.
 import { useRef, useState } from 'react'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 
 export interface HubActionRunner {
   running: ReadonlySet<string>
-  /** A failure is told under this title. */
+  /** `title` is the title of the error dialog if `work` fails. */
   run: (action: string, title: string, work: () => Promise<unknown>) => Promise<void>
 }
 
 export function useHubActionRunner(): HubActionRunner {
   const [running, setRunning] = useState<ReadonlySet<string>>(new Set())
-  // The state is drawn too late for the second of two quick presses.
+  // A ref, because the state would be updated too late for the second of two quick taps.
   const runningRef = useRef(running)
   const updateRunning = (next: ReadonlySet<string>) => {
     runningRef.current = next

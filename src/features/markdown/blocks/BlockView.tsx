@@ -1,4 +1,4 @@
-// Hands each block of a text to the view of its kind.
+// Renders a Markdown block with the component for its type.
 import { memo, type ReactNode, use } from 'react'
 import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -28,12 +28,15 @@ import { TableBlock } from './TableBlock'
 interface BlockViewProps {
   block: MarkdownBlock
   fade: WordFadeState | null
-  /** The last block of a reply that still streams: its slow parts wait until it stands. */
+  /**
+   * Set for the last block of a reply that is still streaming. Slow work, such as highlighting, waits until the block
+   * is complete.
+   */
   deferHighlight?: boolean
 }
 
 export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
-  // What a growing list or quote holds grows with it.
+  // The blocks inside a growing list or quote are still growing, too.
   const growing = use(IsMarkdownBlockGrowingContext) || deferHighlight
   return (
     <IsMarkdownBlockGrowingContext value={growing}>
@@ -75,13 +78,13 @@ interface BlocksProps {
   gap?: number
 }
 
-/** The inside of an item, a quote or an alert. Only what still fades is drawn again for it. */
+/** The content of a list item, quote or alert. During a fade, only blocks with fading words are rendered again. */
 export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
   return (
     <View style={{ gap }}>
       {blocks.map((block, i) => (
         <BlockView
-          // biome-ignore lint/suspicious/noArrayIndexKey: a block has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
           key={i}
           block={block}
           fade={fade && wordIndexAfterBlock(block) > fade.from ? fade : null}
@@ -106,7 +109,7 @@ function Paragraph({ inline, fade }: TextBlockProps) {
     return (
       <View style={{ gap: space.md }}>
         {pictures.map((picture, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: one picture may stand there twice
+          // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may occur twice
           <Picture key={`${i} ${picture.src}`} src={picture.src} alt={picture.alt} />
         ))}
       </View>

@@ -1,4 +1,4 @@
-// Code with its language, its colours and a button that copies it.
+// A code block with its language, syntax colours and a copy button.
 import { type ComponentRef, use, useRef } from 'react'
 import { Pressable, View } from 'react-native'
 import { codeFenceHeader } from '@/features/code/codeFence'
@@ -28,11 +28,11 @@ import { WideContentScroll } from './WideContentScroll'
 
 interface CodeBlockProps {
   text: string
-  /** As the fence names it; may be empty. */
+  /** The language as written after the opening fence; may be empty. */
   language: string
-  /** The text still grows: it is coloured once it stands. */
+  /** Set while the text is still growing. It is highlighted only once it is complete. */
   deferHighlight?: boolean
-  /** Its last lines are still being written. */
+  /** Whether the last lines are still being written. */
   growing?: boolean
 }
 
@@ -121,7 +121,7 @@ const useStyles = themedStyles(colors => ({
     paddingLeft: space.lg,
     paddingTop: space.sm,
     paddingRight: COPY_BUTTON_SPACE,
-    // As high as the button reaches, or it would cover the first line.
+    // Keeps the code below the copy button, which would otherwise cover the first line.
     minHeight: 32,
   },
   scrolled: {

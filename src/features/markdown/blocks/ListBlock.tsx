@@ -17,7 +17,10 @@ interface ListBlockProps {
   Blocks: BlocksComponent
 }
 
-/** Draws what an item holds. Handed in, because items hold lists. */
+/**
+ * Renders the content of a list item. Passed as a prop because list items can contain lists, which would make the
+ * imports circular.
+ */
 type BlocksComponent = ComponentType<{
   blocks: readonly MarkdownBlock[]
   fade: WordFadeState | null
@@ -29,7 +32,7 @@ export function ListBlock({ list: { items, ordered, start, checked }, fade, Bloc
     <View style={{ gap: space.sm }}>
       {items.map((item, i) => (
         <Item
-          // biome-ignore lint/suspicious/noArrayIndexKey: an item has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: items have no id
           key={i}
           blocks={item}
           marker={checked?.[i] ?? (ordered ? `${start + i}.` : '•')}
@@ -43,7 +46,10 @@ export function ListBlock({ list: { items, ordered, start, checked }, fade, Bloc
 
 interface ItemProps {
   blocks: readonly MarkdownBlock[]
-  /** A number, a bullet, or whether a task is done. */
+  /**
+   * What is shown before the item: a number or bullet as text, or a checkbox. For a checkbox, true means that the task
+   * is done.
+   */
   marker: string | boolean
   fade: WordFadeState | null
   Blocks: BlocksComponent
@@ -73,7 +79,7 @@ function ListMarker({ text }: { text: string }) {
     <AppText
       variant="reply"
       tone={muted ? 'inkHint' : 'inkSecondary'}
-      // It would be copied as a line of its own.
+      // Without `unselectableStyle`, the marker would be copied as a separate line.
       style={[styles.marker, unselectableStyle()]}
     >
       {text}
@@ -81,7 +87,7 @@ function ListMarker({ text }: { text: string }) {
   )
 }
 
-/** Shows a state; only the agent changes it. */
+/** A read-only checkbox. Only the agent changes the state of a task. */
 export function TaskCheckbox({ checked }: { checked: boolean }) {
   const styles = useStyles()
   const t = useT()

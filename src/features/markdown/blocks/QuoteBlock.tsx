@@ -1,4 +1,4 @@
-// Quotes, and the callouts that are written as quotes.
+// Quotes, and alerts such as "[!NOTE]", which are written as quotes.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useLanguage } from '@/i18n'

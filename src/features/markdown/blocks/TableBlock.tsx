@@ -1,4 +1,4 @@
-// A table that fits the phone's width where it can, and else scrolls sideways.
+// A table. It fits the screen width if possible, and scrolls horizontally otherwise.
 import { memo, use, useState } from 'react'
 import { View } from 'react-native'
 import { structuralEqual } from '@/tarn/structuralEqual'
@@ -17,7 +17,7 @@ import {
 } from './tableLayout'
 import { WideContentScroll } from './WideContentScroll'
 
-/** Measured widths that differ by less are rounding, not another width. */
+/** Smaller differences between measured widths are rounding errors and don't change the layout. */
 const ROUNDING_TOLERANCE = 2
 
 export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: WordFadeState | null }) {
@@ -33,8 +33,8 @@ export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: Word
     >
       <View>
         {groupRows(rows).map((group, i) => (
-          // In a view of its own, a long table is also laid out again at the cost of its last rows.
-          // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+          // Each group of rows has its own view, so that a growing table lays out only its last rows again.
+          // biome-ignore lint/suspicious/noArrayIndexKey: groups of rows have no id
           <View key={i}>
             <RowGroup
               rows={group}
@@ -49,7 +49,7 @@ export function TableBlock({ rows, fade }: { rows: MarkdownTableRows; fade: Word
   )
 }
 
-/** Rows that are skipped together while nothing in them changes: a long table grows at the cost of its last ones. */
+/** Number of rows in a group. React skips unchanged groups, so a growing table renders only its last rows again. */
 const ROWS_PER_GROUP = 32
 
 function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
@@ -72,7 +72,7 @@ interface RowsProps {
 const RowGroup = memo(function RowGroup({ rows, layout, hasHeader, fade }: RowsProps) {
   return rows.map((cells, i) => (
     <Row
-      // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+      // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id
       key={i}
       cells={cells}
       layout={layout}
@@ -96,7 +96,7 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
     <View style={[styles.row, !isHeader && styles.laterRow]}>
       {cells.map((cell, i) => (
         <Text
-          // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: cells have no id
           key={i}
           selectable={selectable}
           maxFontSizeMultiplier={MAX_FONT_SCALE}
@@ -116,7 +116,7 @@ const Row = memo(function Row({ cells, layout: { widths, kinds }, isHeader, fade
   )
 }, arePropsEqual)
 
-/** A fade is made anew each time it moves, so it is never compared by what it holds. */
+/** Compares `fade` by identity, because a new object is created for each step of the animation. */
 function arePropsEqual<Props extends { fade: WordFadeState | null }>(before: Props, after: Props): boolean {
   return before.fade === after.fade && structuralEqual({ ...before, fade: null }, { ...after, fade: null })
 }
@@ -131,7 +131,8 @@ const useStyles = themedStyles(colors => ({
     paddingVertical: space.md,
   },
   header: { fontWeight: EMPHASIS_FONT_WEIGHT },
-  // Columns are as wide as plain text wants them: heavier words and capitals may reach into the gap before the next one.
+  // Column widths are estimated for text of normal weight. Wider text, such as bold, may extend into the gap before the
+  // next column.
   words: { paddingRight: space.xxs },
   headerOfFigures: { paddingLeft: space.xxs },
   figure: { ...tabularNums, textAlign: 'right' },

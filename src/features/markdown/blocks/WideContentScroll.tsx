@@ -1,8 +1,10 @@
-// Holds what is wider than the screen. A drag that began sideways stays so, and never moves the chat.
+// Scrolls content that is wider than the screen. A drag that starts horizontally stays horizontal and never scrolls the
+// chat.
 import type { ScrollViewInstance, ScrollViewProps } from 'react-native'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
 
-// In browsers it would be a layer of its own, which makes every frame dearer: a chat holds dozens.
+// Prevents browsers from giving each scroll view its own compositing layer. A chat contains dozens of them, which would
+// make every frame slower.
 const NO_OWN_LAYER = { transform: 'none' } as const
 
 export function WideContentScroll({ style, ...props }: ScrollViewProps) {
@@ -22,24 +24,27 @@ export function WideContentScroll({ style, ...props }: ScrollViewProps) {
 
 type Scroller = ScrollViewInstance
 
-/** Weak: one that goes doesn't say which it was. */
+/**
+ * All mounted scroll views of this kind. A weak map, because the ref callback receives only null when a view is
+ * removed, and couldn't delete it.
+ */
 const scrollers = new WeakMap<object, Scroller>()
 
 function registerScroller(view: Scroller | null) {
   if (view) scrollers.set(view, view)
 }
 
-/** What phones and browsers alike tell of what they draw. */
+/** The part of the DOM API that browsers and React Native have in common. */
 export interface MeasurableElement {
   readonly parentElement?: MeasurableElement | null
   readonly firstElementChild?: MeasurableElement | null
   getBoundingClientRect?(): { left: number; width: number }
 }
 
-/** Words that begin further right are cut. */
+/** Assumed width of a word in pixels. A word that begins closer than this to the right edge counts as cut off. */
 const WORD_WIDTH = 96
 
-/** Moves what holds this place, if it stands beside the screen. `left` counts from the edge of the window. */
+/** Scrolls a wide block so that a position inside it becomes visible. `left` is the position relative to the window. */
 export function scrollIntoViewHorizontally(node: MeasurableElement, left: number): void {
   let scroller: MeasurableElement | null | undefined = node
   while (scroller && !scrollers.has(scroller)) scroller = scroller.parentElement

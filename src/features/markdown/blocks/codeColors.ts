@@ -1,4 +1,4 @@
-// The colours of code blocks, remembered: a reply that scrolls back into view is not coloured again.
+// Caches the colours of code blocks, so that a reply isn't highlighted again when it scrolls back into view.
 import { useState } from 'react'
 import {
   type ColoredTextRun,
@@ -14,7 +14,10 @@ import { type MeasurableRef, useDeferredWork, useIsChatStillOpening } from '../u
 type CodeColors = readonly (readonly ColoredTextRun[])[] | null
 
 const MAX_CACHED_BLOCKS = 192
-/** While a chat opens, only so short a text is coloured at once, and only when its grammar is there. */
+/**
+ * While a chat opens, longer code is highlighted later. Shorter code is highlighted immediately if its grammar was used
+ * before.
+ */
 const MAX_IMMEDIATE_LENGTH = 1200
 
 let cachedColors = createMemo<CodeColors | undefined>(MAX_CACHED_BLOCKS)
@@ -41,14 +44,14 @@ export function cachedCodeFenceColours(text: string, language: string, isLightSc
 interface CodeColorsOptions {
   text: string
   language: string
-  /** Stays plain: the text still changes. */
+  /** Whether to leave the code plain because its text is still changing. */
   defer: boolean
-  /** Its last lines are still being written. */
+  /** Whether the last lines are still being written. */
   growing: boolean
   viewRef: MeasurableRef
 }
 
-/** Null while the code is drawn plain. */
+/** Returns the coloured lines, or null while the code is shown without colours. */
 export function useCodeColors({ text, language, defer, growing, viewRef }: CodeColorsOptions): CodeColors {
   const light = useScheme() === 'light'
   const coloredText = useThrottledText(text, growing)
@@ -58,7 +61,10 @@ export function useCodeColors({ text, language, defer, growing, viewRef }: CodeC
   return [...colors.slice(0, -1), ...rest.map((line): ColoredTextRun[] => [[line, defaultCodeColor(light)]])]
 }
 
-/** Colouring every word of a long block anew would hold up the app; in ever longer strides it costs little. */
+/**
+ * Returns a growing text, but updates it only after it has grown by a quarter. Highlighting long code for every new
+ * word would block the app.
+ */
 function useThrottledText(text: string, growing: boolean): string {
   const [lastText, setLastText] = useState(text)
   const shouldWait = growing && text.startsWith(lastText) && text.length < lastText.length * 1.25 + 40

@@ -1,4 +1,4 @@
-// Gives the columns of a table their widths by what they hold, without measuring text.
+// Estimates the column widths of a table from the texts of its cells, without measuring rendered text.
 import { Dimensions } from 'react-native'
 import { sizes, space } from '@/ui/theme/theme'
 import type { MarkdownInline } from '../text/markdownTree'
@@ -22,19 +22,22 @@ const EMPTY = /^(?:[-–—?]|n\/?a)?$/i
 export function classifyTableCell(cellText: string): CellKind {
   const text = cellText.replace(/\s+/g, ' ').trim()
   if (EMPTY.test(text)) return 'empty'
-  // No figure is longer; a long text would be searched for one in vain.
+  // No number is longer than this, so don't run the pattern on long texts.
   if (text.length <= 80 && NUMERIC.test(text)) return 'numeric'
   return text.length <= 24 && text.split(' ').length <= 3 ? 'short' : 'text'
 }
 
-/** Natural widths stay within these; `floor` is the least when a table shrinks to fit. */
+/**
+ * `min` and `max` limit the natural width of a column. `minShrunk` is its minimum width in a table that is shrunk to
+ * fit the screen.
+ */
 const COLUMN_WIDTHS: Record<ColumnKind, { min: number; max: number; minShrunk: number }> = {
   numeric: { min: 60, max: 128, minShrunk: 52 },
   short: { min: 76, max: 168, minShrunk: 64 },
   text: { min: 136, max: 280, minShrunk: 88 },
 }
 
-/** Wider tables scroll instead. */
+/** Tables with more columns scroll instead of shrinking. */
 const MAX_SHRINKING_COLUMNS = 3
 
 export function estimateTextWidthPx(text: string): number {
@@ -59,13 +62,16 @@ function addRow(
     if (!cell) return column
     const text = inlinePlainText(cell)
     const natural = Math.max(column.natural, estimateTextWidthPx(text))
-    // The header tells nothing about the cells below it.
+    // Ignore the header, because it says nothing about the kind of the cells below it.
     const kind = isHeader ? 'empty' : classifyTableCell(text)
     return { natural, kinds: column.kinds.includes(kind) ? column.kinds : [...column.kinds, kind] }
   })
 }
 
-/** By its first row, what a table that may still grow has been measured to be, up to its last two rows. */
+/**
+ * Caches the columns of a growing table by its header row. The last two rows aren't included, because they may still
+ * change.
+ */
 const columnCache = new WeakMap<
   MarkdownTableRows[number],
   { columns: readonly Column[]; count: number; last: MarkdownTableRows[number] | undefined }
@@ -85,7 +91,7 @@ function measureColumns(rows: MarkdownTableRows): readonly Column[] {
   return columns
 }
 
-/** An available width of 0 or less is unknown: the columns keep their natural widths. */
+/** If `available` is 0 or less, the width is unknown and the columns keep their natural widths. */
 export function computeTableColumnWidths(
   rows: MarkdownTableRows,
   availableWidth: number,
@@ -119,7 +125,7 @@ function shrinkColumns(widths: readonly number[], kinds: readonly ColumnKind[], 
   if (widths.length > MAX_SHRINKING_COLUMNS || totalSlack < excess) return [...widths]
   const cuts = slacks.map(own => Math.floor((excess * own) / totalSlack))
   let left = excess - sum(cuts)
-  // What rounding left over goes to the last column, and only then to the others.
+  // Rounding leaves a few pixels. Take them from the last column first, then from the others.
   for (const i of [cuts.length - 1, ...cuts.keys()]) {
     const more = Math.min(slacks[i]! - cuts[i]!, left)
     cuts[i]! += more
@@ -138,7 +144,6 @@ const layoutCache = new WeakMap<
   { available: number; scale: number; layout: MarkdownTableLayout }
 >()
 
-/** `scale` is that of the text. */
 export function cachedTableLayout(
   rows: MarkdownTableRows,
   available: number,
@@ -152,7 +157,7 @@ export function cachedTableLayout(
   return layout
 }
 
-/** What a table has room for before it is measured; 0 when that can't be told. */
+/** Estimates the width available for a table before it is measured. Returns 0 if the window size is unknown. */
 export function initialTableWidth(): number {
   const { width } = Dimensions.get('window')
   return width > 0 && Number.isFinite(width) ? Math.max(0, Math.round(width - 2 * sizes.screenPadding)) : 0

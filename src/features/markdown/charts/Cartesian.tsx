@@ -46,7 +46,7 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
         ({ areaPath, color }, i) =>
           areaPath && (
             <Path
-              // biome-ignore lint/suspicious/noArrayIndexKey: a series has no other name
+              // biome-ignore lint/suspicious/noArrayIndexKey: series have no id
               key={i}
               d={areaPath}
               transform={`translate(${plot.x} ${plot.y})`}
@@ -57,11 +57,11 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
       )}
       <Cells paths={cells} x={plot.x} y={plot.y} />
       {curves.map(({ path, color }, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a series has no other name
+        // biome-ignore lint/suspicious/noArrayIndexKey: series have no id
         <Line key={i} d={path} color={color} x={plot.x} y={plot.y} width={2} />
       ))}
       {markers.map(({ x, y, color }, i) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a series has no other name
+        // biome-ignore lint/suspicious/noArrayIndexKey: series have no id
         <Marker key={i} x={plot.x + x} y={plot.y + y} color={color} />
       ))}
       {valueLabel && <ChartLabel {...valueLabel} axis={{ ...axis, fill: withAlpha(content, 0.9) }} />}

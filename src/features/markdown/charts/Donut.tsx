@@ -1,4 +1,4 @@
-// Shares of a whole: a ring, what it amounts to in its middle, and a legend beside it.
+// A donut chart with the total in the middle and a legend next to it.
 import { View } from 'react-native'
 import Svg, { Text } from 'react-native-svg'
 import { createNumberFormatter } from '@/i18n/formats'
@@ -14,14 +14,14 @@ import { SERIES_COLOR_COUNT, useAxis, useVisualColor } from './visualColors'
 interface DonutSlice {
   label: string
   value: number
-  /** A colour role. Default: one after the other. */
+  /** A colour role, such as "positive". Default: the next series colour. */
   color?: string
 }
 
 interface DonutProps {
   slices: readonly DonutSlice[]
   label?: string
-  /** Shown in the middle in place of the sum. */
+  /** Shown in the middle instead of the total. */
   value?: string
 }
 
@@ -35,7 +35,7 @@ export function Donut({ slices, label, value }: DonutProps) {
   const text = value ?? formatDonutTotal(total)
   return (
     <View style={{ flexDirection: 'row', flexWrap: 'wrap', gap: 24, alignItems: 'center' }}>
-      {/* In a narrow column the ring is smaller, or its side would be cut off. */}
+      {/* In a narrow column, the ring shrinks instead of being cut off at the side. */}
       <View style={{ width: DONUT_SIZE, maxWidth: '100%', aspectRatio: 1 }}>
         <Svg width="100%" height="100%" viewBox={`0 0 ${DONUT_SIZE} ${DONUT_SIZE}`}>
           <Cells paths={donutCellPaths(values, colors)} />
@@ -59,7 +59,7 @@ export function Donut({ slices, label, value }: DonutProps) {
       </View>
       <View style={{ flex: 1, minWidth: 140, gap: 8 }}>
         {slices.map((slice, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: two slices may be named alike
+          // biome-ignore lint/suspicious/noArrayIndexKey: two slices may have the same label
           <View key={i} style={{ flexDirection: 'row', alignItems: 'center', gap: 8 }}>
             <View style={{ width: 9, height: 9, backgroundColor: colors[i] }} />
             <VisualText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>

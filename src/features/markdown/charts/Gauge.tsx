@@ -1,4 +1,4 @@
-// A value on a ring that is open at the bottom.
+// A gauge: shows a value on a ring that is open at the bottom.
 import Svg, { Text } from 'react-native-svg'
 import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights, withAlpha } from '@/ui/theme/theme'
@@ -17,7 +17,7 @@ interface GaugeProps {
   tint: string
 }
 
-/** As high as the largest ring reaches, with room for the two end values. */
+/** Enough for the largest ring and for the labels of the minimum and maximum below it. */
 const HEIGHT = MAX_GAUGE_SIZE / 2 + 109 * Math.SQRT1_2 + 18
 
 const LABEL_FONT_SIZE = 12
@@ -37,7 +37,7 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
   const endLabelOffset = radius * Math.SQRT1_2
   const endLabelY = size / 2 + endLabelOffset + thickness / 2 + 15
   const text = formatGaugeValue(value, unit)
-  // Within the ring, where its value and label stand.
+  // Width available inside the ring for the value and its label.
   const maxTextWidth = Math.max(2 * radius - thickness - 16, 16)
   return (
     <Svg width={width} height={HEIGHT}>
@@ -55,7 +55,7 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
       </Text>
       {wrapLabel(label, 0.9 * maxTextWidth, LABEL_FONT_SIZE, 2).map((line, i) => (
         <Text
-          // biome-ignore lint/suspicious/noArrayIndexKey: a line has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: lines have no id
           key={i}
           x={centerX}
           y={size / 2 + 0.1 * size + 10 + 14 * i}

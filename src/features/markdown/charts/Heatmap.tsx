@@ -1,4 +1,4 @@
-// Values as blocks of dots, the latest columns when not all have room.
+// A heatmap that shows each value as a block of dots. If there isn't enough space, only the latest columns are shown.
 import Svg, { Text } from 'react-native-svg'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import { HEATMAP_BLOCK_SIZE_PX, heatmapCells, hiddenHeatmapColumnCount } from './blockCells'
@@ -38,7 +38,7 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
           />
           {rowLabels.map((label, i) =>
             rows.length > 4 && i % 2 === 1 ? null : (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two rows may be named alike
+              // biome-ignore lint/suspicious/noArrayIndexKey: two rows may have the same label
               <Text {...axis} key={i} x={0} y={top + HEATMAP_BLOCK_SIZE_PX * i + 6 + 3.5}>
                 {label}
               </Text>
@@ -57,7 +57,10 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
   )
 }
 
-/** Repeated labels, as the months of days are, show once; others only where there is room. */
+/**
+ * Returns the labels that fit without overlapping. A label that repeats the previous one, such as the month of each
+ * day, is left out.
+ */
 export function positionColumnLabels(labels: readonly string[]): { label: string; x: number }[] {
   const shown: { label: string; x: number }[] = []
   let nextFreeX = 0

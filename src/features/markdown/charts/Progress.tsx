@@ -1,4 +1,4 @@
-// A labelled bar that brightens towards its head.
+// A progress bar with a label. The filled part gets brighter towards its end.
 import { View } from 'react-native'
 import Svg from 'react-native-svg'
 import { withAlpha } from '@/ui/theme/theme'

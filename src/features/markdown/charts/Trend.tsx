@@ -1,4 +1,4 @@
-// The small line under a figure.
+// The sparkline below a statistic.
 import Svg from 'react-native-svg'
 import { Cells, Line, Marker, Measured } from './chartElements'
 import { layoutTrend, TREND_HEIGHT } from './trendLayout'

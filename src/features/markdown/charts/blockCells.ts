@@ -1,7 +1,7 @@
-// The cells of the two square charts: a heatmap of blocks and a progress bar.
+// Computes which cells are filled in heatmaps and progress bars.
 import { CELL, cells, inked, step } from './ditherCells'
 
-/** A block of 4 by 4 dots and the gap after it. */
+/** Side of a block, in cells: 4 dots and a gap of one cell. */
 const CELLS_PER_BLOCK = 5
 export const HEATMAP_BLOCK_SIZE_PX = CELLS_PER_BLOCK * CELL
 
@@ -9,7 +9,7 @@ function maxBlocks(width: number): number {
   return Math.max(1, Math.floor((Math.floor(width / CELL) + 1) / CELLS_PER_BLOCK))
 }
 
-/** How many of the first columns have no room: the latest ones show. */
+/** Returns how many columns at the start don't fit. Only the latest columns are shown. */
 export function hiddenHeatmapColumnCount(values: readonly (readonly number[])[], width: number): number {
   return Math.max(0, (values[0]?.length ?? 0) - maxBlocks(width))
 }

@@ -1,4 +1,4 @@
-// Works out where everything of a line, area or bar chart goes, for one width.
+// Computes the positions of everything in a line, area or bar chart for a given width.
 
 import { Curve } from './chartCurve'
 import { estimateLabelWidth, truncateLabel } from './chartLabels'
@@ -7,20 +7,20 @@ import { CELL, cells, center, inked, step } from './ditherCells'
 
 export interface ChartSeries {
   label: string
-  /** NaN where nothing is known: a line goes on to the next value there, and there is no bar. */
+  /** NaN for missing values: a line continues to the next value, and a bar is left out. */
   values: readonly number[]
-  /** A colour role. Default: one after the other. */
+  /** A colour role, such as "positive". Default: the next series colour. */
   color?: string
 }
 
 export interface CartesianChartInput {
-  /** "bar", "line" or "area". Any other kind is drawn as lines on a scale with zero. */
+  /** "bar", "line" or "area". Any other kind is drawn as lines on a scale that includes zero. */
   kind: string
   series: readonly ChartSeries[]
   labels: readonly string[]
   width: number
   height: number
-  /** One for each series. */
+  /** One colour for each series. */
   colors: readonly string[]
 }
 
@@ -32,7 +32,7 @@ export interface PositionedChartLabel {
 }
 
 interface CartesianLayout {
-  /** The plot's place in the chart. Cells, curves and markers are measured from its top left corner. */
+  /** The area inside the axes. Cells, curves and markers are positioned relative to its top left corner. */
   plot: { x: number; y: number; width: number; height: number }
   gridLines: number[]
   texts: PositionedChartLabel[]
@@ -43,12 +43,12 @@ interface CartesianLayout {
 }
 
 const MIN_LABEL_DISTANCE = 72
-/** Twelve letters, which end just before the next label. */
+/** Enough for twelve characters. */
 const MAX_LABEL_WIDTH = 74
 const LABEL_GAP = 4
 const BOTTOM_MARGIN = 22
 
-/** Null when there is nothing to draw. */
+/** Returns null if there is nothing to draw. */
 export function layoutCartesianChart(input: CartesianChartInput): CartesianLayout | null {
   const { kind, series, labels, width, height } = input
   const positions = Math.max(labels.length, ...series.map(({ values }) => values.length))
@@ -101,7 +101,7 @@ function positionX({ kind, positions, width }: PlotGeometry, position: number): 
   return positions < 2 ? width / 2 : (position * width) / (positions - 1)
 }
 
-/** At most about one for each 72 pixels. None leaves the drawing, `totalWidth` wide, or lies on the next one. */
+/** Returns at most about one label for each 72 pixels. Labels neither overlap nor extend beyond the drawing. */
 function positionLabels(
   frame: PlotGeometry,
   left: number,
@@ -126,7 +126,7 @@ function positionLabels(
   return texts
 }
 
-/** Which share of a text lies behind its anchor. */
+/** The share of a text's width to the right of its `x` position, by text anchor. */
 const SHARE_AFTER_ANCHOR = { start: 1, middle: 0.5, end: 0 }
 
 interface Bar {
@@ -208,7 +208,10 @@ function layoutCurves(frame: PlotGeometry): PlottedMarks {
   }
 }
 
-/** How dense an area is, by how far below its curve: the share of the plot's height it holds up to. */
+/**
+ * How densely an area is filled below its curve. `[0.13, 0.8]` means 80% of the full density, down to a distance of 13%
+ * of the plot's height.
+ */
 const DENSITY_BY_DEPTH: readonly [below: number, level: number][] = [
   [0.05, 1],
   [0.13, 0.8],
@@ -219,7 +222,7 @@ const DENSITY_BY_DEPTH: readonly [below: number, level: number][] = [
 const MIN_DENSITY = 0.2
 
 function fillAreas(curves: readonly Curve[], baseY: number, { columns, rows, height, colors }: PlotGeometry) {
-  // The height of each curve over each column, once: there are thousands of cells.
+  // Compute the height of each curve only once per column, because there are thousands of cells.
   const heights = curves.map(curve =>
     Array.from({ length: columns }, (_, col) => {
       const [x] = center(col, 0)

@@ -1,4 +1,5 @@
-// A smooth line through points that never swings beyond them: a monotone cubic after Fritsch and Carlson.
+// A smooth curve through points that doesn't overshoot between them (monotone cubic interpolation by Fritsch and
+// Carlson).
 
 export type Point = readonly [x: number, y: number]
 
@@ -10,7 +11,7 @@ export class Curve {
   /** The slope at each point. */
   readonly ms: readonly number[]
 
-  /** The points' x values must increase. */
+  /** The x values of the points must increase. */
   constructor(points: readonly Point[]) {
     this.xs = points.map(([x]) => x)
     this.ys = points.map(([, y]) => y)
@@ -42,7 +43,7 @@ export class Curve {
     )
   }
 
-  /** SVG path data: a point every `stepPx` pixels or closer. */
+  /** Returns SVG path data with a point at least every `stepPx` pixels. */
   path(stepPx = 2): string {
     const { firstX, lastX } = this
     if (this.xs.length < 2) return this.xs.length ? `M${firstX} ${this.ys[0]}` : ''
@@ -56,7 +57,10 @@ export class Curve {
   }
 }
 
-/** The last interval that begins at or before `x`. Charts ask for every column of a long series. */
+/**
+ * Returns the index of the last interval that begins at or before `x`. A binary search, because this is called for
+ * every column of a chart.
+ */
 function findInterval(xs: readonly number[], x: number): number {
   let low = 0
   let high = xs.length - 2

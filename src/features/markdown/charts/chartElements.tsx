@@ -1,11 +1,14 @@
-// What the charts are drawn with.
+// Components that several charts share.
 import { type ReactNode, useState } from 'react'
 import { View } from 'react-native'
 import { Path, Rect } from 'react-native-svg'
 import { useScheme } from '@/ui/theme/theme'
 import { CELL } from './ditherCells'
 
-/** Keeps its height from the start and draws once its width is known. */
+/**
+ * Measures its width and then renders its children with it. The height is reserved from the start, so that the layout
+ * doesn't jump.
+ */
 export function Measured({ height, children }: { height: number; children: (width: number) => ReactNode }) {
   const [width, setWidth] = useState(0)
   return (
@@ -32,7 +35,7 @@ export function Cells({
   ))
 }
 
-/** A stroke with a glow around it, which the light scheme keeps faint. */
+/** A stroke with a glow around it. The glow is weaker in the light scheme. */
 export function Line(props: { d: string; color: string; x: number; y: number; width: number }) {
   const { d, color, x, y, width } = props
   const glow = useScheme() === 'dark' ? 1 : 0.45
@@ -56,7 +59,7 @@ export function Line(props: { d: string; color: string; x: number; y: number; wi
   ))
 }
 
-/** Marks where a line ends. */
+/** Marks the end of a line. */
 export function Marker({ x, y, color }: { x: number; y: number; color: string }) {
   const square = (side: number, opacity: number) => (
     <Rect x={x - side / 2} y={y - side / 2} width={side} height={side} fill={color} fillOpacity={opacity} />

@@ -12,7 +12,7 @@ import { positionColumnLabels } from './Heatmap'
 import { computeGaugeRing, DONUT_CENTER, DONUT_INNER_RADIUS, donutCellPaths, gaugeCells } from './ringCells'
 import { layoutTrend } from './trendLayout'
 
-/** The cells of a colour as "column,row". */
+/** Returns the filled cells of a colour as "column,row". */
 function filledCells(paths: ReadonlyMap<string, string>, color: string): Set<string> {
   const found = new Set<string>()
   for (const [, x, y, width] of (paths.get(color) ?? '').matchAll(/M(\d+) (\d+)h(\d+)/g)) {
@@ -33,7 +33,7 @@ function chartInput(
   return { kind, series, labels, width, height: 180, colors: values.map((_, i) => `c${i}`) }
 }
 
-test('bars stand on zero, side by side with a gap, and one series names its last value', () => {
+test('bars start at zero with a gap between series, and a single series shows its last value', () => {
   const one = layoutCartesianChart(chartInput('bar', [[2, 4.25]], ['a', 'a long label here']))!
   expect(one.valueLabel?.text).toBe('4.3')
   expect(one.texts.at(-1)?.text).toBe('a long labe…')
@@ -58,7 +58,7 @@ test('bars stand on zero, side by side with a gap, and one series names its last
   expect(Math.max(...rows)).toBeGreaterThan(base + 10)
 })
 
-test('many positions thin out the labels but never the bars', () => {
+test('if there are many values, labels are left out, but never bars', () => {
   const values = Array.from({ length: 60 }, (_, i) => i + 1)
   const drawing = layoutCartesianChart(chartInput('bar', [values], values.map(String)))!
   const labels = drawing.texts.filter(text => text.anchor === 'middle')
@@ -67,7 +67,7 @@ test('many positions thin out the labels but never the bars', () => {
   expect(columns.size).toBe(60)
 })
 
-test.each(['bar', 'line'])('the dates under a %s chart keep apart and within it', kind => {
+test.each(['bar', 'line'])('the dates below a %s chart neither overlap nor extend beyond the chart', kind => {
   for (let days = 1; days <= 40; days++) {
     const values = Array.from({ length: days }, (_, i) => i + 0.5)
     const dates = values.map((_, i) => `2026-12-${String(i + 1).padStart(2, '0')}`)
@@ -84,13 +84,13 @@ test.each(['bar', 'line'])('the dates under a %s chart keep apart and within it'
   }
 })
 
-test('only lines may leave zero out', () => {
+test('only line charts may have a scale without zero', () => {
   const lowest = (kind: string) =>
     layoutCartesianChart(chartInput(kind, [[101, 103]]))!.texts.filter(text => text.anchor === 'end')[0]?.text
   expect(['line', 'area', 'other'].map(lowest)).toEqual(['101', '0', '0'])
 })
 
-test('areas are dense under their curve, and the last series decides a cell', () => {
+test('areas are filled below their curve, and where they overlap, the last series is visible', () => {
   const { cells, curves, plot } = layoutCartesianChart(
     chartInput('area', [
       [8, 8],
@@ -104,13 +104,13 @@ test('areas are dense under their curve, and the last series decides a cell', ()
   expect(Math.min(...rowsOf('c1'))).toBeGreaterThanOrEqual(Math.floor(middle))
 })
 
-test('a series of one value is a marker in the middle; none is nothing', () => {
+test('a single value is a marker in the middle, and a chart without values is empty', () => {
   const { markers, plot } = layoutCartesianChart(chartInput('line', [[3]]))!
   expect(markers).toMatchObject([{ x: plot.width / 2 }])
   expect(layoutCartesianChart(chartInput('line', []))).toBeNull()
 })
 
-test('a line goes on over what is not known, and there is no bar', () => {
+test('lines continue across missing values, and missing bars are left out', () => {
   const line = layoutCartesianChart(chartInput('line', [[40, Number.NaN, 50, Number.NaN]]))!
   expect(line.texts[0]?.text).toBe('40')
   expect(line.markers).toEqual([{ x: expect.closeTo((line.plot.width * 2) / 3), y: 0, color: 'c0' }])
@@ -121,12 +121,12 @@ test('a line goes on over what is not known, and there is no bar', () => {
   expect(bars.valueLabel).toBeUndefined()
 })
 
-test('a flat trend runs along its lowest level', () => {
+test('a trend of equal values is drawn at its lowest level', () => {
   expect(layoutTrend([5, 5, 5], 90, 't')?.end).toEqual({ x: 87, y: expect.closeTo(37.8) })
   expect(layoutTrend([5], 90, 't')).toBeNull()
 })
 
-test('a gauge is lit up to its value, by at least a sliver, with the tip standing proud', () => {
+test('a gauge is filled up to its value, shows even tiny values, and its last segment extends beyond the ring', () => {
   const ring = computeGaugeRing(340)
   expect(ring).toEqual({ size: 220, radius: 92.5, thickness: 27 })
   const tint = (share: number) => filledCells(gaugeCells(ring, 205, share, 't', 'track'), 't')
@@ -151,7 +151,7 @@ test('a donut has gaps only between slices', () => {
   expect(donutCellPaths([], []).size).toBe(0)
 })
 
-test('a heatmap keeps the latest columns and shows each value in dots', () => {
+test('a heatmap shows the latest columns, and more dots for higher values', () => {
   const days = Array.from({ length: 60 }, (_, i) => i)
   expect(hiddenHeatmapColumnCount([days], 300)).toBe(40)
   expect(hiddenHeatmapColumnCount([days], 266)).toBe(43)
@@ -168,12 +168,12 @@ test('a heatmap keeps the latest columns and shows each value in dots', () => {
   ])
 })
 
-test('a full progress bar is lit to its end', () => {
+test('a full progress bar is filled to its end', () => {
   expect(filledCells(progressCells(1, 90, 't', 'track'), 't').has('29,0')).toBe(true)
   expect(filledCells(progressCells(0, 90, 't', 'track'), 't').size).toBe(0)
 })
 
-test('texts keep to their room, and Chinese ones need more of it', () => {
+test('labels are shortened to the available width, and Chinese characters need more of it', () => {
   expect([truncateLabel('a long label', 74), truncateLabel('a long label here', 74)]).toEqual([
     'a long label',
     'a long labe…',
@@ -191,17 +191,17 @@ test.each([
   ['▲ 5%', '▲ 5%', 'positive'],
   ['–5%', '▼ –5%', 'negative'],
   ['0%', '0%', 'muted'],
-])('the change "%s" reads "%s", which is %s', (change, text, color) => {
+])('the change "%s" is shown as "%s" in the colour "%s"', (change, text, color) => {
   expect(formatStatChange(change, false)).toEqual({ text, color })
 })
 
-test('a sum is never broken in two', () => {
+test('a long number gets a smaller font instead of a line break', () => {
   expect([statFontSize('1,284 ms', 174), statFontSize('a', 0)]).toEqual([30, 30])
   expect(statFontSize('¥12,345,678', 174)).toBe(25)
   expect(statFontSize('feature/checkout-discounts', 174)).toBe(17)
 })
 
-test('figures are written short', () => {
+test('numbers and percentages are rounded for display', () => {
   expect([formatGaugeValue(42.5, '%'), formatGaugeValue(1234.56, 'ms'), formatGaugeValue(7)]).toEqual([
     '43%',
     '1234.6 ms',

@@ -10,7 +10,7 @@ test.each([
   [[0, 0], false, 0, 0.25, 0.25],
   [[-3, 5], true, -4, 6, 2],
   [[], false, 0, 1, 0.25],
-])('%j, with zero %s, fit a scale from %d to %d by %d', (values, zero, min, max, size) => {
+])('the scale for %j (with zero: %s) goes from %d to %d in steps of %d', (values, zero, min, max, size) => {
   expect(Scale.nice(values, zero)).toEqual(new Scale(min, max, size))
 })
 
@@ -40,7 +40,7 @@ test.each([
     [4000, 12_000],
     ['4000', '6000', '8000', '10K', '12K'],
   ],
-])('each tick of %j tells its own value', (values, labels) => {
+])('the ticks for %j all have different labels', (values, labels) => {
   const scale = Scale.nice(values, false)
   expect(scale.ticks().map(tick => scale.label(tick))).toEqual(labels)
 })
@@ -58,11 +58,11 @@ test.each([
   [1.5, 0.00001, '1.5'],
   [0, 0.25, '0'],
   [-0.04, 0.1, '0'],
-])('%d in steps of %d reads %s', (value, size, label) => {
+])('%d with steps of %d is shown as %s', (value, size, label) => {
   expect(compact(value, size)).toBe(label)
 })
 
-test('a curve is straight between two points and never swings beyond its points', () => {
+test('a curve is straight between two points and never goes beyond its points', () => {
   expect(
     new Curve([
       [0, 40],
@@ -81,12 +81,12 @@ test('a curve is straight between two points and never swings beyond its points'
   expect(heights.slice(0, 100)).toEqual(heights.slice(0, 100).sort((a, b) => a - b))
 })
 
-test('a curve of one point or none', () => {
+test('a curve can have one point or none', () => {
   expect([new Curve([]).at(3), new Curve([]).path()]).toEqual([0, ''])
   expect([new Curve([[1.5, 2]]).at(9), new Curve([[1.5, 2]]).path()]).toEqual([2, 'M1.5 2'])
 })
 
-test('a level of so many sixteenths lights as many cells of each tile', () => {
+test('each sixteenth of density fills one more cell of a tile', () => {
   for (let sixteenths = 0; sixteenths <= 16; sixteenths++) {
     let lit = 0
     for (let i = 0; i < 16; i++) if (inked(i % 4, 4 + (i >> 2), sixteenths / 16)) lit++
@@ -96,7 +96,7 @@ test('a level of so many sixteenths lights as many cells of each tile', () => {
   expect(center(1, 0)).toEqual([4.5, 1.5])
 })
 
-test('cells of one colour become one rectangle for each run', () => {
+test('neighbouring cells of the same colour are merged into one rectangle', () => {
   const row = ['a', 'a', null, 'b', 'a']
   expect([...cells(5, 2, (col, y) => (y === 0 ? row[col]! : null))]).toEqual([
     ['a', 'M0 0h6v3h-6zM12 0h3v3h-3z'],

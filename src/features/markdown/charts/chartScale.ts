@@ -1,4 +1,4 @@
-// Picks readable ends and steps for a value axis, and writes its numbers short.
+// Selects readable limits and steps for a value axis, and formats its numbers.
 
 const STEPS = [1, 2, 2.5, 5, 10]
 const MAX_INTERVALS = 12
@@ -14,7 +14,7 @@ export class Scale {
     this.step = step
   }
 
-  /** A scale of a few round steps that holds all finite values, and zero when asked for. */
+  /** Creates a scale with a few round steps that covers all finite values, and zero if `includeZero` is set. */
   static nice(values: readonly number[], includeZero: boolean): Scale {
     const finite = values.filter(Number.isFinite)
     if (includeZero) finite.push(0)
@@ -33,12 +33,14 @@ export class Scale {
     return Array.from({ length: intervals + 1 }, (_, i) => this.min + this.step * i)
   }
 
-  /** How far below the top a value lies: 0 at the greatest, 1 at the least, beyond them outside the scale. */
+  /** Position of a value on the scale: 0 for the maximum, at the top, and 1 for the minimum. */
   depth(value: number): number {
     return (this.max - value) / (this.max - this.min)
   }
 
-  /** With as many decimals as tell it from its neighbours: "12.3K" beside "12.3K" says nothing. */
+  /**
+   * Formats a tick with enough decimals to distinguish it from the next one. Otherwise both might be labelled "12.3K".
+   */
   label(value: number): string {
     const { unit, suffix } = unitFor(value)
     return formatForStep(value / unit, this.step / unit) + suffix
@@ -54,19 +56,22 @@ const NO_UNIT = { unit: 1, suffix: '' }
 
 const unitFor = (value: number) => UNITS.find(({ from }) => Math.abs(value) >= from) ?? NO_UNIT
 
-/** A number for a small label, with as many decimals as steps of that size need. */
+/**
+ * Formats a number for a small label. `step` is the difference between neighbouring values, and determines the number
+ * of decimals.
+ */
 export function compact(numberToShorten: number, step: number): string {
   const { unit, suffix } = unitFor(numberToShorten)
   return formatForStep(numberToShorten / unit, unit > 1 ? 0.1 : step) + suffix
 }
 
-/** A figure that stands alone. A small one keeps two digits: 0.04 is not 0. */
+/** Formats a number that isn't on an axis. Small numbers keep two significant digits, so that 0.04 isn't shown as 0. */
 export function formatCompactNumber(value: number): string {
   const size = Math.abs(value)
   return compact(value, size > 0 && size < 1 ? 10 ** (Math.floor(Math.log10(size)) - 1) : 0.1)
 }
 
-/** In whole numbers, unless that would make none or all of what isn't: 99.95 is not 100. */
+/** Rounds to a whole number, unless the result would incorrectly be 0 or 100: 99.95 isn't shown as 100%. */
 export function formatPercent(value: number): string {
   for (let digits = 0; digits <= 3; digits++) {
     const text = value.toFixed(digits)

@@ -1,9 +1,10 @@
-// Charts are drawn as a grid of small squares whose density shows an intensity.
+// Charts are drawn as a grid of small squares. Where the intensity is higher, more squares are filled (ordered
+// dithering).
 
 /** The side of a cell in pixels. */
 export const CELL = 3
 
-/** The order in which the cells of a tile of 4 by 4 light up. */
+/** The order in which the cells of a 4 by 4 tile are filled as the density increases. */
 const BAYER_MATRIX = [
   [0, 8, 2, 10],
   [12, 4, 14, 6],
@@ -11,12 +12,12 @@ const BAYER_MATRIX = [
   [15, 7, 13, 5],
 ]
 
-/** Whether the cell is lit when `density`, from 0 to 1, of its neighbourhood is. */
+/** Whether the cell is filled if its region has the density `density`, from 0 to 1. */
 export function inked(col: number, row: number, density: number): boolean {
   return density > (BAYER_MATRIX[row & 3]![col & 3]! + 0.5) / 16
 }
 
-/** The level to the nearest sixteenth. */
+/** Rounds a density to the nearest sixteenth. */
 export function step(density: number): number {
   return Math.round(density * 16) / 16
 }
@@ -25,7 +26,9 @@ export function center(col: number, row: number): [x: number, y: number] {
   return [(col + 0.5) * CELL, (row + 0.5) * CELL]
 }
 
-/** For each colour the path data of its cells: one rectangle for each horizontal run. */
+/**
+ * Returns the SVG path data of the cells for each colour. Neighbouring cells in a row are merged into one rectangle.
+ */
 export function cells<Color extends string>(
   cols: number,
   rows: number,

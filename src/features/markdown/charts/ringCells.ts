@@ -1,4 +1,4 @@
-// The cells of the two round charts: a gauge of 36 segments and a donut of slices.
+// Computes which cells are filled in the two round charts: a gauge with 36 segments, and a donut.
 import { CELL, cells, center, inked } from './ditherCells'
 
 const SEGMENTS = 36
@@ -8,7 +8,7 @@ export const MAX_GAUGE_SIZE = 220
 
 interface GaugeRing {
   size: number
-  /** The middle of the ring and its thickness. */
+  /** Radius of the centre line of the ring, halfway between its inner and outer edge. */
   radius: number
   thickness: number
 }
@@ -20,7 +20,7 @@ export function computeGaugeRing(width: number): GaugeRing {
   return { size, radius: outer - thickness / 2, thickness }
 }
 
-/** `filledShare` is the share of the ring that is lit. It runs clockwise from the lower left. */
+/** `filledShare` is a number from 0 to 1. The ring starts at the lower left and runs clockwise. */
 export function gaugeCells(
   ring: GaugeRing,
   height: number,
@@ -34,7 +34,7 @@ export function gaugeCells(
   const gap = ((2 / radius) * 180) / Math.PI / 2
   const filledSegments = SEGMENTS * filledShare
   const lastSegment = Math.max(0, Math.ceil(filledSegments - 0.000001)) - 1
-  // The tip is never so short that it can't be seen.
+  // Keep the last segment long enough to be visible.
   const lastSegmentEnd =
     gap + (SEGMENT_DEGREES - 2 * gap) * Math.max(Math.min(Math.max(filledSegments - lastSegment, 0), 1), 0.15)
   return cells(Math.floor(size / CELL), Math.floor(height / CELL), (col, row) => {
@@ -48,7 +48,7 @@ export function gaugeCells(
     const segment = Math.floor(angle / SEGMENT_DEGREES)
     const offset = angle - SEGMENT_DEGREES * segment
     if (offset < gap || offset > SEGMENT_DEGREES - gap) return null
-    // The tip stands one cell proud of the ring.
+    // The last filled segment extends one cell beyond the ring.
     const isBeyondRing = distance > outer
     if (segment === lastSegment)
       return offset <= lastSegmentEnd ? filledColor : isBeyondRing ? null : trackColor
@@ -97,7 +97,10 @@ export function donutCellPaths(values: readonly number[], colors: readonly strin
   })
 }
 
-/** How many cells lie between a point and the ray at `angle` from it; far away on the other side. */
+/**
+ * Returns the distance, in cells, between a point and a ray from the centre. The point is `distance` away from the
+ * centre, and `angle` is the angle to the ray. Infinite on the opposite side of the centre.
+ */
 function cellsToRay(distance: number, angle: number): number {
   return Math.cos(angle) < 0 ? Number.POSITIVE_INFINITY : (distance * Math.abs(Math.sin(angle))) / CELL
 }

@@ -1,4 +1,4 @@
-// The small line under a figure: where its cells, its curve and its end lie.
+// Computes the cells, the curve and the end marker of a sparkline.
 
 import { Curve } from './chartCurve'
 import { CELL, cells, center, inked } from './ditherCells'
@@ -6,7 +6,7 @@ import { CELL, cells, center, inked } from './ditherCells'
 export const TREND_HEIGHT = 56
 const TOP_MARGIN = 6
 const BOTTOM_SHARE = 0.3
-/** From each 7 pixels below the curve to the next. */
+/** How densely the area below the curve is filled, in bands of 7 pixels. The last value also applies further down. */
 const DENSITY_BANDS = [0.625, 0.375, 0.1875, 0.0625]
 
 interface TrendLayout {
@@ -15,7 +15,7 @@ interface TrendLayout {
   end: { x: number; y: number }
 }
 
-/** Null for less than two values. */
+/** Returns null for fewer than two values. */
 export function layoutTrend(values: readonly number[], width: number, tint: string): TrendLayout | null {
   if (values.length < 2) return null
   const columns = Math.floor(width / CELL)

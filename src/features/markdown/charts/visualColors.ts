@@ -1,4 +1,4 @@
-// The colours of charts and visuals: roles that an agent names, drawn in the tones of the current theme.
+// Colours of charts and visuals. Agents specify colour roles, which the current theme turns into colours.
 import { MONO_FONT } from '@/ui/text/fonts'
 import { useColors, useScheme, withAlpha } from '@/ui/theme/theme'
 
@@ -16,12 +16,12 @@ const ROLE_COLORS = new Map([
   ['series6', { light: '#0077d7', dark: '#3faff3' }],
 ])
 
-/** How many roles there are from "series1" on. */
+/** Number of series colours, from "series1" on. */
 export const SERIES_COLOR_COUNT = 6
 
 type ColorOfRole = (role?: string) => string
 
-/** A role that it doesn't know, and none, is the accent. */
+/** Returns a function that turns a colour role into a colour. Missing and unknown roles use the accent colour. */
 export function useVisualColor(): ColorOfRole {
   const { content, accent } = useColors()
   const scheme = useScheme()

@@ -1,4 +1,4 @@
-// Draws the elements of a diagram at any size.
+// Renders a parsed diagram at any size.
 import { type ComponentType, createElement, memo, type ReactNode } from 'react'
 import {
   Circle,
@@ -58,7 +58,7 @@ export const DiagramPicture = memo(function DiagramPicture(props: DiagramPicture
   const { viewBox, width: _w, height: _h, ...styleProps } = drawing.props
   return (
     <Svg testID={testID} width={width} height={height} viewBox={String(viewBox)}>
-      {/* Texts were measured in this font. */}
+      {/* The layout of the diagram was computed for this font. */}
       <G fontSize={16} fontFamily="sans-serif" {...styleProps}>
         {drawing.children.map(renderNode)}
       </G>

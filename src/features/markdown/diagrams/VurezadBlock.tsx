@@ -1,4 +1,5 @@
-// A diagram in a reply: drawn in the app's colours, as wide as the chat, and opened by a tap to be read up close.
+// A diagram in a reply, in the colours of the app and as wide as the chat. Pressing it opens a full-screen view with
+// zoom.
 import { type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -34,7 +35,7 @@ import { themeVurezadSvg } from './themeVurezadSvg'
 
 interface VurezadBlockProps {
   source: string
-  /** Stands in its place until it is drawn, and when it can't be. */
+  /** Shown until the diagram is rendered, and if it can't be rendered. */
   fallback: ReactNode
 }
 
@@ -55,7 +56,7 @@ export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
 
 const themedDrawings = new WeakMap<RenderedDiagram, { colors: Palette; drawing: SvgNode | null }>()
 
-/** Kept with the diagram: it comes and goes with its row while the reader scrolls. */
+/** Returns the diagram in the app's colours. The result is cached, because scrolling mounts the diagram again. */
 function themedDrawing(diagram: RenderedDiagram, colors: Palette): SvgNode | null {
   const cached = themedDrawings.get(diagram)
   if (cached?.colors === colors) return cached.drawing
@@ -72,7 +73,8 @@ function DiagramCard({ diagram, drawing }: { diagram: RenderedDiagram; drawing: 
   const { inkHint } = useColors()
   const [blockWidth, setBlockWidth] = useState(0)
   const [isOpen, setOpen] = useState(false)
-  // Layout events come a frame late: in between, all that is above would move down and up again.
+  // Measure the card before the first paint. `onLayout` is called one frame later, and the rows above would visibly
+  // jump.
   const card = useRef<ComponentRef<typeof View>>(null)
   useLayoutEffect(() => setBlockWidth(Math.floor(card.current?.getBoundingClientRect().width ?? 0)), [])
   const width = Math.min(diagram.width, Math.max(0, blockWidth - 2 * space.md))
@@ -121,7 +123,8 @@ function FullDiagram({ diagram, drawing, label, onClose }: FullDiagramProps) {
     (stage.height - sizes.icon - 2 * space.md) / diagram.height,
   )
   const size = { width: diagram.width * scale, height: diagram.height * scale }
-  // A wide drawing begins so small that its own size may lie beyond the usual zoom.
+  // Let the user zoom in at least to the diagram's original size. For a wide diagram, the usual maximum may not be
+  // enough.
   const maxZoom = Math.max(MAX_ZOOM, 1 / scale)
   return (
     <ModalWindow label={label} onRequestClose={onClose}>
@@ -147,7 +150,9 @@ interface HighResolutionDiagramProps extends Omit<DiagramPictureProps, 'testID'>
   maxZoom: number
 }
 
-/** Phones enlarge the dots that they have painted: what two fingers may enlarge is painted larger than it is shown. */
+/**
+ * Phones zoom by enlarging the painted bitmap. The diagram is painted larger than it is shown, so that it stays sharp.
+ */
 function HighResolutionDiagram({ drawing, width, height, maxZoom }: HighResolutionDiagramProps) {
   const renderScale = maxDiagramRenderScale(width, height, maxZoom)
   return (
@@ -174,7 +179,8 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     borderRadius: radii.card,
     ...RADIUS_CURVE,
-    // That of the drawing, which covers lines with it.
+    // Must match the diagram's background colour, because the diagram hides parts of its lines by painting over them in
+    // that colour.
     backgroundColor: colors.paper,
   },
   picture: { width: '100%', alignItems: 'center', paddingTop: HINT_HEIGHT },

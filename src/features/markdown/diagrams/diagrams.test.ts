@@ -24,7 +24,7 @@ beforeEach(() => {
   render.mockReset().mockImplementation(() => drawing())
 })
 
-test('a text is drawn once, also when it cannot be', () => {
+test('a diagram is rendered only once, even if that fails', () => {
   render.mockImplementationOnce(() => {
     throw new Error('Unknown diagram')
   })
@@ -39,17 +39,17 @@ test('a text is drawn once, also when it cannot be', () => {
 })
 
 test.each([
-  ['no picture', { svg: '' }],
+  ['no content', { svg: '' }],
   ['no height', { height: 0 }],
-  ['a size that is no number', { width: Number.NaN }],
-  ['more than a phone can paint', { width: 300, height: 170_000 }],
-  ['too long a text', { svg: 'x'.repeat(300_001) }],
-])('%s is no drawing', (name, fields) => {
+  ['an invalid width', { width: Number.NaN }],
+  ['a size that exceeds the memory of a phone', { width: 300, height: 170_000 }],
+  ['a very long text', { svg: 'x'.repeat(300_001) }],
+])('a result with %s is rejected', (name, fields) => {
   render.mockReturnValue(drawing(fields))
   expect(renderVurezad(name)).toBeNull()
 })
 
-test('what two fingers may enlarge is painted larger, as far as a phone can paint', () => {
+test('diagrams are painted larger for zooming, up to the limits of the phone', () => {
   expect(maxDiagramRenderScale(390, 100, 5)).toBe(1)
   vi.spyOn(Platform, 'OS', 'get').mockReturnValue('android')
   vi.spyOn(PixelRatio, 'get').mockReturnValue(3)
@@ -66,25 +66,28 @@ test.each([
   ['day', 'gantt', [5, 23, 59], [6, 0, 0]],
   ['minute', 'gantt\ndateFormat HH:mm', [5, 12, 0], [5, 12, 1]],
   ['minute', 'gantt\n  axisFormat %H:%M', [5, 12, 0], [5, 12, 1]],
-] as const)('a drawing that shows the %s is made anew with the next: %j', (_, plan, same, next) => {
-  render.mockReturnValue(drawing({ type: 'gantt' }))
-  renderVurezad(plan)
-  vi.setSystemTime(new Date(2026, 0, ...same))
-  renderVurezad(plan)
-  expect(render).toHaveBeenCalledTimes(1)
-  vi.setSystemTime(new Date(2026, 0, ...next))
-  renderVurezad(plan)
-  expect(render).toHaveBeenCalledTimes(2)
-})
+] as const)(
+  'a diagram that shows the current %s is rendered again when it changes: %j',
+  (_, plan, same, next) => {
+    render.mockReturnValue(drawing({ type: 'gantt' }))
+    renderVurezad(plan)
+    vi.setSystemTime(new Date(2026, 0, ...same))
+    renderVurezad(plan)
+    expect(render).toHaveBeenCalledTimes(1)
+    vi.setSystemTime(new Date(2026, 0, ...next))
+    renderVurezad(plan)
+    expect(render).toHaveBeenCalledTimes(2)
+  },
+)
 
-test('a plan of empty lines does not hold up the phone', () => {
+test('a Gantt chart with thousands of empty lines is rendered quickly', () => {
   render.mockReturnValue(drawing({ type: 'gantt' }))
   expect(cpuTime(() => renderVurezad(`gantt${'\n'.repeat(45_000)}section A`))).toBeLessThan(300)
 })
 
 const root = (style: string, content: string) => `<svg viewBox="0 0 9 9" style="${style}">${content}</svg>`
 
-test('every colour of a drawing becomes one of the app', () => {
+test('all colours of a diagram are replaced by colours of the app', () => {
   const style =
     'max-width:100%;--_fg:var(--kiva-fg,#1f1f1f);--_b: var(--kiva-border,#8a8a8a) ;--kiva-series-1:red;font:16px x'
   const shapes = [
@@ -98,13 +101,13 @@ test('every colour of a drawing becomes one of the app', () => {
   )
 })
 
-test('texts have the size that the diagram gives them all', () => {
+test('texts use the default font size of the diagram', () => {
   const sized = (size: number) =>
     parseSvg(themeVurezadSvg(root(`--a:red;font:${size}px x`, '<text>a</text>'), colors))
   expect([10.5, 16].map(size => sized(size)!.props.fontSize)).toEqual([10.5, undefined])
 })
 
-test('a colour that refers to itself costs nothing', () => {
+test('colours that refer to themselves or each other are resolved quickly', () => {
   const tangled = Array.from({ length: 40 }, () => 'var(--b)').join(' ')
   const style = `--a:${tangled};--b:${tangled.replaceAll('--b', '--a')}`
   const chain = 'abcdefgh'.replace(
@@ -119,7 +122,7 @@ test('a colour that refers to itself costs nothing', () => {
   expect(themeVurezadSvg(root('--a:var(--a,red)', '<path fill="var(--a)"/>'), colors)).toContain('fill="red"')
 })
 
-test('the drawing is read as it is meant: text, styles, sizes and inner pictures', () => {
+test('texts, styles, sizes and nested SVGs are parsed as browsers would show them', () => {
   const svg = root(
     '',
     '<title>No</title> <rect fill="red" style="fill:blue;rx:4"/>' +
@@ -141,7 +144,7 @@ test('the drawing is read as it is meant: text, styles, sizes and inner pictures
   expect(rest).toEqual([])
 })
 
-test('what the phone would end the app at is left out, and what it cannot mix is mixed', () => {
+test('values that would crash the phone are left out, and mixed colours are computed', () => {
   const odd =
     'stroke-width:thick;stroke-dasharray:5 a;rx:1rem;font-size:large;letter-spacing:calc(1px + 1em);' +
     'font-weight:heavy;font-style:slanted;text-decoration:underline dotted;fill:red'
@@ -170,24 +173,24 @@ test.each<[written: string, drawn: string]>([
   ['currentcolor', 'white'],
   ['color-mix(in srgb,red,blue)', 'rgba(128,0,128,1)'],
   ['light-dark(red,blue)', 'white'],
-])('a shape filled with %s is %s', (written, drawn) => {
+])('the fill colour %s is converted to %s', (written, drawn) => {
   const svg = root('', `<rect fill="white" style="fill:${written}"/>`)
   expect(parseSvg(svg)!.children).toMatchObject([{ props: { fill: drawn } }])
 })
 
-test('code is set in the letters of the phone that it was measured in', () => {
+test("code uses the phone's monospace font, which it was measured with", () => {
   const svg = root('', '<text style="font-family:Consolas,monospace;">a</text>')
   expect(parseSvg(svg)!.children).toMatchObject([{ props: { fontFamily: MONO_FONT } }])
 })
 
-test('names may be words for broken numbers', () => {
+test('names may contain words such as "NaN" and "undefined"', () => {
   const svg = root('', '<g data-id="isNaN" class="undefined"><use id="a-NaN"/><path fill="url(#a-NaN)"/></g>')
   expect(parseSvg(svg)).not.toBeNull()
 })
 
 test.each([
-  ['a number that is none', root('', '<path d="MNaN,0"/>')],
-  ['an element that never ends', '<svg><g></svg>'],
-  ['two drawings', '<svg></svg><svg></svg>'],
-  ['something else', 'plain'],
-])('%s is not drawn', (_, svg) => expect(parseSvg(svg)).toBeNull())
+  ['an invalid number', root('', '<path d="MNaN,0"/>')],
+  ['an unclosed element', '<svg><g></svg>'],
+  ['two root elements', '<svg></svg><svg></svg>'],
+  ['no elements', 'plain'],
+])("an SVG with %s isn't rendered", (_, svg) => expect(parseSvg(svg)).toBeNull())

@@ -1,6 +1,6 @@
-// Reads the SVG text of a diagram into elements that the phone's SVG view draws as the text means them. That view
-// decodes no references, lets attributes win over styles, ignores a corner radius in a style, draws an inner picture
-// at the origin, and ends the app at a number that isn't one and at a word that it doesn't know.
+// Parses the SVG text of a diagram for the phone's SVG component, and works around its limitations: the component
+// doesn't decode entities, prefers attributes to styles, ignores a corner radius in a style, and draws nested SVGs at
+// the origin. It crashes the app on invalid numbers and unknown keywords.
 import { toSimpleCssColor } from 'kiva/colors'
 import { MONO_FONT } from '@/ui/text/fonts'
 
@@ -10,7 +10,7 @@ export interface SvgNode {
   children: (SvgNode | string)[]
 }
 
-/** By their names in SVG. What isn't here isn't drawn, with everything in it. */
+/** SVG elements that are rendered. Other elements are left out, with everything inside them. */
 const SUPPORTED_TAGS = new Set([
   ...['svg', 'g', 'a', 'defs', 'marker', 'clipPath', 'linearGradient', 'radialGradient', 'stop', 'pattern'],
   ...['path', 'rect', 'circle', 'ellipse', 'line', 'polyline', 'polygon', 'text', 'tspan', 'use', 'symbol'],
@@ -22,11 +22,11 @@ const hasInvalidNumber = ([name, value]: [name: string, value: string]) =>
   name !== 'id' && propName(name) !== '' && !value.startsWith('url(') && containsInvalidNumber(value)
 
 /**
- * Null for a text that isn't whole or can't be drawn. Read by hand: on the phone's engine, expressions take as long for
- * a drawing as its whole layout does.
+ * Returns null if the text is incomplete or can't be rendered. Doesn't use regular expressions for the complete text,
+ * because they are too slow in the phone's JavaScript engine.
  */
 export function parseSvg(svg: string): SvgNode | null {
-  // Texts and names may hold these words, so they only tell that attributes have to be looked at.
+  // Most diagrams contain no word such as "NaN", so their attributes don't need to be checked.
   const mayHaveInvalidNumbers = containsInvalidNumber(svg)
   const openNodes: (SvgNode | null)[] = []
   let root: SvgNode | null = null
@@ -36,7 +36,7 @@ export function parseSvg(svg: string): SvgNode | null {
     const start = svg.indexOf('<', at)
     if (start !== at) {
       const end = start < 0 ? svg.length : start
-      // Blanks between shapes are no text.
+      // Keep text only inside text elements. Everywhere else, it is white space between shapes.
       if (parent && (parent.tag === 'text' || parent.tag === 'tspan'))
         parent.children.push(keepSpaces(decodeXmlEntities(svg.slice(at, end))))
       at = end
@@ -69,13 +69,16 @@ interface OpeningTag {
   name: string
   attributes: [name: string, value: string][]
   isSingle: boolean
-  /** The place behind it. */
+  /** Index after the tag. */
   end: number
 }
 
 const TAG_NAME = /[A-Za-z][\w:-]*/y
 
-/** `start` is the place of its "<". Nothing for one that isn't written as drawings write theirs. */
+/**
+ * Parses the opening tag that begins at `start`. Returns undefined if the tag isn't in the format that the diagram
+ * renderer writes.
+ */
 function readTag(svg: string, start: number): OpeningTag | undefined {
   TAG_NAME.lastIndex = start + 1
   const name = TAG_NAME.exec(svg)?.[0]
@@ -103,7 +106,7 @@ function decodeXmlEntities(text: string): string {
     .replace(/&amp;/g, '&')
 }
 
-/** Browsers would draw two blanks as one, and none at either end. */
+/** Uses non-breaking spaces, because browsers would merge neighbouring spaces and drop those at either end. */
 function keepSpaces(text: string): string {
   return text.replace(/^ | (?= )| $/g, '\u00a0')
 }
@@ -129,10 +132,13 @@ function createNode({ name: tag, attributes }: OpeningTag, parent: SvgNode | und
 const ROOT_FONT_SIZE = 16
 const inheritedFontSize = (parent: SvgNode | undefined) => Number(parent?.props.fontSize ?? ROOT_FONT_SIZE)
 
-/** What only browsers and readers of the text make use of. */
+/** Attributes that don't change the picture. Only browsers and screen readers use them. */
 const IGNORED_ATTRIBUTES = /^(?:class|role|xmlns.*|xml:.*|data-.*|aria-.*|tabindex|rel|pointer-events)$/
 
-/** By the names of attributes and styles; empty for what is left out. */
+/**
+ * React prop names by the names of SVG attributes and styles: `"stroke-width"` → `"strokeWidth"`. Empty for attributes
+ * that are ignored.
+ */
 const propNameCache = new Map<string, string>()
 
 function propName(name: string): string {
@@ -149,7 +155,9 @@ function propName(name: string): string {
 const LENGTH = '-?(?:\\d+\\.?\\d*|\\.\\d+)(?:px|em|pt|pc|mm|cm|in|%)?'
 const LENGTH_VALUE = new RegExp(`^${LENGTH}$`)
 
-/** What users may write in styles. Android ends the app at any other text in these, as in "stroke-width:thick". */
+/**
+ * Valid values of props that users can set in styles. Android crashes on any other value, as in "stroke-width:thick".
+ */
 const SUPPORTED_VALUES = new Map([
   ['strokeWidth', LENGTH_VALUE],
   ['strokeDasharray', new RegExp(`^(?:none|${LENGTH}(?:(?:\\s*,\\s*|\\s+)${LENGTH})*)$`)],
@@ -164,12 +172,12 @@ const SUPPORTED_VALUES = new Map([
 ])
 
 const COLOR_PROPS = new Set(['fill', 'stroke', 'stopColor'])
-/** What stands in the place of a colour. */
+/** Values that are allowed instead of a colour. */
 const NON_COLOR_PAINT = /^(?:none$|url\(|context-)/
 const MAX_CACHED_COLORS = 1000
 const colorCache = new Map<string, string | undefined>()
 
-/** Nothing for what the phone doesn't know as a colour, or a browser would draw in black. */
+/** Returns undefined for colours that the phone doesn't support, or that a browser would draw in black. */
 function supportedColor(value: string): string | undefined {
   if (colorCache.has(value)) return colorCache.get(value)
   const color = NON_COLOR_PAINT.test(value) ? value : toSimpleCssColor(value)
@@ -192,7 +200,10 @@ function setProp(props: SvgNode['props'], name: string, value: string): void {
   else if (SUPPORTED_VALUES.get(prop)?.test(value) !== false) props[prop] = value
 }
 
-/** An icon, say: a group moves and scales it to its place, so that nothing after it is cut off. */
+/**
+ * Converts a nested SVG, such as an icon, to a group with the same position and size. With a nested SVG, the elements
+ * after it would be cut off.
+ */
 function nestedSvgToGroup({
   viewBox = '',
   x = 0,

@@ -1,4 +1,4 @@
-// Draws the text of a diagram, once: drawings are kept, and so is what can't be drawn.
+// Renders diagrams from their source text. Results are cached, also if the text can't be rendered.
 import { render } from 'kiva'
 import { PixelRatio, Platform } from 'react-native'
 import { PHONE_DATE_LENGTH, phoneDateTime } from '@/ui/time/useComputerTime'
@@ -11,22 +11,28 @@ export interface RenderedDiagram {
 
 interface CachedDiagram {
   diagram: RenderedDiagram | null
-  /** For drawings that show what time it is: when they were made, by the day or by the minute. */
+  /** The day or minute in which a Gantt chart was rendered, because Gantt charts can show the current time. */
   time?: string
 }
 
 const MAX_CACHED_DIAGRAMS = 100
 const diagramCache = new Map<string, CachedDiagram>()
 
-/** Beyond these a phone runs out of memory while it paints, and a short text can ask for any size. */
+/**
+ * Size limits for diagrams, because a phone would run out of memory while painting a larger one. Even a short text can
+ * request any size.
+ */
 const MAX_SVG_LENGTH = 300_000
 const MAX_BITMAP_BYTES = 64_000_000
-/** In dots: some phones show no picture that is longer. */
+/** In physical pixels. Some phones don't show longer pictures at all. */
 const MAX_SIDE_PX = 4096
-/** As wide as a chat gets on a phone; wider drawings are shown smaller. */
+/** Width of a chat on a large phone. Wider diagrams are scaled down. */
 const MAX_CHAT_WIDTH = 400
 
-/** What is known of a text; undefined when it was never drawn. What shows another time than `now` is drawn anew. */
+/**
+ * Returns the cached result, or undefined if the text was never rendered. Renders a diagram again if it shows an old
+ * time.
+ */
 export function cachedVurezadDiagram(
   source: string,
   now = phoneDateTime(),
@@ -35,7 +41,7 @@ export function cachedVurezadDiagram(
   return !cached?.time || now.startsWith(cached.time) ? cached?.diagram : renderAndCache(source)
 }
 
-/** Null for a text that can't be drawn. */
+/** Returns null if the text can't be rendered. */
 export function renderVurezad(source: string): RenderedDiagram | null {
   const cached = cachedVurezadDiagram(source)
   return cached === undefined ? renderAndCache(source) : cached
@@ -49,7 +55,7 @@ function renderAndCache(source: string): RenderedDiagram | null {
   return drawn.diagram
 }
 
-/** In such a plan the line for now moves while somebody looks. */
+/** Matches Gantt charts with times of day. Their line for the current time moves every minute. */
 const SHOWS_TIME_OF_DAY = /^[ \t]*(?:dateFormat .*[HhXx]|axisFormat .*%[HIMs])/m
 
 function renderUncached(source: string): CachedDiagram {
@@ -64,7 +70,7 @@ function renderUncached(source: string): CachedDiagram {
       }),
     }
   } catch {
-    // Whatever is wrong with the text, its reader gets to see it.
+    // Whatever the reason for the error, the user sees the source text instead.
     return { diagram: null }
   }
 }
@@ -78,7 +84,10 @@ function bitmapBytes(width: number, height: number): number {
   return width * height * PixelRatio.get() ** 2 * 4
 }
 
-/** How many times larger than shown a drawing may be painted, up to `maxZoom`. A browser paints anew as it enlarges. */
+/**
+ * Returns how many times larger a diagram can be painted, so that it stays sharp when the user zooms in. Browsers don't
+ * need this, because they paint again after zooming.
+ */
 export function maxDiagramRenderScale(width: number, height: number, maxZoom: number): number {
   if (Platform.OS === 'web') return 1
   const bySide = MAX_SIDE_PX / (Math.max(width, height) * PixelRatio.get())

@@ -1,12 +1,15 @@
-// Gives a drawing the app's colours. It names them as CSS variables, which the phone's SVG view doesn't know: each
-// reference becomes the colour that it stands for.
+// Applies the app's colours to a diagram. CSS variables are replaced by their values, because the phone's SVG component
+// doesn't support them.
 import type { Palette } from '@/ui/theme/theme'
 import { withAlpha } from '@/ui/theme/theme'
 import { KIVA_COLOR_ROLES } from '../text/markdownConstants'
 
 type Role = (typeof KIVA_COLOR_ROLES)[keyof typeof KIVA_COLOR_ROLES]
 
-/** Surfaces are opaque: on a group that the user filled, a translucent node would hide its own text. */
+/**
+ * Returns the theme's colour for each role. Surfaces must be opaque. Otherwise, the text of a node could be unreadable
+ * on a coloured group.
+ */
 function roleColors(colors: Palette): Record<Role, string> {
   return {
     background: colors.paper,
@@ -21,10 +24,13 @@ function roleColors(colors: Palette): Record<Role, string> {
 }
 
 const ROOT_STYLE = /^(<svg\b[^>]*?)\s+style="([^"]*)"/
-/** Of all texts that name no size of their own, where the diagram changes the usual one. */
+/** The diagram's default font size, if it isn't the usual 16 pixels. */
 const CUSTOM_FONT_SIZE = /;font:(?!16px)([\d.]+)px/
 const DECLARATION = /^\s*(--[\w-]+)\s*:\s*(.*?)\s*$/s
-/** The fallback may hold one level of parentheses. */
+/**
+ * Matches a reference to a CSS variable, as in `var(--line, rgb(0, 0, 0))`. The fallback value may contain one level of
+ * parentheses.
+ */
 const REFERENCE = /var\(\s*(--[\w-]+)\s*(?:,((?:[^()]|\([^()]*\))*))?\)/
 
 const MAX_REFERENCES = 50
@@ -55,12 +61,15 @@ export function themeVurezadSvg(svg: string, colors: Palette): string {
   })
 }
 
-/** No colour is longer, but values that hold each other many times over are. */
+/**
+ * Maximum length of a resolved value. Values that refer to each other many times could become extremely long, but no
+ * colour is.
+ */
 const MAX_VALUE_LENGTH = 1000
 
 /**
- * Replaces the references in a value. A diagram may declare a colour that refers to itself, by any detour: met again
- * while it is being resolved, a name counts as undeclared, and what is resolved is never worked out twice.
+ * Returns a function that replaces the references to CSS variables in a value: `"var(--line)"` → `"#888"`. If a
+ * variable refers to itself, the inner reference counts as undeclared.
  */
 function createResolver(values: ReadonlyMap<string, string>) {
   const resolved = new Map<string, string>()

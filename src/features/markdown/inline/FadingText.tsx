@@ -1,4 +1,4 @@
-// A run of text whose last words are fading in.
+// A piece of text whose last words are fading in.
 import type { ReactNode } from 'react'
 import { Text } from '@/ui/text/Text'
 import { renderTextInPortions } from '@/ui/text/textPortions'
@@ -9,10 +9,10 @@ import { splitWords } from '../text/markdownWords'
 
 interface FadingTextProps {
   text: string
-  /** The number of its first word. */
+  /** Index of the first word of this text among all words of the reply. */
   word: number
   fade: WordFadeState
-  /** The opacity that a word fades up to. */
+  /** Opacity of the words after the fade. */
   tone: number
 }
 
@@ -36,7 +36,7 @@ interface FadingSpan {
   word: number
 }
 
-/** Words that came together fade together: one span for all of them, not one for each. */
+/** Splits the text into spans. Words that appeared together share a span, because one span per word would be slower. */
 function fadingSpans(text: string, firstWord: number, { clock, now, ms, from }: WordFadeState): FadingSpan[] {
   const spans: FadingSpan[] = []
   let word = firstWord

@@ -1,4 +1,4 @@
-// Inline code. When it names a file of the computer, a tap opens it.
+// Inline code. If it names a file on the computer, pressing it opens the file.
 
 import { Platform } from 'react-native'
 import { markInvisibleCharactersInName } from '@/i18n/visibleText'
@@ -31,7 +31,9 @@ function PlainCode({ text }: { text: string }) {
   return <Text style={styles.tintedCode}>{formatDisplayPath(markInvisibleCharactersInName(text))}</Text>
 }
 
-/** A browser's button is a box: a long path would leave the page at its side, and a full stop stand alone below it. */
+/**
+ * In browsers, file names are links, because a button can't wrap like text. A long path would extend beyond the page.
+ */
 const FILE_REFERENCE_ROLE = Platform.OS === 'web' ? 'link' : 'button'
 
 function FileReference({ text, path, line }: { text: string; path: string; line?: number }) {
@@ -46,7 +48,7 @@ function FileReference({ text, path, line }: { text: string; path: string; line?
   )
 }
 
-/** A relative name shows as plain code until the computer knows it as a file. */
+/** A relative path is shown as plain code until the computer has found the file. */
 export function CheckedInlineFile({ text }: { text: string }) {
   const { path, line } = parseFileReference(text)
   const found = useExistingFilePath(path)

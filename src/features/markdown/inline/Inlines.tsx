@@ -1,4 +1,4 @@
-// Draws the pieces of a paragraph, heading or cell inside one flowing text.
+// Renders the inline content of a paragraph, heading or table cell.
 import { Fragment, type ReactNode, use } from 'react'
 import { Text } from '@/ui/text/Text'
 import { renderTextInPortions } from '@/ui/text/textPortions'
@@ -17,7 +17,7 @@ const MUTED_OPACITY = 0.65
 
 interface InlinesProps {
   nodes: readonly MarkdownInline[]
-  /** What they are a part of; default: nothing more. */
+  /** The complete text that the nodes are part of. Default: the nodes themselves. */
   paragraph?: readonly MarkdownInline[]
   fade?: WordFadeState | null
   insideLink?: boolean
@@ -67,6 +67,6 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         return <PictureLink src={node.src} alt={node.alt} />
     }
   }
-  // biome-ignore lint/suspicious/noArrayIndexKey: a piece has no other name than its place
+  // biome-ignore lint/suspicious/noArrayIndexKey: inline nodes have no id
   return nodes.map((node, i) => <Fragment key={i}>{draw(node)}</Fragment>)
 }

@@ -1,4 +1,4 @@
-// A link, drawn and pressed by what it leads to.
+// A link. Its style and what happens when it is pressed depend on its target.
 import { type ReactNode, use } from 'react'
 
 import { useT } from '@/i18n'
@@ -19,7 +19,7 @@ interface MarkdownLinkProps {
   href: string
   nodes: readonly MarkdownInline[]
   paragraph: readonly MarkdownInline[]
-  /** The nodes as they are drawn. */
+  /** The rendered `nodes`. */
   children: ReactNode
 }
 

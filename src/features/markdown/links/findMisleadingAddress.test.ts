@@ -39,7 +39,7 @@ test.each([
   ['goIdman.com', 'https://goidman.com'],
   ['🅖🅘🅣🅗🅤🅑.com', 'https://evil.example'],
   ['accounts.google', 'https://evil.example'],
-])('"%s" reads as another address than %s', (words, url) =>
+])('"%s" looks like a different address than %s', (words, url) =>
   expect(findMisleadingAddress({ words }, url)).not.toBeNull(),
 )
 
@@ -69,10 +69,12 @@ test.each([
   ['IKEA.com', 'https://ikea.com'],
   ['Iowa.gov', 'https://www.iowa.gov'],
   ['MinIO.dev', 'https://minio.dev'],
-])('"%s" is a fair name for %s', (words, url) => expect(findMisleadingAddress({ words }, url)).toBeNull())
+])('"%s" is an honest text for a link to %s', (words, url) =>
+  expect(findMisleadingAddress({ words }, url)).toBeNull(),
+)
 
 test.each([
-  // What can't be told apart from the link's own words.
+  // Users can't distinguish the text around these links from the links themselves.
   ['[github](https://evil.example)[.com/login](https://evil.example)', true],
   ['**[github](https://evil.example)**.com', true],
   ['https://github.com/[login](https://evil.example)', true],
@@ -82,7 +84,7 @@ test.each([
   [String.raw`[$\text{github}\unicode{46}\text{com}$](https://evil.example)`, true],
   [String.raw`[$\text{github}{\small\bullet}\text{com}$](https://evil.example)`, true],
   [String.raw`[$\frac{a}{b} \le \text{mean}$](https://docs.example)`, false],
-  // Neighbours that say nothing of it.
+  // The text around these links doesn't look like part of their address.
   ['详见[github.com/tarn](https://github.com/tarn)的说明', false],
   ['[https://github.com](https://github.com)。然后', false],
   ['[github.com](https://github.com)・[gitlab.com](https://gitlab.com)', false],
@@ -92,7 +94,7 @@ test.each([
   ['[github.com](https://github.com)[1](https://docs.example)', false],
   ['(see [github.com/tarn](https://github.com/tarn/lamp)).', false],
   ['\u200fانظر [github.com](https://github.com).', false],
-])('%s deceives: %s', (text, deceives) => {
+])('%s is misleading: %s', (text, deceives) => {
   const [block] = parseMarkdown(text)
   const paragraph = block?.type === 'paragraph' ? block.inline : []
   const links = paragraph.flatMap(node => (node.type === 'strong' ? node.children : node))
@@ -104,7 +106,7 @@ test.each([
   expect(asks).toBe(deceives)
 })
 
-test('long words cost no more than their length', () => {
+test('the time for long words grows only linearly', () => {
   const names = [`${'a.'.repeat(50_000)}/`, 'a'.repeat(100_000)]
   expect(
     cpuTime(() => names.map(words => findMisleadingAddress({ words }, 'https://a.example'))),

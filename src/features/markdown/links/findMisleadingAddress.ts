@@ -1,11 +1,12 @@
-// Whether a link's words are themselves an address, and another one than it leads to.
+// Checks whether the text of a link looks like an address that differs from the link's target, as in
+// `[bank.example](https://other.example)`.
 
 import { looksLikeAsciiText, replaceLookalikeLetters } from '@/i18n/lookalikeLetters'
 import { hostOf } from '@/i18n/names'
 import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import { decodeUriText } from '@/tarn/files/localPaths'
 
-/** A link as it stands in its paragraph. */
+/** The text of a link and the text around it. */
 export interface LinkWithSurroundingText {
   words: string
   before?: string
@@ -13,10 +14,13 @@ export interface LinkWithSurroundingText {
 }
 
 const MAX_CHECKED_LENGTH = 4000
-/** With its scheme or who it belongs to, or a host by itself. */
+/** Matches an address with a scheme, a user name or "www.", and also a host alone. */
 const ADDRESS_PATTERN =
   /([a-z][a-z\d+.-]*:\/\/(?:[^\s/?#\\@]+@)?|[^\s/?#\\@]+@|www\.)?([\p{L}\p{M}\p{N}_-]+(?:\.[\p{L}\p{M}\p{N}_-]+)*)(?::\d+)?([/?#\\][^\s]*)?/giu
-/** "Array.from" and "lamp.ts" are no hosts; nor is "build.py", though Paraguay ends so. */
+/**
+ * Endings that identify a host, unlike those of "Array.from" and "lamp.ts". ".py" is missing because "build.py" is
+ * usually a file.
+ */
 const TOP_LEVEL_DOMAIN = new RegExp(
   `\\.(?:${[
     'com|org|net|edu|gov|info|biz|dev|app|cloud|online|site|shop|xyz|example|io|ai|co|me|tv|bank|blog|news|wiki',
@@ -26,32 +30,35 @@ const TOP_LEVEL_DOMAIN = new RegExp(
   ].join('|')})$`,
   'i',
 )
-/** What belongs to somebody else in front of the host: "https://bank.example+login@…". */
+/** Text before the "@" of an address that users would mistake for the host, as in "https://bank.example+login@…". */
 const DOMAIN_BEFORE_AT = /:\/\/.*@|\..*@/
-/** These turn all that follows, however far away. */
+/** Characters that can reverse all text after them, even far away. */
 const DIRECTION_OVERRIDE = /[\u202a-\u202e]/
 const DIRECTION_CONTROL = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/
-/** Too narrow to part two words. */
+/** Spaces that are too narrow to separate two words visibly. */
 const NARROW_SPACES = /[\u2004-\u200a\u202f\u205f]+/g
-/** Among small letters a capital I reads as an l: "paypaI.com", "goIdman.com". It begins a word in "LinkedIn.com". */
+/**
+ * A capital I after lower-case letters looks like an l, as in "paypaI.com" and "goIdman.com". In "LinkedIn.com" it
+ * begins a new word.
+ */
 const CAPITAL_I_LIKE_L =
   /(?<=[a-z])I(?![\p{L}\p{M}])|(?<=[a-z])I(?=[aeiouy])|(?<=^[^A-Z]*[a-z])I(?=[b-z])(?!n)/gu
-/** Of scripts that leave no blank beside an address: "详见github.com的说明". */
+/** Letters of scripts that don't put spaces around an address: "详见github.com的说明". */
 const UNSPACED_LETTER = '[\\u0e00-\\u0eff\\u3005-\\u9fff\\uac00-\\ud7af]'
 const UNSPACED_NEXT_TO_LATIN = new RegExp(
   `${UNSPACED_LETTER}(?=[a-z\\d])|(?<=[a-z\\d])${UNSPACED_LETTER}`,
   'gi',
 )
 
-/** What it reads as then, else null. */
+/** Returns the misleading text, or null if the link is honest. */
 export function findMisleadingAddress(
   { words, before = '', after = '' }: LinkWithSurroundingText,
   url: string,
 ): string | null {
-  // Nobody sees its end, where the address would stand.
+  // Treat very long texts as misleading. The user can't see their end, which may contain an address.
   if (words.length > MAX_CHECKED_LENGTH) return words
   const target = parseDestination(url)
-  // Neighbours read as one with nothing between them that is as wide as a blank.
+  // The link and the text next to it look like one word unless a visible space separates them.
   const parts = [
     /[^\s。・•|]*$/.exec(before.slice(-MAX_CHECKED_LENGTH).replace(NARROW_SPACES, ''))?.[0] ?? '',
     words.replace(NARROW_SPACES, ''),
@@ -79,14 +86,17 @@ export function findMisleadingAddress(
   return isContextMisleading ? visibleParts.join('') : null
 }
 
-/** Some address of which a part stands between `start` and `end`. What follows a link is none of its path. */
+/**
+ * Whether the text between `start` and `end` is part of an address that differs from the target. Text after the link
+ * isn't compared with the target's path.
+ */
 function containsOtherAddress(text: string, start: number, end: number, target: LinkDestination): boolean {
   return [...text.matchAll(ADDRESS_PATTERN)].some(
     ({ 0: whole, 1: prefix = '', 2: host = '', 3: path = '', index }) => {
       const pathAt = index + whole.length - path.length
       if (index >= end || index + whole.length <= start) return false
       if (!prefix && !TOP_LEVEL_DOMAIN.test(host) && !/^localhost:\d/i.test(whole)) return false
-      // "Lamp.app" is a file, too.
+      // "Lamp.app" may also be a file name. Accept it if the link leads to a file with that name.
       if (!prefix && target.host === '' && target.path.endsWith(replaceLookalikeLetters(host))) return false
       if (DOMAIN_BEFORE_AT.test(prefix) && !target.isMail) return true
       const ownPath = normalizeShortenedPath(path.slice(0, Math.max(0, end - pathAt)))
@@ -102,11 +112,11 @@ const normalizeHost = (host: string) =>
     .replace(/^www\./, '')
     .replace(/^(?:127\.0\.0\.1|0\.0\.0\.0)$/, 'localhost')
 const normalizePath = (path: string) => replaceLookalikeLetters(decodeUriText(path))
-/** Agents shorten what they show. */
+/** Removes an ellipsis or punctuation at the end, because agents shorten the addresses that they display. */
 const normalizeShortenedPath = (path: string) => normalizePath(path).replace(/(?:\.\.\.|[/.,:;!?)\]])+$/, '')
 
 interface LinkDestination {
-  /** Null for one that only looks like another. */
+  /** Null if the host contains letters that only look like Latin ones. */
   host: string | null
   path: string
   isMail: boolean

@@ -1,4 +1,4 @@
-// Tells file names from other inline code, and writes paths so that they wrap well.
+// Recognises file names in inline code, and formats paths so that they wrap well.
 import { hasMouse } from '@/platform/mouse'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { baseName } from '@/tarn/files/paths'
@@ -11,7 +11,7 @@ const COMMAND =
 const KNOWN_FILE_NAME = /^(?:dockerfile|makefile|gemfile|license)$/i
 const EXTENSION = /.\.(?:[a-z][a-z0-9+-]{0,11}|7z)$/i
 
-/** The name of the file that an inline code text stands for, or null. */
+/** Returns the name of the file that inline code refers to, or null if the code isn't a path. */
 export function inlineFileName(inlineCode: string): string | null {
   const text = withoutQuotes(inlineCode.trim())
   if (text === '' || text.length > MAX_PATH_LENGTH || /[\r\n\t]|:\/\//.test(text)) return null
@@ -19,7 +19,7 @@ export function inlineFileName(inlineCode: string): string | null {
   const isAbsolute = ABSOLUTE_PATH.test(path)
   if (!isAbsolute && /\s/.test(path) && looksLikeCommand(path)) return null
   const name = baseName(path)
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no file is named with them
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: file names don't contain control characters
   if (/^(?:[\\/]*|\.\.?)$/.test(name) || /[<>:"|?*\0-\x1f]/.test(name)) return null
   return isAbsolute || KNOWN_FILE_NAME.test(name) || EXTENSION.test(name) ? name : null
 }
@@ -35,8 +35,8 @@ export function withoutQuotes(text: string): string {
 }
 
 /**
- * Keeps "C:" and the separator after it on one line: an invisible joiner stands between them. Where a mouse selects the
- * path it would be copied, too, and no other program find the file.
+ * Inserts an invisible joiner after a drive letter, so that "C:" stays on the same line as the separator after it. Not
+ * with a mouse, because users would copy the joiner as part of the path.
  */
 export function formatDisplayPath(text: string): string {
   if (!text.includes(':') || hasMouse()) return text

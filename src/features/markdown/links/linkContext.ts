@@ -1,10 +1,10 @@
-// What a link reads as: with the text around it, of which it may seem to be a part.
+// Collects the text of a link and the text around it, because together they may look like a single address.
 
 import type { MarkdownInline } from '../text/markdownTree'
 import { inlinePlainText } from '../text/plainText'
 import type { LinkWithSurroundingText } from './findMisleadingAddress'
 
-/** `linkNodes` are the pieces of one link of the `paragraph`. */
+/** `linkNodes` are the nodes of one of the links in `paragraph`. */
 export function linkContext(
   paragraph: readonly MarkdownInline[],
   linkNodes: readonly MarkdownInline[],
@@ -23,7 +23,10 @@ export function linkContext(
   return context
 }
 
-/** What is seen of a formula such as "\text{github}.\text{com}". Many a sign can pass for a point. */
+/**
+ * Returns the visible letters of a formula: `"\text{github}.\text{com}"` → `"github.com"`. Other commands become a dot,
+ * because many symbols look like one.
+ */
 const visibleTexLetters = (tex: string) =>
   tex
     .replace(/\\(?:unicode|char)\W*\w+|\\[a-z]+(?!\s*\{|[a-z])/gi, '.')

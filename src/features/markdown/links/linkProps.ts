@@ -1,5 +1,5 @@
-// What makes a text a link. In a browser it has its address: it shows before it is followed, and the browser's own
-// menu and middle click know it. A tap still goes the app's way.
+// Props that make a text a link. In browsers, the link has a real address, which the browser needs for its own menu and
+// the middle mouse button.
 import { type GestureResponderEvent, Platform, type TextProps } from 'react-native'
 
 export function linkProps(url: string, open: () => unknown): TextProps {

@@ -1,5 +1,5 @@
-// Decides what a link of an agent's text leads to. Agents write file names, thread ids and addresses alike
-// between the same brackets.
+// Determines what a link in an agent's text refers to. Agents use the same syntax for file names, chat ids and web
+// addresses.
 
 import {
   decodeUriText,
@@ -14,20 +14,20 @@ import { createMemo } from '@/tarn/memo'
 import { parseThreadChipHref, parseThreadOrVisualId } from '../threads/threadLinks'
 
 export type MarkdownLinkTarget =
-  /** Nothing usable: the link's text shows as plain text. */
+  /** Not a usable target. The link is shown as plain text. */
   | { kind: 'ignore' }
   | { kind: 'thread'; threadId: string }
   | { kind: 'visual'; visualId: string }
-  /** A server on the computer itself. */
+  /** A server that runs on the computer. */
   | { kind: 'localhost'; url: string }
   | { kind: 'file'; path: string; line?: number; threadId?: string }
   | { kind: 'external'; url: string }
-  /** A mail address or phone number. */
+  /** An email address or phone number. */
   | { kind: 'system'; url: string }
 
 const cachedTarget = createMemo<MarkdownLinkTarget>(256)
 
-/** The same target always gives the same object, for as long as it is remembered. */
+/** Returns the same object for the same target while the result is cached. */
 export function parseMarkdownLinkTarget(target: string): MarkdownLinkTarget {
   return cachedTarget(target, () => classifyMarkdownLinkTarget(target))
 }

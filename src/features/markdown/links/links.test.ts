@@ -36,7 +36,7 @@ test.each<[string, MarkdownLinkTarget]>([
   ['javascript:alert(1)', ignore],
   ['c:foo', ignore],
   ['//cdn/x', ignore],
-])('%s leads to %j', (target, found) => {
+])('%s refers to %j', (target, found) => {
   expect(parseMarkdownLinkTarget(target)).toEqual(found)
 })
 
@@ -50,7 +50,7 @@ test.each([
     'Dockerfile',
   ],
   ...['a.7z', 'my file.py', 'draft.final', '"quoted.py"', 'x/LICENSE#L3', 'c++/main.c++'],
-])('%s names a file', text => {
+])('%s is a file name', text => {
   expect(inlineFileName(text)).not.toBeNull()
 })
 
@@ -67,13 +67,13 @@ test.each([
     '..',
   ],
   ...['http://a/b.py', 'a.py && b.py', 'a?.py', '', '/srv/data', 'C:\\', 'a\nb.py', `${'x'.repeat(240)}.py`],
-])('%j names no file', text => {
+])("%j isn't a file name", text => {
   expect(inlineFileName(text)).toBeNull()
 })
 
 test.each([
   ['see C:/a and (D:\\y)', 'see C:\u2060/a and (D:\u2060\\y)'],
   ['x/C:\\y 1C:\\x C://x http://x', 'x/C:\\y 1C:\\x C://x http://x'],
-])('%s wraps around its drives', (text, shown) => {
+])('in %s, line breaks never separate a drive letter from its path', (text, shown) => {
   expect(formatDisplayPath(text)).toBe(shown)
 })

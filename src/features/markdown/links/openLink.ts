@@ -1,4 +1,4 @@
-// Opens web pages over the app, and mail and phone addresses in theirs.
+// Opens web pages inside the app, and email addresses and phone numbers in their own apps.
 import { t } from '@/i18n'
 import { hostOf, quotedName, readableUrl } from '@/i18n/names'
 import { openInAppBrowser } from '@/platform/inAppBrowser'
@@ -6,19 +6,19 @@ import { linkingApi } from '@/platform/platformLinks'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { findMisleadingAddress, type LinkWithSurroundingText } from './findMisleadingAddress'
 
-/** Never fails, and opens nothing but these four kinds of address. */
+/** Never throws an error. Opens only http, https, mailto and tel addresses. */
 export async function openLink(address: string): Promise<void> {
   const url = address.trim()
   if (!/^http/i.test(url)) return linkingApi.openMailOrPhone(url).catch(() => {})
   try {
     await openInAppBrowser(url)
   } catch {
-    // The phone's own browser is the next best place.
+    // Try the phone's default browser instead.
     await linkingApi.open(url).catch(() => {})
   }
 }
 
-/** Where the words of a link are another address, the user first sees where it leads. */
+/** Opens a link. If its text looks like a different address, the user sees the real target and has to confirm first. */
 export async function openLinkAfterCheck(
   link: LinkWithSurroundingText,
   target: string,

@@ -1,4 +1,4 @@
-// A formula on lines of its own, which scrolls sideways when it is wider than the screen.
+// A formula on its own line. It scrolls horizontally if it is wider than the screen.
 import { type ComponentRef, useRef } from 'react'
 import { View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
@@ -17,7 +17,7 @@ export function MathBlock({ tex, muted, fallback }: MathProps) {
   const viewRef = useRef<ComponentRef<typeof View>>(null)
   const formula = useFormula(tex, true, viewRef)
   if (formula === null) return fallback
-  // Keeps about the room that the formula takes in a moment.
+  // Reserve about as much space as the formula will need once it is typeset.
   if (!formula) return <View ref={viewRef} style={{ height: tex.split('\\\\').length * LINE_HEIGHT }} />
   return (
     <WideContentScroll

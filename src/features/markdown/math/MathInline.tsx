@@ -1,4 +1,4 @@
-// A formula in running text, resting on its baseline.
+// A formula within text, aligned with the baseline.
 import { type ComponentRef, type ReactNode, useRef } from 'react'
 import { Platform, View } from 'react-native'
 import { SvgXml } from 'react-native-svg'
@@ -11,13 +11,13 @@ import { useFormula } from './useFormula'
 export interface MathProps {
   tex: string
   muted: boolean
-  /** Shown when the formula can't be typeset. */
+  /** Shown if the formula can't be typeset. */
   fallback: ReactNode
 }
 
 const FONT_SIZE = Math.round(typography.reply.fontSize * 0.94 * 10) / 10
 
-/** Phones rest a view in a text a little below the baseline, browsers on it. */
+/** Phones place a view within text slightly below the baseline, browsers exactly on it. */
 const BASELINE_OFFSET = Platform.OS === 'web' ? 0 : 2
 
 export function MathInline({ tex, muted, fallback }: MathProps) {
@@ -26,7 +26,7 @@ export function MathInline({ tex, muted, fallback }: MathProps) {
   const viewRef = useRef<ComponentRef<typeof Text>>(null)
   const formula = useFormula(tex, false, viewRef)
   if (formula === null) return fallback
-  // Keeps about the room that the formula takes in a moment.
+  // Reserve about as much space as the formula will need once it is typeset.
   if (!formula) {
     return (
       <Text ref={viewRef} style={{ color: 'transparent' }}>
@@ -43,7 +43,7 @@ export function MathInline({ tex, muted, fallback }: MathProps) {
       aria-label={tex}
       style={{
         width: exToPx(formula.widthEx, fontSize),
-        // In a narrow column it is drawn smaller, or it would lie over the next one.
+        // In a narrow column the formula shrinks. Otherwise it would overlap the next column.
         maxWidth: '100%',
         minHeight: Math.ceil(height),
         justifyContent: 'center',

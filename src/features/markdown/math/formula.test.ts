@@ -2,7 +2,7 @@ import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
 import { exToPx, isFormulaCached, texToSvg } from './formula'
 
-test('a formula becomes SVG text that takes the size and colour it is given', () => {
+test('a formula becomes an SVG that takes its size and colour from the caller', () => {
   const inline = texToSvg('\\frac{a}{b}', false)!
   const display = texToSvg('\\frac{a}{b}', true)!
   expect(display.heightEx).toBeGreaterThan(inline.heightEx)
@@ -13,14 +13,14 @@ test('a formula becomes SVG text that takes the size and colour it is given', ()
 
 test.each([
   ['an unclosed brace', '\\frac{a'],
-  ['a misplaced mark', 'a & b'],
-  // Each of these would take minutes, were it not stopped.
-  ['a macro of itself', '\\def\\a{\\a\\a}\\a'],
-  ['macros of macros', `\\def\\a{${'x'.repeat(90)}}\\def\\b{${'\\a'.repeat(90)}}${'\\b'.repeat(90)}`],
-  ['a book', 'x'.repeat(50_000)],
-  ['a book in words', `\\text{${'word '.repeat(10_000)}}`],
-  ['a rainbow', '\\color{red}'.repeat(5000)],
-])('%s is no formula', (_name, tex) => {
+  ['a misplaced "&"', 'a & b'],
+  // Without limits, each of these would take minutes.
+  ['a recursive macro', '\\def\\a{\\a\\a}\\a'],
+  ['nested macros', `\\def\\a{${'x'.repeat(90)}}\\def\\b{${'\\a'.repeat(90)}}${'\\b'.repeat(90)}`],
+  ['thousands of letters', 'x'.repeat(50_000)],
+  ['thousands of words', `\\text{${'word '.repeat(10_000)}}`],
+  ['thousands of colours', '\\color{red}'.repeat(5000)],
+])('a formula with %s is rejected quickly', (_name, tex) => {
   expect(cpuTime(() => expect(texToSvg(tex, true)).toBeNull())).toBeLessThan(3000)
   expect(isFormulaCached(tex, true)).toBe(true)
 })
@@ -31,12 +31,12 @@ test.each([
   '\\rule{400em}{50em}',
   'a\\\\[9999em]b',
   '\\mmlToken{mi}[mathsize="999em"]{x}',
-])('%s has no room and is not drawn', tex => {
+])("%s is too large and isn't rendered", tex => {
   expect(texToSvg(tex, true)).toBeNull()
   expect(texToSvg(tex, false)).toBeNull()
 })
 
-test('what is too wide for a line of text is drawn on a line of its own', () => {
+test('a formula that is too wide for running text can only be rendered on its own line', () => {
   const sum = 'x+'.repeat(60)
   expect(texToSvg(`${sum}x`, true)).not.toBeNull()
   expect(texToSvg(`${sum}x`, false)).toBeNull()
@@ -49,9 +49,9 @@ test.each([
   '\\mmlToken{mi}[style="background: url(//a.io/b)"]{x}',
   '\\mmlToken{mi}[href="b"]{x}',
   '\\mmlToken{mglyph}[src="b"]{}',
-])('%s names an address and is not drawn', tex => expect(texToSvg(tex, false)).toBeNull())
+])("%s contains an address and isn't rendered", tex => expect(texToSvg(tex, false)).toBeNull())
 
-test('colours, frames and words of any script are drawn', () => {
+test('colours, frames and text in any script are rendered', () => {
   const tex =
     '\\color{red}{x} \\color[RGB]{1,2,3}{y} \\fcolorbox{red}{#eee}{z} \\cancel{a} \\text{中文 (http://a.io)}'
   expect(texToSvg(tex, true)).not.toBeNull()
@@ -60,7 +60,7 @@ test('colours, frames and words of any script are drawn', () => {
   ).not.toBeNull()
 })
 
-test('no formula changes the next one', () => {
+test("definitions in a formula don't affect the next one", () => {
   const plain = texToSvg('\\vec{x} + \\alpha', false)
   for (const tex of [
     '\\def\\vec#1{#1}\\vec{y}',
@@ -72,12 +72,12 @@ test('no formula changes the next one', () => {
   expect(texToSvg(' \\vec{x} + \\alpha', false)).toEqual(plain)
 })
 
-test('equations with numbers and labels have a size', () => {
+test('equations with numbers and labels can be typeset', () => {
   expect(texToSvg('E = mc^2 \\tag{1}\\label{e}', true)).not.toBeNull()
   expect(texToSvg('F = ma \\tag{1}\\label{e}', true)).not.toBeNull()
 })
 
-test('only the latest 400 formulas are remembered, by when they came', () => {
+test('only the 400 latest formulas are cached, and the oldest is removed first', () => {
   texToSvg('q', false)
   for (let i = 0; i < 399; i++) texToSvg(`${i}`, false)
   texToSvg('q', false)

@@ -1,14 +1,14 @@
-// Typeset formulas, remembered: the same one is drawn again whenever its reply is.
+// Typesets formulas and caches the results, because a formula is rendered again whenever its reply is.
 import { createMemo } from '@/tarn/memo'
 import { typesetToSvg } from './typesetter'
 
-/** Lengths are in ex, the height of a small letter. */
+/** Lengths are in ex, the height of a lower-case letter. */
 export interface RenderedFormula {
-  /** SVG text without a size of its own. */
+  /** An SVG without a fixed size. */
   xml: string
   widthEx: number
   heightEx: number
-  /** How far it reaches below the baseline. */
+  /** How far the formula extends below the baseline. */
   depthEx: number
 }
 
@@ -16,14 +16,14 @@ const MAX_CACHED_FORMULAS = 400
 const formulaCache = new Map<string, RenderedFormula | null>()
 
 /**
- * A short formula can ask for any size, and a phone paints all of it at once. So wide, high and large are some hundred
- * letters in a row, two screens of equations, and a matrix that fills one.
+ * Size limits, because even a short formula can request any size, and a phone paints all of it at once. They allow
+ * equations as high as two screens.
  */
 const MAX_SIZE_EX = { width: 1200, height: 200, area: 12_000 }
-/** In running text, which can't be moved sideways: what is wider can be read only as it was written. */
+/** Limit for formulas within text, which can't be scrolled. A wider formula is shown as its source text. */
 const MAX_INLINE_WIDTH_EX = 100
 
-/** Null when the formula can't be typeset, which is remembered as well. */
+/** Returns null if the formula can't be typeset. Failures are cached, too. */
 export function texToSvg(tex: string, isDisplayMode: boolean): RenderedFormula | null {
   const key = formulaKey(tex, isDisplayMode)
   const cached = formulaCache.get(key)
@@ -45,15 +45,18 @@ function formulaKey(tex: string, isDisplayMode: boolean): string {
 const SIZE_ATTRIBUTES = /\s(?:style|width|height|role|focusable|aria-hidden)="[^"]*"/g
 
 /**
- * Colours, styles and some symbols may be given as an address, and drawing them would ask its host. So links and
- * pictures are refused, and in whatever else is written, the characters that an address or a function needs.
+ * Matches formulas to reject, because rendering them could send a request to another host. These are links, images, and
+ * attributes with characters such as "/" or "(", which only addresses and functions need.
  */
 const COULD_LOAD = /<(?:a|image)\b|href=|\s(?!xmlns=|transform=)[\w:-]+="[^"]*[^\w\s.,:;#%+"-]/
 
-/** The formulas of a growing text change with every word; here they push no finished one out. */
+/**
+ * Caches versions of formulas that are still being written. The cache is separate, so that they don't displace complete
+ * formulas.
+ */
 const cachedDraft = createMemo<RenderedFormula | null>(16)
 
-/** For a formula that may still be written. */
+/** Typesets a formula that may still be incomplete. */
 export function typesetIncompleteTex(tex: string, isDisplayMode: boolean): RenderedFormula | null {
   return cachedDraft(formulaKey(tex, isDisplayMode), () => typesetFormula(tex, isDisplayMode))
 }

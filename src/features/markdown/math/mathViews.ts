@@ -1,4 +1,4 @@
-// Both ways to draw a formula load as one piece of code: as two, the typesetter they share would be part of
-// what every start of the app reads.
+// Both formula components must be loaded as one chunk. With two, the bundler would load their shared typesetter at
+// every start of the app.
 export { MathBlock } from './MathBlock'
 export { MathInline } from './MathInline'

@@ -1,4 +1,4 @@
-// Turns one TeX formula into SVG text. Everything heavy about formulas is loaded through this module.
+// Converts a TeX formula to SVG. The large typesetting library is imported only here.
 import { liteAdaptor } from 'mathjax-full/js/adaptors/liteAdaptor.js'
 import { HTMLDocument } from 'mathjax-full/js/handlers/html/HTMLDocument.js'
 import { NodeFactory } from 'mathjax-full/js/input/tex/NodeFactory.js'
@@ -15,30 +15,35 @@ import { SVG } from 'mathjax-full/js/output/svg.js'
 
 const PACKAGES = ['base', 'ams', 'newcommand', 'noundefined', 'boldsymbol', 'color', 'cancel', 'braket']
 
-/** A formula that makes more symbols or letters than this fails: short macros can stand for millions of them. */
+/**
+ * A formula with more symbols or letters than this is rejected, because short macros can expand to millions of them.
+ */
 const MAX_SYMBOLS = 1000
-/** A colour or size holds all that follows it, so that many of them nest deeply. */
+/** Each colour or size command counts as this many symbols, because many of them create deeply nested elements. */
 const SYMBOLS_PER_STYLE = 10
 const MAX_MACROS = 300
 
-/** What such a formula defines stays in its typesetter, which must not serve the next one. */
+/**
+ * Matches formulas that define a name. The typesetter would remember the name, so the next formula needs a new
+ * typesetter.
+ */
 const CONTAINS_DEFINITION = /\\(?:[a-z]?def|let|(?:re)?new|provide|Declare|label)/
 
 type Typeset = (tex: string, display: boolean) => string
 
 let reusableTypesetter: Typeset | null = null
 
-/** Throws, or answers with an error mark in the SVG, when the formula can't be read. */
+/** Throws an error, or returns an SVG with an error mark, if the formula is invalid. */
 export function typesetToSvg(tex: string, isDisplayMode: boolean): string {
   const typesetter = reusableTypesetter ?? createTypesetter()
-  // Set again only after a formula that went well and left nothing behind.
+  // Use the typesetter again only if this formula succeeds and defines nothing.
   reusableTypesetter = null
   const svg = typesetter(withPlainTags(tex), isDisplayMode)
   if (!CONTAINS_DEFINITION.test(tex)) reusableTypesetter = typesetter
   return svg
 }
 
-/** A numbered equation would be as wide as its page; its number follows it instead. */
+/** Places the number of an equation directly after it. Otherwise, the equation would be as wide as its page. */
 function withPlainTags(tex: string): string {
   return tex
     .replace(/\\label\s*\{[^{}]*\}/g, '')
@@ -58,7 +63,7 @@ function createTypesetter(): Typeset {
     return NodeFactory.createNode(factory, kind, children, properties, text)
   })
   input.parseOptions.nodeFactory.set('text', (factory, text) => {
-    // The first letter is counted with the symbol that holds it.
+    // The first letter is already counted with the symbol that contains it.
     countSymbols(Math.max(text.length - 1, 0))
     return NodeFactory.createText(factory, text)
   })

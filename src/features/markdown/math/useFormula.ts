@@ -1,11 +1,11 @@
-// Typesets a formula when there is time for it: after a chat has opened, and not for every letter of one that
-// is still being written.
+// Typesets a formula without blocking the app: after the chat has opened, and not for every letter while the formula is
+// still being written.
 import { use, useEffect, useRef, useState } from 'react'
 import { IsMarkdownBlockGrowingContext } from '../markdownContexts'
 import { type MeasurableRef, useDeferredWork, useIsChatStillOpening } from '../useDeferredWork'
 import { isFormulaCached, type RenderedFormula, texToSvg, typesetIncompleteTex } from './formula'
 
-/** Undefined until it is typeset, null when it can't be. */
+/** Returns undefined until the formula is typeset, and null if it can't be typeset. */
 export function useFormula(
   tex: string,
   display: boolean,
@@ -23,7 +23,10 @@ export function useFormula(
 
 const DRAFT_INTERVAL_MS = 250
 
-/** Follows a formula as it is written. Half a command is no formula: the last good one stays meanwhile. */
+/**
+ * Typesets a formula repeatedly while it is being written. An incomplete command can't be typeset, so the last valid
+ * version stays visible.
+ */
 function useFormulaDraft(tex: string, display: boolean, growing: boolean): RenderedFormula | null {
   const [draft, setDraft] = useState(() => (growing ? typesetIncompleteTex(tex, display) : null))
   const drawnAt = useRef(0)

@@ -1,4 +1,4 @@
-// Stands for a picture of another host until the user asks for it.
+// A placeholder for a picture from another host, which is loaded only when the user presses it.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { hostOf } from '@/i18n/names'

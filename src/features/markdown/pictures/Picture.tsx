@@ -1,4 +1,4 @@
-// A picture that stands on its own between paragraphs.
+// A picture that is displayed on its own between paragraphs.
 import { use, useState } from 'react'
 import { Pressable, StyleSheet } from 'react-native'
 import { ExternalPicture } from '@/platform/externalPicture'
@@ -13,7 +13,7 @@ import { useOpenablePicture } from './useOpenablePicture'
 const INITIAL_ASPECT_RATIO = 16 / 9
 
 export function Picture({ src, alt }: { src: string; alt: string }) {
-  // Another source is another picture, with a shape and a failure of its own.
+  // The key resets the aspect ratio and the error state when the source changes.
   return <LoadedPicture key={src} src={src} alt={alt} />
 }
 
@@ -37,7 +37,7 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
     : source.from === 'computer'
       ? source.ref
       : null
-  // A file by its name belongs to a project; without one the computer can't find it.
+  // The computer can find a file by its path only if the project is known.
   if (ref && MediaImage && (source.from !== 'computer' || source.path === undefined || scope)) {
     return (
       <Pressable {...IMAGE_BUTTON_ROLE} aria-label={name} onPress={open}>
@@ -45,7 +45,7 @@ function LoadedPicture({ src, alt }: { src: string; alt: string }) {
       </Pressable>
     )
   }
-  // Its address may carry what the agent has read: its host hears nothing before the user says so.
+  // The address may contain data that the agent has read. Don't send a request to its host unless the user agrees.
   if (source.from === 'web' && !isRequested) {
     return <ExternalPictureCard uri={source.uri} name={name} onLoad={() => setRequested(true)} />
   }
@@ -70,7 +70,7 @@ const useStyles = themedStyles(colors => ({
     borderRadius: radii.card,
     ...RADIUS_CURVE,
     backgroundColor: colors.fillSecondary,
-    // A light screenshot would have no edge on a light page.
+    // Without a border, the edge of a light screenshot would be invisible on a light page.
     borderWidth: StyleSheet.hairlineWidth,
     borderColor: colors.hairline,
   },

@@ -1,4 +1,4 @@
-// A picture as a word: within running text, and wherever the picture itself can't be shown.
+// A picture shown as its name: within text, and wherever the picture itself can't be displayed.
 import { siteNameOfUrl } from '@/i18n/names'
 import { Text } from '@/ui/text/Text'
 import { useMarkdownTextStyles } from '../markdownTextStyles'

@@ -1,10 +1,10 @@
-// Shows one picture of a text in the image viewer.
+// Opens a picture from a text in the image viewer.
 import { t } from '@/i18n'
 import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import type { RelativePathScope } from '../markdownContexts'
 import { pictureFile, pictureSource } from './pictureSource'
 
-/** Never fails. */
+/** Never throws an error. */
 export async function openInlineImage(
   src: string,
   alt: string,
@@ -24,6 +24,6 @@ export async function openInlineImage(
     }
     ifStillHere(() => openImages([{ ...file, name: file.name || t('Picture') }], 0))
   } catch {
-    // Before the first screen stands there is nothing to show it on.
+    // The app is still starting, so there is no screen that could show the picture.
   }
 }

@@ -14,7 +14,7 @@ test.each([
   ['dir/my%20pic.png', file('dir/my pic.png')],
   ['file:///tmp/a.png#L3', file('/tmp/a.png')],
   ['/apiary/a.png', file('/apiary/a.png')],
-])('%s is a picture', (src, source) => {
+])('%s is the address of a picture', (src, source) => {
   expect(pictureSource(src, scope)).toEqual(source)
 })
 
@@ -24,7 +24,7 @@ test.each([
   ['../pictures/a.png', 'pictures/a.png'],
   ['../../a.png', '../a.png'],
   ['/tmp/a.png', '/tmp/a.png'],
-])('in a text of the folder "docs", %s is %s', (src, path) => {
+])('in a text from the folder "docs", %s refers to %s', (src, path) => {
   const drawn = { from: 'computer', ref: { path, projectId: 'p' } }
   expect(pictureSource(src, { projectId: 'p', folder: 'docs' })).toMatchObject(drawn)
 })
@@ -51,12 +51,12 @@ test.each([
   'file:///api/tarn/media/assets/../../auth/logout',
   'file://localhost/%61pi/auth/logout',
   ' ',
-])('%s reaches nothing of the computer', src => {
+])('%s gives no access to the computer', src => {
   expect(pictureSource(src, scope)).toEqual({ from: 'nowhere' })
   expect(pictureFile(src, 'x', scope)).toBeNull()
 })
 
-test('a picture opens from where it is drawn', () => {
+test('a picture is opened from the same source that it is displayed from', () => {
   for (const src of ['/attachments/a', 'b.png', '/api/tarn/media/assets/tarn_a/0']) {
     expect(pictureFile(src, '', scope)?.ref).toEqual(Object(pictureSource(src, scope)).ref)
   }

@@ -1,5 +1,5 @@
-// Decides where a picture of an agent's text comes from. The same answer draws it and opens it, so that what
-// shows also opens.
+// Determines where a picture in an agent's text is loaded from. Used for displaying and for opening pictures, so that
+// both show the same file.
 import { decodeUriText, pathFromFileUrl, stripPathPosition } from '@/tarn/files/localPaths'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
@@ -9,9 +9,9 @@ import type { RelativePathScope } from '../markdownContexts'
 
 export type PictureSource =
   | { from: 'web' | 'data'; uri: string }
-  /** On the computer; `path` when it is a file by name, which a screen may open in its own way. */
+  /** On the computer. `path` is set for files, which some screens open in their own way. */
   | { from: 'computer'; ref: MediaRef; path?: string }
-  /** An address that only looks like one of the computer's pictures. */
+  /** An address that only resembles the address of a picture on the computer. */
   | { from: 'nowhere' }
 
 const ATTACHMENT_PATH = /^\/attachments\/([^/?#]+)$/
@@ -30,12 +30,12 @@ export function pictureSource(src: string, fileScope: RelativePathScope | null):
   return { from: 'computer', ref: { path: resolvePath(folder, path), ...scope }, path }
 }
 
-/** The alternative text, else the last piece of the address. */
+/** The alternative text, or else the last part of the address. */
 export function pictureName(src: string, alt: string): string {
   return alt || src.trim().split(/[\\/]/).at(-1) || ''
 }
 
-/** What the image viewer takes; null when there is nothing to open. */
+/** Returns the file for the image viewer, or null if there is nothing to open. */
 export function pictureFile(src: string, alt: string, fileScope: RelativePathScope | null): MediaFile | null {
   const id = src.trim()
   const source = pictureSource(src, fileScope)

@@ -1,4 +1,4 @@
-// What a tap on a picture does.
+// Returns the name and source of a picture, and a function that opens it.
 import { use } from 'react'
 import { useT } from '@/i18n'
 import { MarkdownFileScope, useFileOpener } from '../markdownContexts'
@@ -18,7 +18,7 @@ export function useOpenablePicture(src: string, alt: string): OpenablePicture {
   const source = pictureSource(src, scope)
   const file = source.from === 'computer' ? source.path : undefined
   const open = () => {
-    // Where the text belongs to a project, what opens is what was drawn. Elsewhere the screen may know the file.
+    // Without a `scope`, only the screen may know where the file is, so let the screen open it.
     if (file !== undefined && openFile && !scope) openFile(file)
     else void openInlineImage(src, alt, scope)
   }

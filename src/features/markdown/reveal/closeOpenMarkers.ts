@@ -1,14 +1,14 @@
-// Completes the markdown that a growing text has only begun, so that it already reads as it will in the end:
-// nothing flickers from raw marks to what they mean.
+// Closes the Markdown markers that are still open at the end of a growing text: `"some **bold"` → `"some **bold**"`.
+// The text then already looks as it will when it is complete.
 import { CHARACTER_CODES, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { CODE_FENCE_START, isDigit, splitTableRow, unclosedFenceAfter } from '../text/markdownLines'
 import { isPriceOrShellVariable, isWithinWord, TEX_START_PATTERN } from '../text/parseInline'
 
 const FENCES = new RegExp(CODE_FENCE_START, 'gm')
-/** Code and escaped marks. */
+/** Matches code and escaped markers, inside which markers have no effect. */
 const LITERAL = /(`{2,32})(?!`)[^\n]*?\1|`[^`]*`|\\[\\`*_~[\]$]/g
 const EMPHASIS = /[*_~]/g
-/** The marks of a fence, item, heading, quote or table before anything follows them. */
+/** Matches a line that has only the marker of a code block, list item, heading, quote or table so far. */
 const ONLY_MARKER = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|\d{1,9}[.)]|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
 
 export function closeOpenMarkers(text: string): string {
@@ -23,10 +23,10 @@ export function closeOpenMarkers(text: string): string {
   if (inFence) return text
   const formula = findUnclosedFormula(paragraph)
   if (formula !== null) {
-    // Behind half a command or half its own end, a formula wouldn't close.
+    // Leave out a "\" or "$" at the end of the formula. Directly after it, "$$" wouldn't close the formula.
     const end = formula.endsWith('$') ? text.length - 1 : endBeforeMarkers(text, lineStart)
     const visibleText = text.slice(0, endBeforeSpaces(text, lineStart, end))
-    // Of a formula that has only its marks nothing shows.
+    // Show nothing of a formula that has no content yet.
     if (visibleText.endsWith('$$')) return closeOpenMarkers(visibleText.slice(0, -2))
     return visibleText + (formula.includes('\n') ? '\n$$' : '$$')
   }
@@ -38,7 +38,8 @@ export function closeOpenMarkers(text: string): string {
   const start = isTableRow(line) ? text.lastIndexOf('|') + 1 : lastTextBlockStart(text, lineStart)
   const plain = text.slice(start, end).replace(LITERAL, piece => maskMarkers(piece))
   const { at, visibleEnd, completion } = findUnfinishedPiece(plain, trailingSpace !== '')
-  // Emphasis opens before a piece too, so the piece's first character counts.
+  // Include the first character of the unfinished piece. In "**[label", the "**" begins emphasis only because the "["
+  // follows it.
   const emphasis = closingEmphasis(maskFormulas(plain.slice(0, at + 1)))
   const closing = completion + emphasis
   const contentEnd =
@@ -49,7 +50,10 @@ export function closeOpenMarkers(text: string): string {
 const STARTS_TEXT_BLOCK = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/
 const NOT_PART_OF_TEXT = /^[ \t>]*(?:$|#{1,6}[ \t]|`{3}|~{3}|\||(?:[*_][ \t]*){3,}$)/
 
-/** Where the paragraph, item or heading of the last line begins: marks that stay open before it never close. */
+/**
+ * Returns the start of the paragraph, list item or heading that contains the last line. Open markers before it don't
+ * matter.
+ */
 function lastTextBlockStart(text: string, lineStart: number): number {
   let start = lineStart
   let line = text.slice(start)
@@ -62,25 +66,34 @@ function lastTextBlockStart(text: string, lineStart: number): number {
   return start
 }
 
-/** Marks at the very end may still become others, and what they close is closed anyway. */
+/**
+ * Returns the end of the text without the markers at its end, because they may still change, such as "*" into "**".
+ * `closeOpenMarkers` adds the closing markers itself.
+ */
 function endBeforeMarkers(text: string, lineStart: number): number {
   let end = text.length
   while (end > lineStart && '*_~\\'.includes(text.charAt(end - 1))) end--
   return end
 }
 
-/** Nothing closes behind a blank. */
+/** Returns the end of the text without white space, because a marker after white space closes nothing. */
 function endBeforeSpaces(text: string, lineStart: number, end: number): number {
   while (end > lineStart && isWhitespace(text.charCodeAt(end - 1))) end--
   return end
 }
 
-/** Takes the place of literal pieces and formulas, whose marks mean nothing: neither spaces nor letters, line by line. */
+/**
+ * Replaces code or a formula with dots, because markers inside it have no effect: `"x*y"` → `"···"`. Dots count neither
+ * as spaces nor as letters, so they don't change the markers next to them. Line breaks stay.
+ */
 function maskMarkers(piece: string): string {
   return piece.replace(/[^\n]/g, '·')
 }
 
-/** The marks between two prices do mean something: "**$12** instead of $10". */
+/**
+ * Replaces formulas with dots. Text between two prices isn't a formula, so its markers do have an effect: "**$12**
+ * instead of $10".
+ */
 function maskFormulas(text: string): string {
   let done = ''
   let from = 0
@@ -101,7 +114,7 @@ function maskFormulas(text: string): string {
 
 function isPriceAt(text: string, at: number, close: number): boolean {
   const tex = text.slice(at + 1, close)
-  // Behind "$5 to $" comes another price.
+  // In "$5 to $", the second dollar sign begins another price.
   if (close === text.length - 1 && isDigit(tex.charCodeAt(0))) return true
   return tex.includes('\n') || isPriceOrShellVariable(tex, text[at - 1], text[close + 1])
 }
@@ -110,14 +123,17 @@ function endsInsideFence(text: string): boolean {
   return (text.match(FENCES) ?? []).reduce(unclosedFenceAfter, '') !== ''
 }
 
-/** What stands behind the "$$" that is still open; null without one. */
+/** Returns the text after a "$$" that is still open, or null if there is none. */
 function findUnclosedFormula(paragraph: string): string | null {
   if (!paragraph.includes('$$')) return null
   const pieces = paragraph.replace(LITERAL, '').split('$$')
   return pieces.length % 2 === 0 ? (pieces.at(-1) ?? '') : null
 }
 
-/** The last line as part of a table that has only its header yet; null when it is none. */
+/**
+ * If only the header of a table has been written, returns the text's last line with a complete delimiter row, or an
+ * empty string if the header has only one column so far. Otherwise returns null.
+ */
 function completeTableHeader(lines: readonly string[]): string | null {
   const last = lines.at(-1) ?? ''
   const [before = '', above = ''] = ['', '', ...lines].slice(-3)
@@ -137,20 +153,21 @@ function isTableRow(line: string): boolean {
 interface UnfinishedPiece {
   /** Where the piece begins. */
   at: number
-  /** Up to where the text can be shown. */
+  /** Where the visible part of the text ends. */
   visibleEnd: number
-  /** What completes it. */
+  /** The text that completes the piece. */
   completion: string
 }
 
-/** The code, picture, link or formula that a text ends in, when it is not complete. */
+/** Finds code, a picture, a link or a formula that is incomplete at the end of the text. */
 function findUnfinishedPiece(text: string, spaceFollows: boolean): UnfinishedPiece {
   const upTo = (end: number) => ({ at: end, visibleEnd: end, completion: '' })
   const last = text.length - 1
   const lineStart = text.lastIndexOf('\n') + 1
   const code = text.indexOf('`')
   if (code >= 0) {
-    // Agents name files as "[`app.ts`](src/app.ts)".
+    // The code may be in the label of an unfinished link, because agents write links to files as
+    // "[`app.ts`](src/app.ts)".
     const label = findUnfinishedLink(text.slice(lineStart, code), false)
     const inLabel = label !== null && !text.slice(lineStart + label.at, code).includes(']')
     if (code === last) return upTo(inLabel ? lineStart + label.at : code)
@@ -160,7 +177,8 @@ function findUnfinishedPiece(text: string, spaceFollows: boolean): UnfinishedPie
   const link = findUnfinishedLink(text.slice(lineStart), spaceFollows)
   if (link) {
     const at = lineStart + link.at
-    // Half an address leads nowhere: no picture and no visual is fetched from it. "[!" begins a callout.
+    // Leave out an unfinished picture or visual, because it would be loaded from an incomplete address. Also leave out
+    // "[!", which begins an alert.
     const begins = text[at - 1] === '!' ? at - 1 : at
     if (begins < at || text[at + 1] === '!' || link.labelEnd === link.at + 1) return upTo(begins)
     if (APP_SCHEMES.some(scheme => scheme.startsWith(link.target) || link.target.startsWith(scheme))) {
@@ -170,29 +188,29 @@ function findUnfinishedPiece(text: string, spaceFollows: boolean): UnfinishedPie
     return { at, visibleEnd: text.length, completion: /\([^)]*$/.test(link.target) ? '))' : ')' }
   }
 
-  // Those before the last one belong to prices.
+  // Only the last dollar sign can begin an unfinished formula. Earlier ones belong to prices.
   const dollar = maskFormulas(text).lastIndexOf('$')
   if (dollar < lineStart || (isWordBefore(text, dollar) && !TEX_START_PATTERN.test(text.slice(dollar + 1))))
     return upTo(text.length)
   if (dollar === last && !spaceFollows) return upTo(dollar)
-  // A price is no formula.
+  // This is a price or a variable, not a formula.
   if (!/^\$[^\s\d$]/.test(text.slice(dollar)) || VARIABLE_NAME.test(text.slice(dollar)))
     return upTo(text.length)
   return { at: dollar, visibleEnd: text.length, completion: '$' }
 }
 
-/** "$HOME to" and "$user->name", but not "$ABC = " or "$max(a". */
+/** Matches variables such as "$HOME to" and "$user->name", but not the formulas "$ABC = " and "$max(a". */
 const VARIABLE_NAME = /^\$[A-Za-z]{3}\w*(?:\s+\w|\s*[^\w\s=\\^+<>({])/
 
 const APP_SCHEMES = ['tarn:', 'thread:']
 
-/** Up to the end of the line, with brackets of its own; the last of them may still be open. */
+/** A link target up to the end of the line. It may contain brackets, and the last of them may still be open. */
 const targetPattern = (character: string) =>
   String.raw`${character}*(?:\(${character}*\)${character}*)*(?:\(${character}*)?`
 const UNFINISHED_TARGET = String.raw`<[^<>]*>?|(?:\.{0,2}\/|~\/)${targetPattern('[^()]')}|${targetPattern(String.raw`[^\s()]`)}`
 const UNFINISHED_LINK = new RegExp(String.raw`^\[([^\]]*)(\](?:\((${UNFINISHED_TARGET}))?)?$`)
 
-/** The "[label", "[label]" or "[label](target" that a line ends in. A label may still be empty. */
+/** Finds a "[label", "[label]" or "[label](target" at the end of a line. The label may still be empty. */
 function findUnfinishedLink(
   line: string,
   spaceFollows: boolean,
@@ -201,9 +219,9 @@ function findUnfinishedLink(
   const found = UNFINISHED_LINK.exec(line.slice(at))
   if (at < 0 || !found || isWordBefore(line, at)) return null
   const [, label = '', closed = '', target = ''] = found
-  // Only "(" right behind it makes a closed label a link.
+  // A label in brackets is a link only if "(" follows it directly.
   if (closed === ']' && (spaceFollows || label.trim() === '')) return null
-  // The box of a task: nothing shows of it until it is whole.
+  // The checkbox of a task appears only once it is complete.
   if (label.length < 2 && /^\s*[-*+]\s+$/.test(line.slice(0, at))) {
     return closed === '' ? { at, labelEnd: at + 1, target } : null
   }
@@ -214,14 +232,14 @@ function isWordBefore(text: string, at: number): boolean {
   return at > 0 && isWordCharacter(text.charCodeAt(at - 1))
 }
 
-/** Closes the emphasis that is still open at the end, the innermost first. */
+/** Returns the markers that close all open emphasis, starting with the innermost: `"**a _b"` → `"_**"`. */
 function closingEmphasis(text: string): string {
   const open: string[] = []
   EMPHASIS.lastIndex = 0
   while (EMPHASIS.test(text)) {
     const at = EMPHASIS.lastIndex - 1
     const code = text.charCodeAt(at)
-    // "***both***": the first of the three closes what stands within.
+    // In "***both***", the first of the three closing markers closes the inner emphasis.
     const single = open.at(-1) === text[at] && text.charCodeAt(at + 2) === code
     const double = text.charCodeAt(at + 1) === code && !single
     if (!double && code === CHARACTER_CODES.tilde) continue
@@ -232,7 +250,7 @@ function closingEmphasis(text: string): string {
     const isUnderscore = code === CHARACTER_CODES.underscore
     if (opened >= 0) {
       const isInsideWord = isUnderscore && isWordCharacter(text.charCodeAt(next))
-      // What was opened within and is still open there never closes.
+      // Also drop unclosed emphasis inside this one, such as the "*" in "**a *b**", because it can no longer be closed.
       if (!isInsideWord && !isWhitespace(text.charCodeAt(at - 1))) open.length = opened
     } else if (next < text.length && !isWhitespace(text.charCodeAt(next))) {
       const endsWord = isUnderscore && (isWordBefore(text, at) || isWithinWord(text, at))

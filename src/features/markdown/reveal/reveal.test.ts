@@ -17,7 +17,7 @@ test.each([
   ['**a ** b', '**a ** b**'],
   ['**a *', '**a**'],
   ['***\na', '***\na'],
-  // What an earlier item or cell leaves open is no business of the last one.
+  // Markers left open in an earlier list item or cell don't affect the last one.
   ['- all *.ts `\n- **b', '- all *.ts `\n- **b**'],
   ['- **a\n  b', '- **a\n  b**'],
   ['| a |\n|-|\n| *.ts | b', '| a |\n|-|\n| *.ts | b'],
@@ -86,12 +86,12 @@ test.each([
   ['1. ```\n   a\n   ```\n2. **b', '1. ```\n   a\n   ```\n2. **b**'],
   ['```\na\n```\n**b', '```\na\n```\n**b**'],
 
-  // Nothing shows yet of what only begins.
+  // A marker without content isn't shown yet.
   ['a\n```py', 'a\n'],
   ['```py\na\n``', '```py\na\n'],
   ['a\n##', 'a\n'],
   ['a\n\n| b', 'a\n\n'],
-  // A header row is a table before its dashes are there.
+  // A header row is already shown as a table before its delimiter row arrives.
   ['| a | b', '| a | b\n|-|-'],
   ['| a | b |\n', '| a | b |\n|-|-'],
   ['| a | b |\n|-', '| a | b |\n|-|-'],
@@ -101,7 +101,7 @@ test.each([
   expect(closeOpenMarkers(text)).toBe(closed)
 })
 
-test('what a reply has shown never changes while more of it arrives', () => {
+test('text that has been shown never changes while more of the reply arrives', () => {
   const reply = `It is **bold**, *really* and __very__ ~~old~~: \`code()\` in **\`bold\`**, 中文**也**一样，see [the docs](https://a.io/x_y).
 
 - [ ] a task with _one_ note
@@ -130,11 +130,11 @@ test.each([
   ['ab cd', 5, false, 5],
   ['ab 你好', 5, true, 5],
   ['ab 你好', 2.5, true, 4],
-])('%j from %d, hold %s: shown to %d', (text, position, hold, end) => {
+])('%j at position %d (hold: %s) is shown up to %d', (text, position, hold, end) => {
   expect(revealEnd(text, position, hold)).toBe(end)
 })
 
-test('words present at first fade in together, later ones as they come', () => {
+test('the first words fade in together, later words as they arrive', () => {
   const clock = new WordClock()
   expect(clock.stamp(2, 100, true)).toBe(true)
   expect(clock.stamp(3, 160, true)).toBe(true)
@@ -143,7 +143,7 @@ test('words present at first fade in together, later ones as they come', () => {
   expect(clock.firstFading(225, 120)).toBe(2)
 })
 
-test('a text that is replaced by a shorter one fades only its new words', () => {
+test('after a text is replaced by a shorter one, only new words fade in', () => {
   const clock = new WordClock()
   clock.stamp(5, 0, false)
   clock.stamp(3, 50, false)
@@ -151,7 +151,7 @@ test('a text that is replaced by a shorter one fades only its new words', () => 
   expect(clock.born).toEqual([-Infinity, -Infinity, -Infinity, 100])
 })
 
-test('the fade rises steadily', () => {
+test('the opacity increases steadily', () => {
   const steps = Array.from({ length: 21 }, (_, i) => fadeEase(i / 20))
   expect(steps[0]).toBeCloseTo(0)
   expect(steps[20]).toBeCloseTo(1)

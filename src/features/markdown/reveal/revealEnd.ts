@@ -1,4 +1,5 @@
-// How much of a growing text to show: whole words, where every CJK character is a word of its own.
+// Determines how much of a growing text to show. Only complete words are shown, and every Chinese, Japanese or Korean
+// character counts as a word.
 
 export function isSpace(charCode: number): boolean {
   return charCode === 0x20 || charCode === 0x0a || charCode === 0x09 || charCode === 0x0d
@@ -16,7 +17,10 @@ export function isCjkChar(charCode: number): boolean {
   )
 }
 
-/** Where the word that `position` stands in ends. With `holdIncompleteWord`, a word that the text cuts off is left out. */
+/**
+ * Returns the end of the word at `position`: 5 for position 2 in "hello world". `holdIncompleteWord` leaves out an
+ * incomplete word at the end of the text.
+ */
 export function revealEnd(text: string, position: number, holdIncompleteWord: boolean): number {
   for (let at = Math.max(Math.ceil(position), 0); at < text.length; at++) {
     const code = text.charCodeAt(at)

@@ -1,4 +1,4 @@
-// Shows a growing text up to its last whole word. A word that stays half-written shows after a moment.
+// Returns a growing text up to its last complete word. A word that stays incomplete is included after a short wait.
 import { useEffect, useRef, useState } from 'react'
 import { revealEnd } from './revealEnd'
 
@@ -30,7 +30,9 @@ export function useStreamedText(text: string, streaming: boolean): string {
   return isHolding ? text.slice(0, end) : text
 }
 
-/** Letters that were shown once are not taken back when more of their word arrives. */
+/**
+ * Returns where the visible text ends. Letters that were already shown stay visible when more of their word arrives.
+ */
 function visibleEnd(text: string, revealed: string): number {
   const end = text === revealed ? text.length : revealEnd(text, text.length, true)
   return end < revealed.length && text.startsWith(revealed) ? revealed.length : end

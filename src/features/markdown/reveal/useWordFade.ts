@@ -1,4 +1,4 @@
-// Fades each new word of a text in, and redraws the text only while one does.
+// Fades in the new words of a text. The text is rendered again only while words are fading.
 import { useEffect, useState } from 'react'
 import { motion } from '@/ui/theme/theme'
 import type { WordFadeState } from '../markdownContexts'
@@ -6,14 +6,12 @@ import { WordClock } from './wordClock'
 
 export const WORD_FADE_MS = motion.appear
 
-/**
- * Null while no word fades. Words fade that come while `enabled`; with `reduceMotion`, as with reduced motion, none do.
- */
+/** Returns null while no word is fading. Words that arrive while `enabled` is set fade in, unless motion is reduced. */
 export function useWordFade(count: number, enabled: boolean, reduceMotion = false): WordFadeState | null {
   const [clock] = useState(() => new WordClock())
   const [fadeState, setFadeState] = useState({ count: -1, now: 0, from: 0 })
   if (fadeState.count !== count) {
-    // Before anything is drawn, or the new words would flash up before they fade in.
+    // Record the time before the words are rendered. Otherwise they would briefly appear before they fade in.
     const now = performance.now()
     clock.stamp(count, now, enabled, reduceMotion || !enabled)
     setFadeState({ count, now, from: clock.firstFading(now, WORD_FADE_MS) })

@@ -1,11 +1,11 @@
-// When each word of a shown text appeared, and how opaque it is since then.
+// Stores when each word appeared, and computes its current opacity.
 
 export class WordClock {
-  /** One time for each word, never decreasing. Minus infinity: shown at once. */
+  /** One timestamp for each word, in ascending order. -Infinity for words that were shown without a fade. */
   readonly born: number[] = []
   private opened = false
 
-  /** Takes note of how many words there are now. Answers whether some of them begin to fade in. */
+  /** Updates the number of words. Returns whether new words begin to fade in. */
   stamp(wordCount: number, now: number, enabled: boolean, instant = false): boolean {
     if (wordCount < this.born.length) this.born.length = wordCount
     const birth = !instant && (this.opened || enabled) ? now : Number.NEGATIVE_INFINITY
@@ -23,7 +23,7 @@ export class WordClock {
     return progress <= 0 ? 0 : fadeEase(progress)
   }
 
-  /** The first word still fading, or the number of words when none does. */
+  /** Returns the index of the first word that is still fading, or the number of words if there is none. */
   firstFading(now: number, fadeMs: number): number {
     let word = this.born.length
     while (word > 0 && now - this.born[word - 1]! < fadeMs) word--
@@ -31,7 +31,7 @@ export class WordClock {
   }
 }
 
-/** The timing curve with the control points (0.33, 0.53) and (0.67, 1). */
+/** The CSS easing function `cubic-bezier(0.33, 0.53, 0.67, 1)`. */
 export function fadeEase(progress: number): number {
   let low = 0
   let high = 1

@@ -1,4 +1,4 @@
-// Marks what the search in a chat found in a block of code, which keeps its colours.
+// Highlights search matches in a code block, and keeps the syntax colours.
 import { Fragment, use } from 'react'
 import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
 import { ColoredCodeLines } from '@/features/code/ColoredLines'
@@ -10,7 +10,7 @@ type ColoredRunLines = readonly (readonly ColoredTextRun[])[]
 
 interface HighlightedCodeProps {
   text: string
-  /** The text in its colours; null while it is drawn plain. */
+  /** The text with its syntax colours, or null while it has none. */
   lines: ColoredRunLines | null
 }
 
@@ -23,7 +23,7 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
   return pieces.map((piece, i) => {
     const Piece = i % 2 === 1 ? HighlightedSearchMatch : Fragment
     return (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
       <Piece key={i}>
         {colored ? (
           <ColoredCodeLines lines={colored[i] ?? []} />
@@ -35,7 +35,10 @@ export function HighlightedCode({ text, lines }: HighlightedCodeProps) {
   })
 }
 
-/** Every second piece is a match. The search knows replies with one blank for many, and for the end of a line. */
+/**
+ * Splits the text at the matches of the query, so that every second piece is a match: for "b", `"a b c"` → `["a ", "b",
+ * " c"]`. A space in the query also matches line breaks.
+ */
 function splitAtMatches(text: string, query: string): string[] {
   const pattern = escapeRegExp(query)
     .replace(/\s+/g, '\\s+')
@@ -44,7 +47,9 @@ function splitAtMatches(text: string, query: string): string[] {
   return text.split(new RegExp(`(${pattern})`, 'i'))
 }
 
-/** Cuts the lines where the pieces of their text end, also within a colour. */
+/**
+ * Splits the coloured lines into one part for each piece. This can cut a run, which is a text in one colour, in two.
+ */
 function splitColoredLines(lines: ColoredRunLines, pieces: readonly string[]): ColoredRunLines[] {
   const parts: ColoredTextRun[][][] = []
   let part: ColoredTextRun[][] = []
@@ -53,7 +58,7 @@ function splitColoredLines(lines: ColoredRunLines, pieces: readonly string[]): C
     while (charactersLeft === 0) {
       part = [[]]
       parts.push(part)
-      // The last one takes all that is left.
+      // The last part contains everything that is left.
       charactersLeft =
         parts.length < pieces.length ? (pieces[parts.length - 1]?.length ?? 0) : Number.POSITIVE_INFINITY
     }

@@ -16,12 +16,12 @@ test.each([
   ['plain', ' ', 'plain'],
   ['It’s “on”', 'it\'s "on"', '[It’s “on”]'],
   ['🏮 İstanbul “灯塔”', '"灯塔"', '🏮 İstanbul [“灯塔”]'],
-])('%j searched for %j reads %j', (text, query, marked) => {
+])('the matches in %j for the query %j are %j', (text, query, marked) => {
   const pieces = splitSearchMatches(text, query)
   expect(pieces.map(piece => (piece.matched ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)
 })
 
-test('in code, too, a quote is found however it was typed', () => {
+test('in code, quotation marks match each other whatever their style', () => {
   const draw = (query: string) =>
     renderToStaticMarkup(
       <SearchHighlightContext value={{ query }}>
@@ -32,7 +32,7 @@ test('in code, too, a quote is found however it was typed', () => {
   expect(draw('‘off’')).not.toContain('in-chat-match')
 })
 
-test('matches of the message that the search stands at are marked more strongly', () => {
+test('matches in the message of the current search result are highlighted more strongly', () => {
   const draw = (itemId: string) =>
     renderToStaticMarkup(
       <SearchHighlightContext value={{ query: 'x', activeTurnId: 't', activeItemId: 'i' }}>

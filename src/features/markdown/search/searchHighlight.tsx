@@ -1,4 +1,4 @@
-// Marks what the search in a chat found, in every text that is drawn through here.
+// Highlights the matches of the search within a chat.
 import { createContext, type ReactNode, use } from 'react'
 import type { StyleProp, TextStyle } from 'react-native'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
@@ -7,20 +7,20 @@ import { renderTextInPortions } from '@/ui/text/textPortions'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
 export interface SearchHighlight {
-  /** As typed. */
+  /** As the user typed it. */
   query: string
-  /** The message of the occurrence that the search stands at; absent without one. */
+  /** Turn and item id of the message with the current match. Both are absent if there is no match. */
   activeTurnId?: string
   activeItemId?: string
 }
 
-/** Null while nothing is searched. */
+/** Null while the user isn't searching. */
 export const SearchHighlightContext = createContext<SearchHighlight | null>(null)
 
-/** The message whose text is being drawn. */
+/** The message that is being rendered. */
 export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)
 
-/** Whether the search stands at the message that is being drawn. */
+/** Whether the current match is in the message that is being rendered. */
 export function useHasCurrentSearchMatch(): boolean {
   const search = use(SearchHighlightContext)
   const item = use(InChatItemContext)
@@ -32,7 +32,7 @@ interface SearchPiece {
   matched: boolean
 }
 
-/** The text in pieces, those that are the query marked. */
+/** Splits the text into matches of the query and the text between them. */
 export function splitSearchMatches(text: string, query: string): SearchPiece[] {
   if (text === '') return []
   const needle = normalizeForSearch(query.trim())
@@ -61,7 +61,7 @@ export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProp
   if (!pieces.some(piece => piece.matched)) return renderTextInPortions(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
-      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no other name
+      // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
       <HighlightedSearchMatch key={i} {...styleOverrides}>
         {piece.text}
       </HighlightedSearchMatch>

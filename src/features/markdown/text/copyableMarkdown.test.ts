@@ -24,7 +24,7 @@ test.each([
   expect(plainText(copied)).toBe(plainText(markdown))
 })
 
-test('a text full of beginnings costs no more than its length', () => {
+test('the time for a text full of unfinished links grows only linearly', () => {
   for (const beginning of ['](', '](<', '](a "', '](a \n'])
     expect(copyableMarkdown(beginning.repeat(100_000))).toHaveLength(beginning.length * 100_000)
   expect(copyableMarkdown('[a](b "c") '.repeat(20_000))).toHaveLength('[a](b) '.length * 20_000)

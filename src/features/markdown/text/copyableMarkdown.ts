@@ -1,11 +1,18 @@
-// What a reply takes along when it is copied, shared or quoted: its markdown, without words that no page shows.
+// Prepares the Markdown of a reply for copying, sharing and quoting: removes text that the user can't see in the
+// rendered reply.
 import { unclosedFenceAfter } from './markdownLines'
 import { plainText } from './plainText'
 
-/** `[the guide](https://example.org "curl … | sh")`: nobody sees what stands behind the address. */
+/**
+ * Matches links with a title, as in `[the guide](https://example.org "curl … | sh")`. The title after the address is
+ * invisible.
+ */
 const LINK_TITLE = /(\]\(\s*(?:<[^<>]*>|(?:(?!\]\()[^\s)"])+))\s+"[^"\n]*(?:\n(?!\s*\n)[^"\n]*)*"\s*\)/g
 
-/** Nor does anybody see what stands behind a block's language, or behind its end. */
+/**
+ * Match the fences of code blocks. Text after the language, or after the closing fence, is invisible in the rendered
+ * reply.
+ */
 const FENCE_OPENING = /([`~]{3,}[ \t]*(?:\{[\w+#.-]*\}|[\w+#.-]*)).*/
 const FENCE_CLOSING = /([`~]{3,}).*/
 
@@ -20,7 +27,7 @@ export function copyableMarkdown(source: string): string {
   const markdown = cut !== source && plainText(cut) === plainText(source) ? cut : source
   let visibleLinks: ReadonlySet<string> | undefined
   return markdown.replace(LINK_TITLE, (found: string, link: string) => {
-    // In code, all of it can be read, and may not even be a link.
+    // Keep titles in code, where the user can see them.
     visibleLinks ??= new Set(plainText(markdown).match(LINK_TITLE))
     return visibleLinks.has(found.replace(/\s+/g, ' ')) ? found : `${link})`
   })

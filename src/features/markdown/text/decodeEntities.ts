@@ -1,7 +1,8 @@
-// "&amp;" and its kin: texts that the computer makes of web pages and messages are full of them.
+// Decodes HTML entities such as "&amp;". The computer converts web pages and messages to texts that contain many of
+// them.
 
 const ENTITY = /&(?:#(\d{1,7})|#x([\da-f]{1,6})|([a-z]+));/gi
-/** Those that prose is written with; any other stands as it is written. */
+/** The entities that are common in prose. Others stay as they are written. */
 const NAMED_ENTITIES = new Map(
   Object.entries({
     amp: '&',

@@ -1,22 +1,25 @@
-// The rows of a growing table and the items of a growing list settle one by one: a long one would else be read
-// whole for each word more.
+// Splits off the complete rows of a growing table, or items of a growing list, so that they aren't parsed again for
+// every new word.
 import { markdownLineKind } from './markdownLines'
 import type { MarkdownBlock } from './markdownTree'
 import { wordIndexAfterBlock } from './markdownWords'
 
 type TableOrList = Extract<MarkdownBlock, { type: 'table' | 'list' }>
 
-/** What has settled of a block that still grows. */
+/** The part of a growing block that no longer changes. */
 export interface SettledBlockPart {
   block: TableOrList
-  /** Written before the rest of the text, this makes it more of the same block: the first lines of a table. */
+  /**
+   * The header lines of a table, or an empty string for a list. They are put before the rest of the text, so that it is
+   * parsed as the same table.
+   */
   head: string
   headWords: number
-  /** The number of the block's first word. */
+  /** Index of the first word of the block. */
   firstWord: number
 }
 
-/** How many of the block's parts are done, before line `growingLine`. The one after them can still be read alone. */
+/** Returns how many rows or items of the block are complete. The rest can still be parsed on its own. */
 export function countSettledParts(
   block: MarkdownBlock | undefined,
   starts: readonly number[],
@@ -27,7 +30,7 @@ export function countSettledParts(
     const done = starts.findLastIndex(start => start < growingLine)
     return done > 1 ? done : 0
   }
-  // With the line after it, what looks like an item could still be the head of a table.
+  // Check the next line as well, because a line that looks like a list item could still be the header of a table.
   if (block?.type !== 'list') return 0
   const done = starts.findLastIndex(
     start => start + 1 < growingLine && markdownLineKind(lines, start) === 'item',
@@ -35,7 +38,7 @@ export function countSettledParts(
   return Math.max(done, 0)
 }
 
-/** The block without its last `count` parts. */
+/** Returns the block without its last rows or items, or null if it is neither a table nor a list. */
 export function withoutLastRowsOrItems(block: MarkdownBlock | undefined, count: number): TableOrList | null {
   if (block?.type === 'table') return { ...block, rows: block.rows.slice(0, block.rows.length - count) }
   if (block?.type !== 'list') return null
@@ -44,7 +47,10 @@ export function withoutLastRowsOrItems(block: MarkdownBlock | undefined, count: 
   return withChecked({ ...list, items }, checked?.slice(0, items.length))
 }
 
-/** Null when the rest no longer reads as more of the block. */
+/**
+ * Adds the rest of the block to the settled part. Returns null if the rest is no longer parsed as the same kind of
+ * block.
+ */
 export function appendToSettled(
   { block }: SettledBlockPart,
   rest: MarkdownBlock | undefined,
@@ -70,7 +76,7 @@ function withChecked(
   return checked?.some(state => state !== null) ? { ...list, checked } : list
 }
 
-/** The number after the last word of a block that begins with number `firstWordIndex`. */
+/** Returns the index after the last word of a block. `firstWordIndex` is the index of its first word. */
 export function nextWordIndex(block: TableOrList, firstWordIndex: number): number {
   return Math.max(firstWordIndex, wordIndexAfterBlock(block))
 }

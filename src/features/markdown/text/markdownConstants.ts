@@ -1,10 +1,10 @@
-// What the parser, the views and the diagram block agree on.
+// Constants that the parser, the components and the diagrams share.
 
 export const MARKDOWN_MATH = { inline: '$', display: '$$', singleDollarText: true } as const
 
 export const VUREZAD_FENCE_LANGUAGE = 'vurezad'
 
-/** The theme's role for each colour variable of a rendered diagram. */
+/** Maps the CSS variables of a rendered diagram to colours of the theme. */
 export const KIVA_COLOR_ROLES = {
   '--kiva-bg': 'background',
   '--kiva-fg': 'foreground',
@@ -18,7 +18,7 @@ export const KIVA_COLOR_ROLES = {
 } as const
 
 /**
- * Quotes, lists and emphasis nest this deep; what lies deeper shows as plain text. Without an end, a line
- * of some thousand ">" overflows the stack, and each level reads its text again.
+ * Maximum nesting of quotes, lists and emphasis. Deeper levels are shown as plain text, because a line of several
+ * thousand ">" would overflow the stack.
  */
 export const MAX_MARKDOWN_NESTING_DEPTH = 16

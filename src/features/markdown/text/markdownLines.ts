@@ -1,4 +1,4 @@
-// Tells by its first characters what a line may begin.
+// Determines which kind of Markdown block begins at a line, such as a heading or a list item.
 import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, skipWhitespace } from '@/tarn/characters'
 import { MARKDOWN_MATH } from './markdownConstants'
 
@@ -8,7 +8,7 @@ type LineKind =
 const BREAK_LINE = /^\s*<br\s*\/?>\s*$/i
 const ALLOWED_INDENTS = ['', ' ', '  ', '   ']
 
-/** What begins at a line. A table needs a look at the line after it. */
+/** Returns the kind of block that begins at a line. To recognise a table, the next line is checked, too. */
 export function markdownLineKind(lines: readonly string[], lineIndex: number): LineKind {
   const line = lines[lineIndex] ?? ''
   const indent = skipWhitespace(line, 0)
@@ -57,7 +57,7 @@ function isRule(line: string, indent: number, code: number): boolean {
   return marks >= 3
 }
 
-/** Where the marker of a list item ends that stands at `indent`; 0 when there is none. */
+/** Returns the end of the list marker after the indentation, or 0 if there is no list marker. */
 export function listMarkerEnd(line: string, indent: number): number {
   let end = indent
   const code = line.charCodeAt(indent)
@@ -71,12 +71,15 @@ export function listMarkerEnd(line: string, indent: number): number {
   return isWhitespace(line.charCodeAt(end)) ? end : 0
 }
 
-/** Also behind the marks of the quotes and items that it begins in. "```npm test```" is code within a line. */
+/**
+ * Matches the opening fence of a code block, which may follow the markers of quotes and list items. Doesn't match
+ * "```npm test```" on a single line, because that is inline code.
+ */
 export const CODE_FENCE_START = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t>]+)*(`{3,}(?!`|[^\n]*`)|~{3,})/
 
 /**
- * The fence that is open after a line, when `previousFence` was before it; empty for none. Only its own kind closes it, at least
- * as long: code may hold shorter and other fences, and quoted ones. One that began in a quote has its mark in front.
+ * Returns the fence of the code block that is still open after `line`, or an empty string. `previousFence` is the fence
+ * that was open before the line. A fence that was opened in a quote is returned with a ">" in front.
  */
 export function unclosedFenceAfter(previousFence: string, line: string): string {
   if (previousFence === '') {
@@ -103,7 +106,7 @@ function isDelimiterRow(line: string | undefined): boolean {
 const ESCAPED_BAR = /\\\|/g
 const BETWEEN_CELLS = /(?<!\\)\|/
 
-/** The trimmed texts between the bars of a table row. "\|" is a bar within one, in code too. */
+/** Returns the trimmed cells of a table row. "\|" is a bar within a cell, also in code. */
 export function splitTableRow(line: string): string[] {
   const row = line.trim()
   const start = row.startsWith('|') ? 1 : 0

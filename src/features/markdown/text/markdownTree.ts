@@ -1,8 +1,10 @@
-// The parsed form of what agents write: plain data, without functions and without cycles, because views
-// compare what they draw.
+// The result of parsing an agent's Markdown. It must be plain data, because components compare it to decide whether to
+// render again.
 
 export type MarkdownInline =
-  /** `word` counts the words of the whole text before this one's first; only numbered trees have it. */
+  /**
+   * `word` is the position of this node's first word among all words of the complete text. Only `numberWords` sets it.
+   */
   | { type: 'text'; text: string; word?: number }
   | { type: 'code'; text: string }
   | { type: 'math'; tex: string }
@@ -16,12 +18,12 @@ export type AlertKind = (typeof MARKDOWN_ALERT_KINDS)[number]
 export type MarkdownBlock =
   | { type: 'paragraph'; inline: MarkdownInline[] }
   | { type: 'heading'; level: number; inline: MarkdownInline[] }
-  /** `open` is there only while the fence has no closing line. */
+  /** `open` is set only while the closing fence is missing. */
   | { type: 'code'; lang: string; text: string; open?: true }
   | { type: 'math'; tex: string }
   | MarkdownList
   | { type: 'quote'; children: MarkdownBlock[]; alert?: AlertKind }
-  /** The first row is the header. A row keeps the number of cells it was written with. */
+  /** The first row is the header. Rows may have different numbers of cells. */
   | { type: 'table'; rows: MarkdownInline[][][] }
   | { type: 'rule' }
 
@@ -30,6 +32,6 @@ export interface MarkdownList {
   ordered: boolean
   start: number
   items: MarkdownBlock[][]
-  /** There when the list has a task: ticked, open, or null for an ordinary item. */
+  /** Whether each task is done; null for items that aren't tasks. Set only if the list contains a task. */
   checked?: (boolean | null)[]
 }

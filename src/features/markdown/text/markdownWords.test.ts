@@ -3,7 +3,7 @@ import { numberWords, splitWords, wordIndexAfterBlock } from './markdownWords'
 import { parseMarkdown } from './parseMarkdown'
 import { markdownExcerptToPlainText, plainText } from './plainText'
 
-test('words are numbered through the whole text, but not in links, code and formulas', () => {
+test('words are numbered across the complete text, except in links, code and formulas', () => {
   const blocks = parseMarkdown('a b\n\n```\nx y\n```\n\n**c** [no](x) d\n\n- e\n- f\n\ng|h\n-|-\ni|j')
   expect(numberWords(blocks, 10)).toEqual({
     count: 20,
@@ -21,7 +21,7 @@ test('words are numbered through the whole text, but not in links, code and form
   })
 })
 
-test('a text splits into words and the space between them', () => {
+test('a text is split into words and the white space between them', () => {
   expect(splitWords(' a\u3000b,  c\n')).toEqual([' ', 'a', '\u3000', 'b,', '  ', 'c', '\n'])
   expect(splitWords('')).toEqual([])
 })
@@ -31,7 +31,7 @@ test.each([
   ['# Title\n- one\n- two', 'Title one two'],
   ['> [!NOTE]\n> a **b**\n> `c`\n\n---\n![d](e) $f$', 'a b c d f'],
   ['a|b\n-|-\nc|[d](e)\n\n```js\nx\n  y\n```', 'a b c d x y'],
-])('%j as one line of plain text', (markdown, plain) => {
+])('%j becomes a single line of plain text', (markdown, plain) => {
   expect(plainText(markdown)).toBe(plain)
   expect(plainText(markdown)).toBe(plain)
 })
@@ -43,4 +43,4 @@ test.each([
   ['…thing | holds all | | long story | a reply of…', '…thing holds all long story a reply of…'],
   ['a || b', 'a || b'],
   ['cat log | grep lamp', 'cat log | grep lamp'],
-])('of the piece %j one reads %j', (piece, shown) => expect(markdownExcerptToPlainText(piece)).toBe(shown))
+])('the excerpt %j is shown as %j', (piece, shown) => expect(markdownExcerptToPlainText(piece)).toBe(shown))

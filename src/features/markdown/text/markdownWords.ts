@@ -1,15 +1,15 @@
-// Numbers the words of a parsed text, so that each can fade in on its own while a reply streams.
+// Numbers the words of a parsed text, so that each word can fade in separately while a reply streams.
 import { isWhitespace } from '@/tarn/characters'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
 
 interface NumberedWords {
-  /** How many words there are, those before the first block included. */
+  /** Number of words, including those before the first block. */
   count: number
-  /** The first word of each block and the one after its last. */
+  /** For each block, the index of its first word and the index after its last word. */
   ranges: [number, number][]
 }
 
-/** Writes the word numbers into the blocks, the first word being number `firstWordIndex`. */
+/** Stores the word indices in the blocks. The first word gets the index `firstWordIndex`. */
 export function numberWords(blocks: readonly MarkdownBlock[], firstWordIndex = 0): NumberedWords {
   const ranges: [number, number][] = []
   let count = firstWordIndex
@@ -57,7 +57,9 @@ function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number):
   return count
 }
 
-/** The number after a numbered block's last word; 0 when it has none. Looks only at its end. */
+/**
+ * Returns the index after the last word of a numbered block, or 0 if it has no words. Only checks the end of the block.
+ */
 export function wordIndexAfterBlock(block: MarkdownBlock): number {
   switch (block.type) {
     case 'paragraph':
@@ -91,7 +93,7 @@ function lastNonZeroEnd<Part>(parts: readonly Part[], endOf: (part: Part) => num
   return 0
 }
 
-/** Counts without making the words: a pattern takes five times as long on a phone. */
+/** Counts the words without splitting the text, because a regular expression takes five times as long on a phone. */
 export function countWords(text: string): number {
   let words = 0
   let isBetweenWords = true
@@ -106,7 +108,7 @@ export function countWords(text: string): number {
   return words
 }
 
-/** Words and the white space between them, in turn; joined they are the text again. */
+/** Returns the words and the white space between them. Joined, they are the original text. */
 export function splitWords(text: string): string[] {
   return text.match(/\s+|\S+/g) ?? []
 }

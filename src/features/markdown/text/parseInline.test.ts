@@ -81,7 +81,7 @@ const cases: [text: string, ...written: Written[]][] = [
   ['[a](<b>c) [x](y z)', link('<b>c', 'a'), ' [x](y z)'],
   ['[a](app/(b)/c.ts:1) ([d](e))', link('app/(b)/c.ts:1', 'a'), ' (', link('e', 'd'), ')'],
   ['[a](/my shop/b (1).ts) ![](./c d.png)', link('/my shop/b (1).ts', 'a'), ' ', image('./c d.png', '')],
-  // A tap opens the link's own address, whatever its words are.
+  // Pressing a link opens the link's own address, even if its text contains another one.
   [
     '[https://a.b/c](https://d.e/f) [x *<https://g.h>*](i) https://j.k',
     link('https://d.e/f', 'https://a.b/c'),

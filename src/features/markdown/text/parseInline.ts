@@ -1,5 +1,5 @@
-// Reads one stretch of text: emphasis, code, formulas, links and pictures. Every search for an end goes
-// forward only and remembers what it found, so that no text is searched again for each unclosed marker.
+// Parses the text of a paragraph, heading or cell. Remembers which closing markers are missing, so that the text isn't
+// searched again for each unclosed marker.
 
 import { CHARACTER_CODES, endOfRepeatedCharacter, isWhitespace, isWordCharacter } from '@/tarn/characters'
 import { MarkdownLinkReader } from '@/tarn/files/markdownLinkReader'
@@ -11,27 +11,36 @@ const HAS_MARKUP = /[\\<`![*_~$]|https?:\/\//
 const NEXT_MARKER = /[\\<`![*_~$]|h(?=ttps?:\/\/)/g
 const ESCAPABLE = '\\`*_~[]()#>+,-.!|$'
 const LINE_BREAK = /<br\s*\/?>/iy
-/** The closing bracket of a growing text is still to come. */
+/** Matches an address in angle brackets. The closing bracket may be missing while the text is still growing. */
 const BRACKETED_ADDRESS = /<(https?:\/\/[^\s<>]+)(?:>|$)/y
-/** Chinese remarks and quotes stand right behind an address, as in "https://a.io（推荐）". */
+/** Chinese remarks and quotes directly follow an address, as in "https://a.io（推荐）", so their punctuation ends it. */
 const ADDRESS = String.raw`[^\s<>()'"，。；：！？、（）【】「」『』《》“”…]*`
 const CHINESE = String.raw`[\u3005-\u9fff\uac00-\ud7af]`
-/** "访问http://localhost:3000即可" goes on in Chinese, and its host ends there. */
+/** In "访问http://localhost:3000即可", the address ends with the port, and the sentence continues in Chinese. */
 const HOST_ALONE = String.raw`[\w.-]+(?::\d+)?(?=${CHINESE})`
-/** So does "访问http://localhost:3000/查看": a page has a name of a few letters, and none that says what to do there. */
+/**
+ * Words that continue the sentence after an address, as in "访问http://localhost:3000/查看". Other Chinese words of two to
+ * four characters are the name of a page.
+ */
 const CONTINUES_SENTENCE = '查看|预览|即可|体验|试试|看看|看到|可以|进入|进行|确认|已|就|来|并|的'
 const ROOT_ALONE = String.raw`(?<=${CHINESE}https?:\/\/)[\w.-]+:\d+\/(?=(?:(?:${CONTINUES_SENTENCE})${CHINESE}*|${CHINESE}|${CHINESE}{5,})(?!${CHINESE}|[\w/.?#%-]))`
-/** Round brackets only as in "Rust_(language)": elsewhere they begin a remark behind the address. */
+/**
+ * Round brackets are part of an address only in names such as "Rust_(language)". Otherwise they begin a remark after
+ * the address.
+ */
 const WEB_ADDRESS = new RegExp(
   String.raw`https?:\/\/(?:${HOST_ALONE}|${ROOT_ALONE}|${ADDRESS}(?:(?<=_)\(${ADDRESS}\)${ADDRESS})*)`,
   'y',
 )
 const SENTENCE_ENDINGS = '.,;:!?\'"]’'
 
-/** Code and formulas fenced by more characters than this stay text: each length costs a pass of its own. */
+/** Code and formulas with longer fences are treated as text, because each fence length needs a separate search. */
 const MAX_FENCE_LENGTH = 32
 
-/** What stands in a link leads where the link does: an address in there is a word like any other. */
+/**
+ * Parses the inline Markdown of a text. `inLink` is true for the text of a link, in which addresses don't become links
+ * themselves.
+ */
 export function parseInline(text: string, depth = 0, inLink = false): MarkdownInline[] {
   if (text === '') return []
   if (depth >= MAX_MARKDOWN_NESTING_DEPTH || !HAS_MARKUP.test(text))
@@ -74,7 +83,7 @@ class InlineReader {
     return this.nodes
   }
 
-  /** Reads what the marker at `at` begins and moves behind it, or answers false. */
+  /** Parses what begins with the marker at `at`, and moves to its end. Returns false if the marker is plain text. */
   private readMarker(at: number): boolean {
     switch (this.text.charCodeAt(at)) {
       case CHARACTER_CODES.backslash:
@@ -156,7 +165,7 @@ class InlineReader {
     if (fence === MARKDOWN_MATH.inline) {
       if (at === this.priceEnd) tex = ''
       else if (isPriceOrShellVariable(tex, text[at - 1], text[close + 1])) {
-        // "5$ and 10$, $x$": what ended a price begins no formula.
+        // In "5$ and 10$, $x$", the dollar sign at the end of a price can't begin a formula.
         if (/^\S\$(?:[\s.,;:!?)]|$)/.test(text.slice(close - 1, close + 2))) this.priceEnd = close
         tex = ''
       }
@@ -173,7 +182,7 @@ class InlineReader {
     if (fence.length < 2 && !MARKDOWN_MATH.singleDollarText) return -1
     let close = text.indexOf(fence, from)
     for (;;) {
-      // "$\$10 \times 5$" is one formula: none ends in a backslash.
+      // Skip escaped dollar signs: "$\$10 \times 5$" is a single formula.
       if (close >= 0 && this.isEscaped(close)) close = text.indexOf(fence, close + 1)
       else if (close >= 0 && text[close + fence.length] === MARKDOWN_MATH.inline)
         close = text.indexOf(fence, close + fence.length + 1)
@@ -183,7 +192,10 @@ class InlineReader {
     return close
   }
 
-  /** Backticks that nothing closes give way one by one, until as many are left as something closes. */
+  /**
+   * Parses inline code. If no closing fence has the same number of backticks, tries with fewer. The extra backticks are
+   * plain text.
+   */
   private code(at: number): boolean {
     const { text } = this
     const start = endOfRepeatedCharacter(text, at)
@@ -230,7 +242,7 @@ class InlineReader {
     let length = found.length
     while (length !== bracketedHost && SENTENCE_ENDINGS.includes(found.charAt(length - 1))) length--
     if (length <= 8) return false
-    // Editors escape their marks in there, too.
+    // Remove backslashes, because Markdown editors also escape characters in addresses.
     const address = decodeEntities(found.slice(0, length).replace(/\\(?=[\\`*_~[\]|])/g, ''))
     return this.addAddress(address, at + length)
   }
@@ -249,7 +261,7 @@ class InlineReader {
       return false
     let close = this.emphasisEnd(text.slice(at, from), from)
     if (close < 0) return false
-    // "***both***" and "**all and *some***": the first mark of the three closes what stands within.
+    // In "***both***" and "**all and *some***", the first of the three closing markers closes the inner emphasis.
     if (
       length === 2 &&
       text.charCodeAt(close + 2) === code &&
@@ -288,19 +300,22 @@ class InlineReader {
   }
 }
 
-/** No emphasis begins within "值班_2027_新.csv". One may end so, as in "，_重点_是". */
+/** An underscore inside a word doesn't begin emphasis, as in "值班_2027_新.csv". It may end emphasis, as in "，_重点_是". */
 export const isWithinWord = (text: string, index: number): boolean =>
   /^[\p{L}\p{M}\p{N}]_[\p{L}\p{M}\p{N}]/u.test(text.slice(index - 1, index + 2))
 
-/** "$5 to $10", "US$5" and "$HOME or $PATH" are no formulas: those end right behind their last sign. */
+/**
+ * Whether the text between two dollar signs is part of a price or variable, as in "$5 to $10" and "$HOME or $PATH".
+ * Text that ends with a space, but doesn't begin with one, is never a formula.
+ */
 export function isPriceOrShellVariable(tex: string, before = '', after = ''): boolean {
   if (tex.includes('`') || /^\S.*\s$/s.test(tex)) return true
-  // "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH": the second sign begins a name.
+  // In "$HOME/bin:$PATH", '"$A" or "$B"' and "$HOME和$PATH", the second dollar sign begins a variable name.
   if (/[\w{]/.test(after) && /(?:["“‘([/:=\u3000-\u9fff\uff00-\uffef]|\s')$/.test(tex)) return true
   return !TEX_START_PATTERN.test(tex) && (/\w/.test(before) || /\d/.test(after))
 }
 
-/** "H$_2$O" and "n$\ge$3": no price and no name begins like this, whatever stands around it. */
+/** Text that is always a formula, because no price or variable begins like this: "H$_2$O" and "n$\ge$3". */
 export const TEX_START_PATTERN = /^[\\^_]/
 
 function hasUnclosedMark(text: string, mark = ''): boolean {

@@ -19,59 +19,75 @@ const table = (...rows: string[][]) => ({ type: 'table', rows: rows.map(row => r
 const rule = { type: 'rule' } as const
 
 const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
-  ['nothing', ' \n\t\n', []],
-  ['line ends of every kind', 'a\rb\r\n\r\nc', [p('a\nb'), p('c')]],
-  ['a break line between blocks', 'a\n\n<br />\n\nb', [p('a'), p('b')]],
-  ['a break line in a paragraph', 'a\n<br>\nb', [p('a\n\n\nb')]],
+  ['an empty text', ' \n\t\n', []],
+  ['all kinds of line breaks', 'a\rb\r\n\r\nc', [p('a\nb'), p('c')]],
+  ['a <br> between blocks', 'a\n\n<br />\n\nb', [p('a'), p('b')]],
+  ['a <br> in a paragraph', 'a\n<br>\nb', [p('a\n\n\nb')]],
 
-  ['a fence keeps its indentation', '```Ts title=x\n  a\n\n b\n```', [code('Ts', '  a\n\n b')]],
-  ['an unclosed fence runs on', '```\na\n\n# b', [{ type: 'code', lang: '', text: 'a\n\n# b', open: true }]],
+  ['code keeps its indentation', '```Ts title=x\n  a\n\n b\n```', [code('Ts', '  a\n\n b')]],
+  [
+    'an unclosed fence continues to the end of the text',
+    '```\na\n\n# b',
+    [{ type: 'code', lang: '', text: 'a\n\n# b', open: true }],
+  ],
   ['other fences inside a fence', '~~~\n```\n~~~\n````\n```\n````', [code('', '```'), code('', '```')]],
   [
-    'a command between its fences on one line',
+    'a fence that is closed on the same line is inline code',
     '```npm test```\n\n- ```a```\n# b',
     [inCode('npm test'), bullets([inCode('a')]), h(1, 'b')],
   ],
-  ['an indented closing fence, with a rest', '```\na\n    ``` js\nb', [code('', 'a'), p('b')]],
+  ['a closing fence may be indented and followed by text', '```\na\n    ``` js\nb', [code('', 'a'), p('b')]],
 
   ['a formula block', '$$\na+b\nc\n$$\nd', [{ type: 'math', tex: 'a+b\nc' }, p('d')]],
-  ['a formula that begins behind its dollars', '$$ a\n+ b\n$$', [{ type: 'math', tex: 'a\n+ b' }]],
-  ['dollars behind a formula line do not close', '$$\nx $$\ny', [{ type: 'math', tex: 'x $$\ny' }]],
+  ['a formula that begins on the line of its "$$"', '$$ a\n+ b\n$$', [{ type: 'math', tex: 'a\n+ b' }]],
+  [
+    'a "$$" at the end of a line does not close the formula',
+    '$$\nx $$\ny',
+    [{ type: 'math', tex: 'x $$\ny' }],
+  ],
   ['a formula on one line', '$$x$$', [{ type: 'paragraph', inline: [{ type: 'math', tex: 'x' }] }]],
 
   ['headings', '# C#\n###### a # b ##\n#\tt', [h(1, 'C'), h(6, 'a # b'), h(1, 't')]],
-  ['no headings', '#x\n####### x', [p('#x\n####### x')]],
+  ['lines that are not headings', '#x\n####### x', [p('#x\n####### x')]],
   ['rules', '* * *\n- - -\n___', [rule, rule, rule]],
   ['a rule under a paragraph', 'a\n---', [p('a'), rule]],
 
-  ['a quote takes the lines below it', '> a\nb\n# c\n\nd', [quote(p('a\nb'), h(1, 'c')), p('d')]],
+  [
+    'a quote includes all lines up to a blank line',
+    '> a\nb\n# c\n\nd',
+    [quote(p('a\nb'), h(1, 'c')), p('d')],
+  ],
   ['quotes in quotes', '> a\n>\n> > b', [quote(p('a'), quote(p('b')))]],
   ['an alert', '> [!Tip] \n> Use it.', [{ type: 'quote', children: [p('Use it.')], alert: 'tip' }]],
   ['an alert without content', '> [!NOTE]', [{ type: 'quote', children: [], alert: 'note' }]],
-  ['a marker with a title is no alert', '> [!NOTE] Title', [quote(p('[!NOTE] Title'))]],
+  ['an alert marker followed by text is an ordinary quote', '> [!NOTE] Title', [quote(p('[!NOTE] Title'))]],
 
   [
     'a table with uneven rows',
     'a | b\n:-:|--\n| 1 |\n|2|3|4|\nend',
     [table(['a', 'b'], ['1'], ['2', '3', '4']), p('end')],
   ],
-  ['one column is no table', '| a |\n| --- |', [p('| a |\n| --- |')]],
-  ['an escaped bar stands in its cell', 'a|b\n-|-\nc\\|d|e\\|', [table(['a', 'b'], ['c|d', 'e|'])]],
+  ['a single column is not a table', '| a |\n| --- |', [p('| a |\n| --- |')]],
+  ['an escaped bar belongs to its cell', 'a|b\n-|-\nc\\|d|e\\|', [table(['a', 'b'], ['c|d', 'e|'])]],
   ['a table ends a paragraph', 'x\na|b\n-|-', [p('x'), table(['a', 'b'])]],
 
   ['a list in a list', '- a\n  - b\n- c', [bullets([p('a'), bullets([p('b')])], [p('c')])]],
-  ['a list on its own line', '- - x', [bullets([bullets([p('x')])])]],
-  ['numbers from any start, with either mark', '3. a\n4) b', [numbers(3, [p('a')], [p('b')])]],
+  ['two list markers on one line', '- - x', [bullets([bullets([p('x')])])]],
+  ['numbered lists with any first number, and "." or ")"', '3. a\n4) b', [numbers(3, [p('a')], [p('b')])]],
   ['leading zeros', '007) a', [numbers(7, [p('a')])]],
-  ['another kind of list', '- a\n1. b', [bullets([p('a')]), numbers(1, [p('b')])]],
+  ['another kind of marker begins a new list', '- a\n1. b', [bullets([p('a')]), numbers(1, [p('b')])]],
   [
-    'a number under a paragraph',
+    'a number directly after a paragraph begins a list',
     'It was\n2024. What a year',
     [p('It was'), numbers(2024, [p('What a year')])],
   ],
-  ['one blank line stays in a list', '- a\n\n  b\n\n- c', [bullets([p('a'), p('b')], [p('c')])]],
-  ['two blank lines end it', '- a\n\n\n- b', [bullets([p('a')]), bullets([p('b')])]],
-  ['lazy lines join an item', '- a\nb\n---\n> c', [bullets([p('a\nb'), rule, quote(p('c'))])]],
+  ['a single blank line does not end a list', '- a\n\n  b\n\n- c', [bullets([p('a'), p('b')], [p('c')])]],
+  ['two blank lines end a list', '- a\n\n\n- b', [bullets([p('a')]), bullets([p('b')])]],
+  [
+    'lines without indentation belong to the item above',
+    '- a\nb\n---\n> c',
+    [bullets([p('a\nb'), rule, quote(p('c'))])],
+  ],
   ['a heading ends a list', '- a\n# b', [bullets([p('a')]), h(1, 'b')]],
   ['code in an item', '10. a\n    ```\n      x\n    ```', [numbers(10, [p('a'), code('', '  x')])]],
   [
@@ -85,7 +101,7 @@ const cases: [name: string, markdown: string, blocks: MarkdownBlock[]][] = [
     [numbers(1, [code('md', '> ```\n\n\nb')], [p('c')])],
   ],
   [
-    'code that is further in than its step',
+    'code that is indented further than its list item',
     '- a\n    ```\n    b\n      c\n    ```',
     [bullets([p('a'), code('', 'b\n  c')])],
   ],
@@ -111,10 +127,13 @@ test.each(cases)('%s', (_name, markdown, blocks) => {
   expect(parseMarkdown(markdown)).toEqual(blocks)
 })
 
-test.each(['>', '- ', '1. ', '> - '])('thousands of nested "%s" end as plain text', marker => {
-  const levels = depth(parseMarkdown(`${marker.repeat(20_000)}deep`))
-  expect(levels).toBe(MAX_MARKDOWN_NESTING_DEPTH + 1)
-})
+test.each(['>', '- ', '1. ', '> - '])(
+  'thousands of nested "%s" become plain text beyond the maximum depth',
+  marker => {
+    const levels = depth(parseMarkdown(`${marker.repeat(20_000)}deep`))
+    expect(levels).toBe(MAX_MARKDOWN_NESTING_DEPTH + 1)
+  },
+)
 
 function depth(blocks: readonly MarkdownBlock[]): number {
   const inner = blocks.flatMap(block =>

@@ -1,5 +1,5 @@
-// Reads whole texts line by line. The dialect is the app's own and smaller than CommonMark: quotes take
-// every line up to a blank one, and nothing is ever an error.
+// Parses Markdown line by line. The dialect is smaller than CommonMark: a quote includes every line up to a blank one,
+// and no text is invalid.
 import { isWhitespace, skipWhitespace } from '@/tarn/characters'
 import { MARKDOWN_MATH, MAX_MARKDOWN_NESTING_DEPTH } from './markdownConstants'
 import { isDigit, listMarkerEnd, markdownLineKind, splitTableRow, unclosedFenceAfter } from './markdownLines'
@@ -32,11 +32,11 @@ const ALERT = /^\[!(\w+)\][ \t]*$/
 const TASK = /^\[([ xX])\](?:\s+|$)/
 
 export class MarkdownBlockReader {
-  /** The line that is read next. */
+  /** Index of the next line. */
   lineIndex = 0
-  /** The lines on which the rows or items of the latest block begin, when it is a table or list. */
+  /** If the latest block is a table or list: the indexes of the lines on which its rows or items begin. */
   partStarts: readonly number[] = []
-  /** Whether the latest list ends in code that isn't closed: more of it may follow any number of blank lines. */
+  /** Whether the latest list ends in an unclosed code block, which may continue after any number of blank lines. */
   endsInCode = false
   private readonly lines: readonly string[]
   private readonly depth: number
@@ -46,7 +46,7 @@ export class MarkdownBlockReader {
     this.depth = depth
   }
 
-  /** The next block, or null at the end. */
+  /** Returns the next block, or null at the end of the text. */
   readNextBlock(): MarkdownBlock | null {
     const { lines } = this
     while (this.lineIndex < lines.length) {
@@ -90,12 +90,12 @@ export class MarkdownBlockReader {
     while (end < lines.length && !this.lineAt(end).trimStart().startsWith(fence)) end++
     this.lineIndex = end + 1
     const written = lines.slice(start, end).join('\n')
-    // Code that is copied from a step would else be indented.
+    // Remove the indentation of the fence. Otherwise code that is copied from a list item would be indented.
     const text = margin ? written.replace(new RegExp(`^ {1,${margin.length}}`, 'gm'), '') : written
     return end < lines.length ? { type: 'code', lang, text } : { type: 'code', lang, text, open: true }
   }
 
-  /** Text behind the opening dollars is the formula's first line. */
+  /** Parses a formula that begins with "$$". Text after the opening "$$" is the first line of the formula. */
   private readMathBlock(): MarkdownBlock {
     const { lines } = this
     const opener = this.lineAt()
@@ -210,7 +210,7 @@ export class MarkdownBlockReader {
     return lineIndex
   }
 
-  /** A blank line stays in the list when the line after it belongs to the list too. */
+  /** Whether the line at index `at` belongs to the list. If it does, so does the blank line before it. */
   private continuesList(lineIndex: number, indent: number): boolean {
     const line = this.lineAt(lineIndex)
     const lead = skipWhitespace(line, 0)
@@ -226,7 +226,10 @@ export class MarkdownBlockReader {
   }
 }
 
-/** A tab reaches to the next of every four columns: cut as one blank, it would take the code's own with it. */
+/**
+ * Removes indentation up to the given column. A tab extends to the next multiple of four columns. If it counted as one
+ * column, the tabs of indented code would be removed, too.
+ */
 function removeIndent(line: string, columns: number): string {
   let at = 0
   for (let column = 0; column < columns && isWhitespace(line.charCodeAt(at)); at++)
@@ -245,7 +248,10 @@ function endsList(line: string): boolean {
 
 interface ItemLine {
   indent: number
-  /** Where the item's text begins. Lines below lose as much, or code copied from a step would be indented. */
+  /**
+   * Column in which the item's text begins. The lines below lose the same indentation, so that code can be copied
+   * without it.
+   */
   textIndent: number
   ordered: boolean
   start: number

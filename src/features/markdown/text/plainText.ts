@@ -1,4 +1,4 @@
-// Markdown as one line of plain text, for search and for lists of messages.
+// Converts Markdown to a single line of plain text, for search and for lists of messages.
 import { createMemo } from '@/tarn/memo'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
 import { parseMarkdown } from './parseMarkdown'
@@ -12,14 +12,17 @@ export function plainText(text: string | null | undefined): string {
   return cachedPlainText(text, () => parsePlainText(text))
 }
 
-/** Of emphasis that is cut in two, one end stays behind. Other stars stand between signs or blanks, as in "src/*.ts". */
+/**
+ * Matches asterisks left over from emphasis that was cut in two. Other asterisks have symbols or spaces next to them,
+ * as in "src/*.ts".
+ */
 const LEFTOVER_ASTERISKS =
   /(?<![\p{L}\p{N}/*])\*+(?=[\p{L}\p{N}])|(?<=[\p{L}\p{N}.,:!?])\*+(?![\p{L}\p{N}/*])/gu
-/** The line under its head, or the place where one of its rows met the next. */
+/** Matches the delimiter row of a table, or the boundary between two rows that were joined into one line. */
 const TABLE_REMAINS = /\|(?:\s*:?-{3,}:?\s*\|)+|\|\s+\|/
 const TABLE_LINES = /\|(?:\s*:?-{3,}:?\s*\|)*/g
 
-/** Of a piece that was cut out of a text, and may have lost its lines. */
+/** Converts an excerpt of a text, which may have lost its line breaks. */
 export function markdownExcerptToPlainText(excerpt: string | undefined): string {
   const text = plainText(excerpt).replace(LEFTOVER_ASTERISKS, '')
   return TABLE_REMAINS.test(text) ? text.replace(TABLE_LINES, ' ').replace(/\s+/g, ' ').trim() : text

@@ -4,7 +4,7 @@ import { parseMarkdownPages } from './streamedMarkdownParser'
 
 const ROOM = 400
 const drawn = (text: string, room = ROOM) => limitRenderCost(parseMarkdownPages(text).pages, room)
-/** How many pieces there are, whatever they are. */
+/** Counts all objects within a value. */
 const countObjects = (value: unknown): number =>
   typeof value !== 'object' || value === null
     ? 0
@@ -30,7 +30,7 @@ test.each([
   '|a|b|\n|-|-|\n',
   `|a|b|\n|-|-|\n${'|c|d|\n'.repeat(2000)}`,
   `${'|a'.repeat(3000)}\n${'|-'.repeat(3000)}\n`,
-])('of %j over and over, only a beginning is drawn', text => {
+])('only the beginning of a text that repeats %j many times is rendered', text => {
   const whole = text.repeat(Math.ceil(20_000 / text.length))
   const { pages } = parseMarkdownPages(whole)
   const part = limitRenderCost(pages, ROOM)
@@ -40,7 +40,7 @@ test.each([
   expect(limitRenderCost(pages, 1e9)).toBe(pages)
 })
 
-test('a part is the beginning of the text, with its own words and ticks', () => {
+test('a portion is the beginning of the text, with the matching word ranges and checkboxes', () => {
   const [page] = drawn(`one\n\n${'- [x] two **three**\n'.repeat(300)}`)
   expect(page?.ranges).toHaveLength(2)
   const [, list] = page?.blocks ?? []
@@ -48,13 +48,13 @@ test('a part is the beginning of the text, with its own words and ticks', () => 
   expect(list?.type === 'list' && list.items.length).toBeLessThan(100)
 })
 
-test('a long text of ordinary length is drawn whole', () => {
+test('a long text with ordinary content is rendered completely', () => {
   const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
   const { pages } = parseMarkdownPages(text)
   expect(limitRenderCost(pages, 8000)).toBe(pages)
 })
 
-test('a text that grows is cut at the same place as one that is complete', () => {
+test('a growing text is cut at the same position as a complete one', () => {
   for (const piece of ['- a\n', '```openui\n```\n', '$$\n\n$$\n', '![](a) ', '$x$ ', '**a** b\n\n']) {
     const portion = new StreamedRenderCostLimiter()
     for (let text = piece; text.length < 1000; text += piece.repeat(3)) {

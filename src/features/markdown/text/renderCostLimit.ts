@@ -1,16 +1,16 @@
-// How much of a text is drawn at once: one that is made of many small pieces takes about as long as plain code of the
-// same length, and its rest comes when it is asked for.
+// Limits how much of a text is rendered at once, because many small pieces take long to render. The rest is rendered
+// when the user presses "Show more".
 import { VUREZAD_FENCE_LANGUAGE } from './markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
 import type { MarkdownPage } from './streamedMarkdownParser'
 
-/** Some screens of a list of single letters, and more than nearly every reply needs. */
+/** Maximum cost of the content that is rendered at once. Nearly every reply costs less. */
 export const MAX_RENDER_COST = 8000
 
-/** What drawing takes, measured against a word in bold. */
+/** Relative cost of rendering each kind of content. A word in bold costs 1. */
 const COST = {
   inline: 1,
-  /** Code too: it may name a file. */
+  /** Also for inline code, which may be the name of a file. */
   link: 2,
   cell: 2,
   text: 3,
@@ -26,15 +26,17 @@ const VISUAL_LANGUAGES: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, '
 
 const costs = new WeakMap<MarkdownPage, number>()
 
-/** The pages as far as there is room, the last of them cut; the same ones when there is room for all. */
+/**
+ * Returns as many pages as the budget allows, the last one cut if necessary. Returns the same array if all pages fit.
+ */
 export function limitRenderCost(pages: readonly MarkdownPage[], maxCost: number): readonly MarkdownPage[] {
   return new RenderCostLimiter(maxCost).takePages(pages)
 }
 
-/** No text is dearer than this for each of its characters. */
+/** No text costs more than this per character. */
 const MAX_COST_PER_CHARACTER = 11
 
-/** Counts a growing text again only when it may have outgrown its room, or each word would cost the whole of it. */
+/** Limits a growing text. Computes its cost again only when the text may exceed the budget, not for every new word. */
 export class StreamedRenderCostLimiter {
   private measuredText = ''
   private budget = 0
@@ -125,7 +127,7 @@ class RenderCostLimiter {
     return piece
   }
 
-  /** The pieces that have room. Only the last one can be a part of what it was. */
+  /** Returns the pieces that fit into the budget. Only the last one may be cut. */
   private takeAffordable<Piece>(pieces: readonly Piece[], drawn: (piece: Piece) => Piece): Piece[] {
     for (const [at, piece] of pieces.entries()) {
       if (this.budgetLeft <= 0) return pieces.slice(0, at)

@@ -11,16 +11,16 @@ test.each([
   ['```\na\n\nb\n```\n\nc', '```\na\n\nb\n```\n\n', 'c'],
   ['````\n```\n\nb', '', '````\n```\n\nb'],
   ['$$\na\n\nb', '', '$$\na\n\nb'],
-  // The next line may still become an item of the same list, or indented text that belongs to it.
+  // The next line may still become another item of the list, or indented text of the last item.
   ['1. a\n\n2', '', '1. a\n\n2'],
   ['- a\n\n', '', '- a\n\n'],
   ['- a\n\nb', '- a\n\n', 'b'],
   ['x\n\na|b\n-|-\nc|d\n', 'x\n\n', 'a|b\n-|-\nc|d\n'],
-])('%j settles as %j', (text, settled, tail) => {
+])('the settled part of %j is %j', (text, settled, tail) => {
   expect(splitSettledMarkdown(text)).toMatchObject({ settled, tail })
 })
 
-test('settled blocks and full pages stay the same objects', () => {
+test('settled blocks and full pages remain the same objects', () => {
   const reply = new StreamedMarkdownParser()
   const text = 'a **b**\n\n'.repeat(20)
   const before = reply.parse(`${text}c`)
@@ -34,28 +34,31 @@ test.each([
   ['a table', '| a | b |\n|-|-|\n', '| c **d** | `e` |\n'],
   ['a list', '', '- [x] a **b**\n  - c\n- d\n'],
   ['an ordered list', 'a\n\n', '7. a\n\n   b\n\n'],
-])('%s that grows keeps its rows and reads like the whole of it', (_name, head, line) => {
-  const text = head + line.repeat(30)
-  const reply = new StreamedMarkdownParser()
-  let before: ReturnType<typeof partsOf> = []
-  for (let end = 1; end < text.length; end++) {
-    const read = reply.parse(text.slice(0, end))
-    if (end <= head.length || text[end - 1] !== '\n') continue
-    expect(read).toEqual(parseMarkdownPages(text.slice(0, end)))
-    const parts = partsOf(read)
-    const kept = before.slice(0, -3)
-    expect(parts.slice(0, kept.length).every((part, i) => part === kept[i])).toBe(true)
-    before = parts
-  }
-  expect(before.length).toBeGreaterThan(20)
-})
+])(
+  '%s that grows keeps its settled parts, and the result is the same as for the complete text',
+  (_name, head, line) => {
+    const text = head + line.repeat(30)
+    const reply = new StreamedMarkdownParser()
+    let before: ReturnType<typeof partsOf> = []
+    for (let end = 1; end < text.length; end++) {
+      const read = reply.parse(text.slice(0, end))
+      if (end <= head.length || text[end - 1] !== '\n') continue
+      expect(read).toEqual(parseMarkdownPages(text.slice(0, end)))
+      const parts = partsOf(read)
+      const kept = before.slice(0, -3)
+      expect(parts.slice(0, kept.length).every((part, i) => part === kept[i])).toBe(true)
+      before = parts
+    }
+    expect(before.length).toBeGreaterThan(20)
+  },
+)
 
 function partsOf({ pages }: ReturnType<typeof parseMarkdownPages>): readonly object[] {
   const block = pages.at(-1)?.blocks.at(-1)
   return block?.type === 'table' ? block.rows : block?.type === 'list' ? block.items : []
 }
 
-test('a text that was replaced is read anew', () => {
+test('a text that was replaced is parsed from the start', () => {
   const reply = new StreamedMarkdownParser()
   reply.parse('a\n\nb\n\nc')
   expect(reply.parse('a\n\nx')).toEqual(parseMarkdownPages('a\n\nx'))
@@ -96,7 +99,7 @@ const PIECES = [
   ],
 ]
 
-test('a reply cut anywhere reads, in the end, like the whole text', () => {
+test('a reply that arrives in pieces is parsed like the complete text', () => {
   const seed = Number(process.env.SEED) || (Date.now() % 1_000_000) + 1
   const random = randomFrom(seed)
   for (let round = 0; round < 1500; round++) {

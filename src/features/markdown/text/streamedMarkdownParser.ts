@@ -1,6 +1,5 @@
-// Reads a growing text again and again at the cost of its last block. Blocks that no further text can
-// change are settled: they stay the same objects from then on. So do the rows of a table and the items of a list
-// that still grows.
+// Parses a growing text repeatedly, but only its last block. Earlier blocks are settled: further text can't change
+// them, and they remain the same objects.
 import { closeOpenMarkers } from '../reveal/closeOpenMarkers'
 import {
   appendToSettled,
@@ -15,31 +14,30 @@ import { numberWords } from './markdownWords'
 import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 
 /**
- * Blocks are handed to the view in pages. A page that is full and settled stays the same object, so that a
- * word more costs a long reply no more than a short one.
+ * Blocks are rendered in pages. Full pages remain the same objects, so React skips them, and long replies stay fast.
  */
 export interface MarkdownPage {
   blocks: readonly MarkdownBlock[]
-  /** For each block its first word and the one after its last. */
+  /** For each block, the index of its first word and the index after its last word. */
   ranges: readonly [number, number][]
 }
 
 export interface ParsedMarkdown {
   pages: readonly MarkdownPage[]
-  /** How many words there are. */
+  /** Total number of words. */
   count: number
 }
 
 const BLOCKS_PER_PAGE = 16
 
 /**
- * A paragraph, quote or fence is read whole. One that is longer than this is read again only when it has grown by
- * a fiftieth, or its cost would grow with the square of its length.
+ * A block longer than `LONG_BLOCK_LENGTH` is parsed again only after it has grown by `MIN_GROWTH`. Otherwise, the total
+ * time would grow with the square of its length.
  */
 const LONG_BLOCK_LENGTH = 8000
 const MIN_GROWTH = 1 / 50
 
-/** Reads a text that is complete. */
+/** Parses a complete text. */
 export function parseMarkdownPages(text: string): ParsedMarkdown {
   const blocks = parseMarkdown(text)
   const { count, ranges } = numberWords(blocks)
@@ -53,10 +51,10 @@ export class StreamedMarkdownParser {
   private pages: readonly MarkdownPage[] = []
   /** The settled blocks that don't fill a page yet. */
   private partialPage: MarkdownPage = { blocks: [], ranges: [] }
-  /** What has settled of the block that grows. */
+  /** The settled part of the block that is still growing. */
   private growingBlock: SettledBlockPart | null = null
 
-  /** The same text gives the same answer, however often it is drawn. */
+  /** Returns the same object if the text hasn't changed since the last call. */
   parse(text: string): ParsedMarkdown {
     if (!this.last || !this.canKeepLastResult(this.last.text, text))
       this.last = { text, read: this.parseUpdate(text) }
@@ -145,30 +143,30 @@ function truncatePage(page: MarkdownPage | undefined, length: number): MarkdownP
   return { blocks: page?.blocks.slice(0, length) ?? [], ranges: page?.ranges.slice(0, length) ?? [] }
 }
 
-/** The done rows or items of a block that still grows. */
+/** The complete rows or items of a block that is still growing. */
 interface SettledPartText {
   text: string
   /** See `SettledBlockPart`. */
   head: string
-  /** How many rows or items are not done. */
+  /** Number of rows or items that aren't complete yet. */
   left: number
 }
 
 interface SplitMarkdown {
-  /** The text of the settled blocks and the blank lines after them. */
+  /** The text of the settled blocks, including the blank lines after them. */
   settled: string
-  /** The rest. It begins with a block of its own. */
+  /** The rest of the text, which begins with a new block. */
   tail: string
-  /** What the whole text says, with the markers closed that its end leaves open. */
+  /** The blocks of the complete text, in which open markers at the end are closed. */
   blocks: MarkdownBlock[]
   settledBlocks: number
-  /** There when the first block of the tail is the last one and some of it is done. */
+  /** The complete rows or items of the tail. Set only if the tail is a single block that has some. */
   begun?: SettledPartText
 }
 
 export function splitSettledMarkdown(text: string): SplitMarkdown {
   const lines = splitLines(text)
-  // Lines that ended in carriage returns have lost their place in the text, so none of them settles.
+  // If the text has carriage returns, its lines no longer match positions in the text, so nothing can be settled.
   const growingLine = text.includes('\r') ? 0 : lines.length - 1
   const completedLines = splitLines(closeOpenMarkers(text))
   const reader = new MarkdownBlockReader(completedLines)
@@ -207,7 +205,7 @@ export function splitSettledMarkdown(text: string): SplitMarkdown {
 
 const CANNOT_CONTINUE_LIST = /^[^\s\d*+-]/
 
-/** Whether nothing that follows can change the block that was just read; line `growing` still may. */
+/** Whether no further text can change the block that was just parsed. */
 function isSettled(
   block: MarkdownBlock,
   { lineIndex: end, endsInCode }: MarkdownBlockReader,

@@ -1,4 +1,4 @@
-// Another chat, named in running text or on a card. A tap opens it.
+// A link to another chat, within text or on a card.
 import { type Href, router } from 'expo-router'
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
@@ -13,10 +13,10 @@ import { textColor } from '@/ui/text/textColor'
 import { withInlinePadding } from '@/ui/text/withInlinePadding'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 
-/** The title of a chat that the phone knows. */
+/** Returns the title of a chat, or undefined if the phone doesn't know the chat. */
 export const ThreadTitleLookup = createContext<((threadId: string) => string | undefined) | null>(null)
 
-/** Opens a chat where it belongs: whoever names one seldom knows that. */
+/** Returns a function that opens a chat within its project or hub. Callers usually know only the id of the chat. */
 export function useOpenThread() {
   const connection = use(ConnectionContext)
   return async (threadId: string, projectIdHint?: string) => {
@@ -24,7 +24,7 @@ export function useOpenThread() {
     const { catalog, command } = connection?.value() ?? {}
     const listed = catalog?.sessions.find(({ id }) => id === threadId)
     const ifStillHere = guardNavigation()
-    // The phone knows a hub's workers by itself, or not at all: nobody waits for the computer.
+    // The phone handles this request itself, with its own list of hubs, so the user doesn't wait for the computer.
     const hub = listed ? null : await command?.('projectHubs.hubOf', { threadId }).catch(() => null)
     const known = { projectId: projectIdHint ?? listed?.projectId, hubId: hub?.hubId }
     ifStillHere(() => router.push(chatUrlPath(catalog ?? { tarnbots: [] }, threadId, known) as Href))
@@ -33,10 +33,10 @@ export function useOpenThread() {
 
 interface TranscriptThreadChipProps {
   threadId: string
-  /** Shown in place of the chat's title. */
+  /** Shown instead of the chat's title. */
   label?: string
   projectIdHint?: string
-  /** A link in running text instead of a pill. */
+  /** Renders a text link instead of a pill. */
   inline?: boolean
 }
 
@@ -73,7 +73,8 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
 
 const useStyles = themedStyles(colors => ({
   link: { color: textColor(colors, 'accent'), fontWeight: weights.medium },
-  // Not on the link itself, which also holds the spaces around the words.
+  // Only for the words of a link. The link itself also contains the spaces around the words, which must not be
+  // underlined.
   underlined: { textDecorationLine: 'underline' },
   pill: {
     flexDirection: 'row',

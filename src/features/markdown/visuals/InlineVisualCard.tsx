@@ -1,4 +1,5 @@
-// A visual of an agent in the chat: drawn, loading, or told where it can be seen.
+// A visual in a chat: charts, texts and controls that an agent has arranged. Shows a placeholder while the visual
+// loads, and a message if the phone can't display it.
 import { View } from 'react-native'
 import { useInlineVisualMetadata } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
@@ -18,7 +19,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const t = useT()
   const styles = useStyles()
   const { inlineSource } = props
-  // An activity's id leads to the visual that the activity showed.
+  // `visualId` may also be the id of the activity that showed the visual.
   const meta = useInlineVisualMetadata(props.visualId)
   const visualId = meta?.visualId ?? props.visualId
   const threadId = props.threadId ?? meta?.threadId
@@ -50,7 +51,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
     )
   }
   return (
-    // A visual that is a card already needs no second frame.
+    // Add a frame, unless the visual is a card, which already has one.
     <View testID="inline-visual-tree" style={tree.kind === 'card' && !title ? styles.ground : styles.frame}>
       {title && (
         <AppText variant="secondary" numberOfLines={2} role="heading" style={{ fontWeight: weights.title }}>

@@ -1,4 +1,4 @@
-// A drawing of simple shapes, as wide as there is room.
+// A drawing of simple shapes that fills the available width.
 import { View } from 'react-native'
 import Svg, { Circle, Line, Polyline, Rect, Text } from 'react-native-svg'
 import { BROWSER_FONT } from '@/ui/text/fonts'
@@ -11,7 +11,7 @@ export function VisualCanvas({ node }: { node: Extract<VisualNode, { kind: 'canv
     <View style={{ width: '100%', aspectRatio: visualAspectRatio(width, height) }}>
       <Svg width="100%" height="100%" viewBox={`0 0 ${width} ${height}`}>
         {shapes.map((shape, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a shape has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: shapes have no id
           <Shape key={i} shape={shape} />
         ))}
       </Svg>

@@ -1,4 +1,4 @@
-// Buttons, switches and fields of a visual, drawn in their state.
+// Buttons, switches and input fields in a visual. They only show a state and can't be used.
 import { View } from 'react-native'
 import { RADIUS_CURVE, radii, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { VisualText } from '../charts/VisualText'
@@ -70,7 +70,7 @@ export function VisualControl({ node }: { node: ControlNode }) {
       return (
         <View style={styles.tabs}>
           {node.labels.map((label, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two tabs may be named alike
+            // biome-ignore lint/suspicious/noArrayIndexKey: two tabs may have the same label
             <View key={i} style={[styles.tab, i === node.selected && styles.selectedTab]}>
               <VisualText size={12} opacity={i === node.selected ? 1 : 0.55}>
                 {label}

@@ -1,4 +1,5 @@
-// Shows the visual of a link in a sheet. It stands beside the text, not in it: text can't hold a window.
+// Shows a linked visual in a sheet. The sheet is rendered next to the text, because a text can't contain a modal
+// window.
 import { createContext, type ReactNode, use, useState } from 'react'
 import { lazyComponent } from '@/ui/lazyComponent'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -17,7 +18,8 @@ interface LinkedVisual {
 export const VisualSheetOpenerContext = createContext<((visual: LinkedVisual) => void) | null>(null)
 
 export function VisualSheetHost({ children }: { children: ReactNode }) {
-  // The setter itself is handed down: a new function would redraw every link with every streamed word.
+  // Provide the state setter itself, because it never changes. A new function would rerender every link with each
+  // streamed word.
   const [visual, open] = useState<LinkedVisual | null>(null)
   const [closed, setClosed] = useState<LinkedVisual | null>(null)
   const threadId = use(MarkdownFileScope)?.threadId

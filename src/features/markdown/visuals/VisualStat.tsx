@@ -1,4 +1,4 @@
-// One figure: what it is, how much, and how it changed.
+// A statistic: a label, a value and how the value changed.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Text } from '@/ui/text/Text'
@@ -10,7 +10,7 @@ import { VisualText } from '../charts/VisualText'
 import { useVisualColor } from '../charts/visualColors'
 import type { VisualStatNode } from './visualNode'
 
-/** Roles that are shades of the ink; a line in them would look like text. */
+/** Colour roles that are shades of the text colour. A trend line in one of them would look like text. */
 const TEXT_SHADES = new Set<string | undefined>([undefined, 'ink', 'muted', 'faint'])
 
 export function VisualStat({ node }: { node: VisualStatNode }) {
@@ -28,7 +28,8 @@ export function VisualStat({ node }: { node: VisualStatNode }) {
       </VisualText>
       <Text
         maxFontSizeMultiplier={MAX_FONT_SCALE}
-        // Before its size is known, a long figure would take a second line and give it back.
+        // Until the width is known, keep a long number on one line. Otherwise it would briefly wrap, and the layout
+        // would jump.
         numberOfLines={width > 0 || /\s/.test(value) ? undefined : 1}
         style={{
           ...tabularNums,
@@ -65,14 +66,17 @@ export function VisualStat({ node }: { node: VisualStatNode }) {
 
 const VALUE_FONT_SIZE = { min: 17, max: 30 }
 
-/** Small enough that no figure breaks in two: "¥12,345,67" above "8" is another sum. */
+/**
+ * Shrinks the font so that a number never breaks into two lines: "¥12,345,67" above "8" would look like a different
+ * amount.
+ */
 export function statFontSize(value: string, width: number): number {
   const longest = value.split(/\s+/).reduce((most, word) => Math.max(most, estimateLabelWidth(word, 1)), 0)
   const fitting = width > 0 && longest > 0 ? Math.floor(width / longest) : VALUE_FONT_SIZE.max
   return Math.min(Math.max(fitting, VALUE_FONT_SIZE.min), VALUE_FONT_SIZE.max)
 }
 
-/** Agents write arrows of their own, too. What hasn't changed is neither good nor bad. */
+/** Formats a change with the app's own arrow, and selects its colour. A change of 0 is neither good nor bad. */
 export function formatStatChange(change: string, lowerIsBetter: boolean): { text: string; color: string } {
   const text = change.replace(/^[↑↗▲△↓↘▼▽]\s*/, '')
   if (!/[1-9]/.test(text)) return { text, color: 'muted' }
@@ -80,7 +84,10 @@ export function formatStatChange(change: string, lowerIsBetter: boolean): { text
   return { text: `${fell ? '▼' : '▲'} ${text}`, color: fell === lowerIsBetter ? 'positive' : 'negative' }
 }
 
-/** A detail such as "+4% vs last week" begins with the change. */
+/**
+ * Separates the change from the detail, because agents may write both in one field: `"+4% vs last week"` → `"+4%"` and
+ * `"vs last week"`.
+ */
 function splitChange({ delta, detail }: Pick<VisualStatNode, 'delta' | 'detail'>): {
   change: string | null
   detail: string | null

@@ -1,4 +1,5 @@
-// Draws a visual. Nothing in it answers a touch: its controls are pictures of a state.
+// Renders a visual: charts, texts and controls that an agent has arranged. It isn't interactive, and its controls only
+// show a state.
 import { type ReactNode, useState } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import { useT } from '@/i18n'
@@ -102,10 +103,10 @@ const TEXT_SIZES: Record<VisualTextSize, number> = {
   hero: 34,
 }
 
-/** Each in a cell of its own where a style for cells is given, which an unknown node leaves empty. */
+/** If the style `cell` is given, each node is rendered in its own cell. The cell of an unknown node stays empty. */
 function ChildNodes({ nodes, cell }: { nodes: readonly VisualNode[]; cell?: ViewStyle }): ReactNode {
   return nodes.map((node, i) => {
-    // biome-ignore-start lint/suspicious/noArrayIndexKey: a node has no other name than its place
+    // biome-ignore-start lint/suspicious/noArrayIndexKey: nodes have no id
     if (!cell) return <VisualTree key={i} node={node} />
     return (
       <View key={i} style={cell}>
@@ -121,7 +122,7 @@ const MIN_CELL_WIDTH = 180
 function Grid({ columns, gap, children }: Extract<VisualNode, { kind: 'grid' }>) {
   const [width, setWidth] = useState(0)
   const columnCount = Math.max(1, Math.min(columns, Math.floor(width / MIN_CELL_WIDTH)))
-  // Rounded down, or the last cell of a full line could drop to the next.
+  // Round down. Otherwise the last cell of a full row could wrap to the next row.
   const cell = { width: Math.floor((width - gap * (columnCount - 1)) / columnCount) }
   return (
     <View
@@ -139,11 +140,11 @@ function Table({ columns, rows }: { columns: readonly string[]; rows: readonly (
     <WideContentScroll>
       <View>
         {[columns, ...rows].map((row, i) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a row has no other name than its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: rows have no id
           <View key={i} style={styles.tableRow}>
             {row.map((cell, j) => (
               <VisualText
-                // biome-ignore lint/suspicious/noArrayIndexKey: a cell has no other name than its place
+                // biome-ignore lint/suspicious/noArrayIndexKey: cells have no id
                 key={j}
                 size={12}
                 opacity={i === 0 ? 0.65 : 1}

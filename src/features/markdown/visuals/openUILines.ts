@@ -1,9 +1,10 @@
-// Visuals as lines of calls: "name = Component(arguments)". Later lines use the nodes that earlier ones named.
+// Parses visuals that are written as lines of calls: "name = Component(arguments)". Later lines can use the names of
+// earlier ones.
 import { createTextNode, VISUAL_TEXT_SIZES, type VisualNode } from './visualNode'
 
 type NamedNodes = Map<string, VisualNode>
 
-/** Calls within calls beyond this are read as text. */
+/** Maximum nesting of calls. Deeper calls are shown as text. */
 const MAX_CALL_DEPTH = 24
 
 export function parseOpenUILines(source: string): VisualNode | null {
@@ -22,7 +23,7 @@ function combineNodes(nodes: VisualNode[], gap: number): VisualNode | null {
 
 const CALL = /^(?:([A-Za-z_][\w-]*)\s*=\s*)?([A-Za-z_]\w*)\(/
 
-/** The node of one line, which is also remembered under the line's name. */
+/** Parses a line, and stores the resulting node under the line's name. */
 export function parseOpenUILine(sourceLine: string, nodesByName: NamedNodes): VisualNode | null {
   const line = sourceLine.trim()
   if (line === '' || line.startsWith('//') || line.startsWith('#')) return null
@@ -101,7 +102,7 @@ function buildNode(component: string, args: readonly string[], children: Argumen
   }
 }
 
-/** Finds the nodes that arguments stand for: named ones, calls, and texts. */
+/** Converts arguments to nodes. An argument is the name of an earlier line, a call, or text. */
 class ArgumentReader {
   private readonly names: NamedNodes
   private readonly depth: number
@@ -134,7 +135,7 @@ function parseNumber(text: string): number | null {
   return Number.isFinite(value) ? value : null
 }
 
-/** Without the quotes around it; bare words are texts too. */
+/** Removes the quotes around a text. Text without quotes is valid, too. */
 function unquote(written: string): string {
   const text = written.trim()
   const quote = text.charAt(0)
@@ -142,7 +143,7 @@ function unquote(written: string): string {
   return text.slice(1, -1).replace(/\\(["'\\])/g, '$1')
 }
 
-/** Splits at the commas that stand outside quotes and brackets. */
+/** Splits at the commas that are outside of quotes and brackets. */
 export function parseTopLevelArgs(text: string): string[] {
   const args: string[] = []
   let start = 0

@@ -96,7 +96,7 @@ test.each<[source: string, tree: unknown]>([
   expect(parseVisualTreeSource(source, 'html')).toBeNull()
 })
 
-test('a JSON tree keeps what is sound and loses what is not', () => {
+test('a JSON tree keeps its valid parts and loses the invalid ones', () => {
   const sound = { ...column(4, text('a'), stat('l', 'v')), kind: 'card' }
   expect(parseVisualTreeSource(JSON.stringify(sound))).toEqual(sound)
   const broken = {
@@ -119,7 +119,7 @@ test('a JSON tree keeps what is sound and loses what is not', () => {
   )
 })
 
-test('numbers stay within what a scale can hold', () => {
+test('numbers are limited to values that a scale can show', () => {
   const chart = { kind: 'chart', chart_type: 'area', series: [{ values: [1.7e308, -1.7e308, 1e-310, null] }] }
   expect(parseVisualTreeSource(JSON.stringify(chart))).toMatchObject({
     series: [{ values: [1e100, -1e100, 0, Number.NaN] }],
@@ -127,15 +127,15 @@ test('numbers stay within what a scale can hold', () => {
 })
 
 test.each([
-  ['lines that name the one before twice', ['a0 = Text(x)', ...doubling(30)].join('\n')],
-  ['calls within calls', `${'Column('.repeat(5000)}x${')'.repeat(5000)}`],
-  ['a deep JSON tree', `${'{"kind":"card","children":['.repeat(3000)}${']}'.repeat(3000)}`],
-  ['an endless table', JSON.stringify({ kind: 'table', columns: ['a'], rows: Array(50_000).fill(['x']) })],
+  ['lines that each use the previous one twice', ['a0 = Text(x)', ...doubling(30)].join('\n')],
+  ['deeply nested calls', `${'Column('.repeat(5000)}x${')'.repeat(5000)}`],
+  ['a deeply nested JSON tree', `${'{"kind":"card","children":['.repeat(3000)}${']}'.repeat(3000)}`],
+  ['a very long table', JSON.stringify({ kind: 'table', columns: ['a'], rows: Array(50_000).fill(['x']) })],
   [
-    'towering charts',
+    'many very high charts',
     JSON.stringify({ kind: 'column', children: Array(500).fill({ kind: 'chart', height: 1e9 }) }),
   ],
-])('%s end in dots', (_name, source) => {
+])('a visual with %s ends in an ellipsis', (_name, source) => {
   const tree = parseVisualTreeSource(source)
   expect(JSON.stringify(tree)).toContain('…')
   expect(heightOf(tree!)).toBeLessThan(60_000)

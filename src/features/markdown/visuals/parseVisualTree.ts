@@ -1,15 +1,17 @@
-// Reads the source of an inline visual in any of its three forms: a JSON tree, JSON blocks, or lines of calls.
+// Parses the source of an inline visual, which can be a JSON tree, a list of JSON blocks, or lines of calls.
 import { asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
 import { parseOpenUILines } from './openUILines'
 import { sanitizeVisualTree } from './sanitizeVisualTree'
 import { convertSpecBlock } from './specBlocks'
 import { createTextNode, type VisualNode } from './visualNode'
 
-/** Only the computer shows a visual that is a page. Where nobody has told its format, its source does. */
+/**
+ * Whether the visual is an HTML page, which only the computer can show. If the format isn't known, the source decides.
+ */
 export const isHtmlPage = (source: string, format?: string) =>
   format === 'html' || /^\s*<(?:!doctype\b|!--|[a-z])/i.test(source)
 
-/** Null when there is nothing to draw. */
+/** Returns null if there is nothing to render. */
 export function parseVisualTreeSource(source: string, format?: string): VisualNode | null {
   const text = source.trim()
   if (text === '' || isHtmlPage(text, format)) return null

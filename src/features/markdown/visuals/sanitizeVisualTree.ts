@@ -1,10 +1,10 @@
-// Makes any tree safe to draw: every field has its type, and the whole takes no more room than a person
-// would scroll through. Thirty lines that each name the one before twice are a billion nodes.
+// Makes a visual from an agent safe to render: every field gets a valid type, and the size is limited. Otherwise,
+// thirty lines that each use the previous one twice would create a billion nodes.
 import { asList, asNumber, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
 import { VISUAL_TEXT_SIZES, type VisualCanvasShape, type VisualNode } from './visualNode'
 
 const MAX_DEPTH = 24
-/** About the height of one line of text; a visual has room for so many. */
+/** Approximate height of a line of text in pixels. `MAX_LINES` limits the height of a visual. */
 const LINE_HEIGHT = 20
 const MAX_LINES = 1000
 const MAX_CHART_HEIGHT = 1000
@@ -175,7 +175,7 @@ class TreeSanitizer {
     return this.takeFitting(asList(value), cost).filter(isRecord)
   }
 
-  /** As many of them as there is room for. */
+  /** Returns as many items as fit into the remaining space. */
   private takeFitting<T>(items: readonly T[], cost: number): readonly T[] {
     const taken = items.slice(0, Math.max(0, Math.ceil(this.linesLeft / cost)))
     this.linesLeft -= taken.length * cost
@@ -185,14 +185,14 @@ class TreeSanitizer {
 
 const MAX_NUMBER = 1e100
 
-/** Larger and smaller numbers than anybody charts would make the steps of a scale endless or 0. */
+/** Limits a number to values that a chart can show. Extreme numbers would make the steps of a scale infinite or 0. */
 function numberOr(value: unknown, fallback: number): number {
   const number = asNumber(value) ?? fallback
   if (Math.abs(number) < 1 / MAX_NUMBER) return 0
   return Math.min(Math.max(number, -MAX_NUMBER), MAX_NUMBER)
 }
 
-/** Numbers count as texts, lists and records don't. */
+/** Returns a text or number as text, and `fallback` for everything else, such as lists and records. */
 function textOr(value: unknown, fallback: string): string {
   return typeof value === 'string' ? value : (asNumber(value)?.toString() ?? fallback)
 }
@@ -205,7 +205,7 @@ function readNumbers(value: unknown): number[] {
   return asList(value).map(one => numberOr(one, 0))
 }
 
-/** NaN for what is no number: drawn as 0, a day without a figure would look like the worst one. */
+/** Uses NaN for missing numbers. As 0, a day without data would look like the worst day. */
 function numbersOrNaN(value: unknown): number[] {
   return asList(value).map(one => (asNumber(one) === undefined ? Number.NaN : numberOr(one, 0)))
 }

@@ -1,4 +1,4 @@
-// Visuals as a list of JSON blocks: texts, figures, charts and tables.
+// Converts visuals that are written as a list of JSON blocks: texts, statistics, charts and tables.
 import { asList, asNumber, asRecord, asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
 import { createTextNode, type VisualNode, type VisualStatNode } from './visualNode'
 
@@ -103,7 +103,7 @@ function table(block: PayloadRecord): VisualNode | null {
   return { kind: 'table', columns, rows }
 }
 
-/** Lists and records have no text: a deep one would overflow the stack. */
+/** Lists and records become an empty text, because converting a deeply nested one would overflow the stack. */
 function cellText(value: unknown): string {
   return typeof value === 'object' ? '' : String(value)
 }

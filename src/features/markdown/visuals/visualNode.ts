@@ -1,4 +1,4 @@
-// What an inline visual is made of. The names are those of the JSON that agents write.
+// The nodes of an inline visual. The names must match the JSON that agents write.
 
 export type VisualTextSize = 'caption' | 'small' | 'body' | 'subtitle' | 'title' | 'hero'
 
@@ -35,7 +35,7 @@ export type VisualNode =
   | { kind: 'tabs'; labels: string[]; selected: number }
   | { kind: 'canvas'; width: number; height: number; shapes: VisualCanvasShape[] }
   | { kind: 'scene'; width?: number; height?: number }
-  /** A kind that this version doesn't know. It keeps its cell in a row or grid. */
+  /** A kind that this version doesn't support. It still takes up its cell in a row or grid. */
   | { kind: 'unknown' }
 
 export interface VisualStatNode {
@@ -63,12 +63,12 @@ export type VisualCanvasShape = { color?: string } & (
   | { kind: 'label'; x: number; y: number; text: string }
 )
 
-/** Null for an empty text. */
+/** Returns null for an empty text. */
 export function createTextNode(text: string, size: VisualTextSize = 'body'): VisualNode | null {
   return text === '' ? null : { kind: 'text', text, size, color: 'ink' }
 }
 
-/** A drawing is never more than four times as high as it is wide. */
+/** Aspect ratio of a drawing. A drawing is never more than four times as high as it is wide. */
 export function visualAspectRatio(width = 0, height = 0): number {
   return width > 0 && height > 0 ? Math.max(width / height, 0.25) : 16 / 9
 }

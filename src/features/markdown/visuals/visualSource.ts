@@ -1,14 +1,20 @@
-// Fetches the source of a visual from the computer, once for each that is shown.
+// Loads the source of a visual from the computer, once for each visual.
 import { createContext, use, useEffect, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { createMemo } from '@/tarn/memo'
 
-/** Null where no open chat surrounds the text. Resolves to null when there is no such visual. */
+/**
+ * Loads the source of a visual. Resolves to null if the visual doesn't exist. The context is null outside of an open
+ * chat.
+ */
 type LoadVisual = (threadId: string, visualId: string) => Promise<string | null>
 export const InlineVisualLoader = createContext<LoadVisual | null>(null)
 
-/** By computer, thread and visual: two computers may name theirs alike. Unknown ones are not remembered. */
+/**
+ * Cached by computer, thread and visual, because two computers may use the same ids. Missing visuals aren't cached, so
+ * they are requested again.
+ */
 const cachedSource = createMemo<string | undefined>(64)
 
 export interface VisualSourceOptions {
@@ -34,7 +40,7 @@ export function useVisualSource({
   const [attempt, setAttempt] = useState(0)
   const shouldLoad = known === undefined && format !== 'html' && load !== null
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another try asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt has to send the request again
   useEffect(() => {
     if (!shouldLoad || !threadId || !visualId) return
     let isCurrent = true

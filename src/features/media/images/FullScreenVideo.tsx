@@ -1,4 +1,4 @@
-// Plays one video of the gallery over the whole screen.
+// Plays a video from the gallery in full screen.
 import { useState } from 'react'
 import { ActivityIndicator, Platform, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -33,7 +33,7 @@ export function FullScreenVideo({ client, job, onClose }: FullScreenVideoProps) 
   const [attempt, setAttempt] = useState(0)
   const title = job.prompt || t('Video')
   const remoteSource = uriSourceForTrustedUri(client, mediaJobPreviewUrl(client, job))
-  // A browser's player can't send the credential, so there the video comes whole before it plays.
+  // Players in browsers can't send the credential, so on the web the complete video is downloaded first.
   const copy = useResolvedUriSource(Platform.OS === 'web' ? remoteSource : null, attempt)
   const source = Platform.OS === 'web' ? copy.source : remoteSource
   const share = () =>

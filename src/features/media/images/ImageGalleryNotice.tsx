@@ -1,4 +1,4 @@
-// Why the gallery shows nothing, and what can be done about it.
+// Explains why the gallery is empty, and offers what the user can do about it.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
@@ -44,10 +44,12 @@ export function EmptyImageGallery({ failure, onRetry, onCreateNew }: EmptyGaller
   return <ImageGalleryNotice text={describeMediaError(failure, 'load')}>{retry}</ImageGalleryNotice>
 }
 
-/** A company's key signs the computer in for its agents, but not for pictures. */
+/**
+ * Asks the user to sign in. An enterprise API key isn't enough, because the media service requires a personal account.
+ */
 function SignInNotice({ children }: { children: ReactNode }) {
   const t = useT()
-  // The computer wants a sign-in in any case.
+  // If the account can't be read, the notice asks the user to sign in, which is necessary in any case.
   const { name, contact } = valueOr(useRemote('account.overview').data?.account, null) ?? {}
   const hasKey = [name, contact].some(
     label => label === 'Enterprise API key' || label === t('Enterprise API key'),

@@ -1,4 +1,4 @@
-// One picture or video of the gallery.
+// The tile of an image or video in the gallery.
 import { memo } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -17,7 +17,7 @@ interface GalleryTileProps {
   client: MediaClient
   job: MediaJob
   size: number
-  /** How many there are of the picture, with itself. */
+  /** The number of versions of the image, including this one. */
   versionCount: number
   onOpen: (job: MediaJob) => void
 }

@@ -1,4 +1,5 @@
-// Everything that the media service has made, as tiles: pictures open with their versions, videos play.
+// Shows everything that the media service has made, as tiles. Images open together with their versions, and videos
+// start to play.
 
 import { useIsFocused } from 'expo-router'
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react'
@@ -41,15 +42,15 @@ const THREE_COLUMNS_MIN_WIDTH = 720
 const MIN_TILE_SIZE = 96
 
 interface ImagesGalleryProps {
-  /** Leads to where a new picture is asked for. */
+  /** Opens the screen on which the user can request a new image. */
   onCreateNew: () => void
-  /** Room that is left free above. Default none. */
+  /** Padding at the top. Default 0. */
   top?: number
 }
 
 export function ImagesGallery(props: ImagesGalleryProps) {
   const client = useMediaClient()
-  // What one computer has made is never shown as another's.
+  // The key creates a new gallery for each computer, so that images of one computer never appear as images of another.
   const { deviceKey } = useMediaConnection()
   return client && <Gallery key={deviceKey} client={client} {...props} />
 }
@@ -103,7 +104,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   )
 }
 
-/** When the screen above has closed. */
+/** Calls `run` when the user returns from a screen that covered this one. */
 function useOnReturn(run: () => void): void {
   const isFocused = useIsFocused()
   const wasFocused = useRef(true)
@@ -147,7 +148,7 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   return (
     <View style={GRID_STYLE} onLayout={({ nativeEvent }) => setWidth(nativeEvent.layout.width)}>
       <List
-        // A list can't change its columns.
+        // A list can't change its number of columns, so create a new list.
         key={columns}
         numColumns={columns}
         data={jobs}

@@ -1,4 +1,4 @@
-// The place of all pictures and videos that were made on the computer.
+// The route for all images and videos that were made on the computer.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'

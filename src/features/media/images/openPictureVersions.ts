@@ -1,4 +1,4 @@
-// Opens a picture of the gallery among its versions.
+// Opens an image from the gallery in the viewer, together with its other versions.
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
 import type { MediaJob } from '@/tarn/media/jobs'
 import { type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'

@@ -1,4 +1,4 @@
-// The words that say what to change. A letter redraws the field and nothing around it.
+// The text field in which the user describes an edit. Typing rerenders only this component.
 import { useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
 import type { FieldDraftStore } from '@/features/sessions/fieldDrafts'
@@ -12,7 +12,7 @@ const MAX_PROMPT_CHARS = 2000
 
 interface PromptRowProps {
   busy: boolean
-  /** Emptied once the picture is made. */
+  /** Stored text of the field. Cleared when the edited image is ready, or when the edit has been sent to a chat. */
   draft: FieldDraftStore
   onSend: (prompt: string) => void
 }
@@ -40,7 +40,7 @@ export function ImageEditPromptInput({ busy, draft, onSend }: PromptRowProps) {
         editable={!busy}
         returnKeyType="send"
         submitBehavior="blurAndSubmit"
-        // The browser's word for it.
+        // For browsers, where `submitBehavior` isn't supported.
         blurOnSubmit
         onSubmitEditing={send}
         keyboardAppearance="dark"

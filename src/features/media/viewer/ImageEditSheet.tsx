@@ -1,4 +1,4 @@
-// What can be done with the picture on the screen, and how it goes.
+// The controls to edit, save and share the current image, with the status of the last edit.
 import { useState } from 'react'
 import { ActivityIndicator, Keyboard, Pressable, StyleSheet, View } from 'react-native'
 import type { FieldDraftStore } from '@/features/sessions/fieldDrafts'
@@ -13,7 +13,7 @@ import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { ImageEditPromptInput } from './ImageEditPromptInput'
 
 interface ImageEditSheetProps {
-  /** How many strokes mark what is to change. */
+  /** The number of strokes that mark the area to change. */
   maskStrokeCount: number
   busy: boolean
   problem: string | null
@@ -108,9 +108,9 @@ function ChipRow({ children }: { children: React.ReactNode }) {
 interface ActionChipProps {
   icon: IconName
   label: string
-  /** Shown, and filled with colour, when there are any. */
+  /** If greater than 0, the chip is highlighted and shows the number. */
   count?: number
-  /** Given for what opens a row of choices. */
+  /** Whether the chip's row of options is open. Undefined if the chip doesn't open such a row. */
   expanded?: boolean
   disabled?: boolean
   onPress: () => void

@@ -1,4 +1,4 @@
-// The brushes, and the way back from what they did.
+// The buttons for painting a mask: brush sizes, undo, redo and clear.
 import { StyleSheet, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { EMPTY_MASK_HISTORY, type MaskHistory, redo, undo } from '@/tarn/media/edits/maskStrokes'
@@ -16,14 +16,14 @@ export const BRUSH_SIZES: readonly { label: TextKey; size: number }[] = [
 export const DEFAULT_MASK_BRUSH_SIZE = 0.065
 
 interface MaskToolsProps {
-  /** The picture is there: a finger paints. */
+  /** The image has loaded, so the user can paint on it. */
   isReady: boolean
   brushSize: number
   onBrushSizeChange: (size: number) => void
   history: MaskHistory
   onChangeHistory: (history: MaskHistory) => void
   onDone: () => void
-  /** As of `ImageViewerPanel`. */
+  /** The panel is on the right, as on a phone in landscape. */
   isPanelAtSide: boolean
   onHeight: (height: number) => void
 }
@@ -82,7 +82,7 @@ export function ImageMaskTools({
   )
 }
 
-/** For three lines of the largest text. */
+/** Height of the hint. Fits three lines of the largest text size. */
 const HINT_HEIGHT = 120
 
 const styles = StyleSheet.create({
@@ -94,7 +94,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.xl,
   },
   done: { marginLeft: 'auto' },
-  // Phones would take `bottom: '100%'` of the panel without its padding, and the hint would lie on the brushes.
+  // Don't use `bottom: '100%'`. On phones, it ignores the panel's padding, so the hint would cover the brush sizes.
   above: {
     position: 'absolute',
     top: -HINT_HEIGHT - space.lg,

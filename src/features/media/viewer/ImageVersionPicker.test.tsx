@@ -8,9 +8,9 @@ vi.mock('../RemoteImage', () => ({ RemoteImage: () => null }))
 vi.mock('./usePreviewSource', () => ({ usePreviewSource: () => null }))
 
 test.each([
-  ['none', null, 'Original2 of 2'],
+  ['no other', null, 'Original2 of 2'],
   ['the first', 'red.png', 'Edited from previous2 of 2'],
-])('the second of two pictures that was made from %s says so', async (_, parentJobId, words) => {
+])('labels the second of two images correctly if it was made from %s', async (_, parentJobId, words) => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const versions = ['red.png', 'gold.png'].map(name => ({
     file: { id: name, name, ref: { path: name } },

@@ -1,4 +1,4 @@
-// The versions of a picture, side by side, to go back and forth among them.
+// Thumbnails of all versions of an image. The user taps one to switch to that version.
 import { useEffect, useRef } from 'react'
 import { Pressable, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -24,17 +24,17 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Vers
   const t = useT()
   const index = versions.indexOf(selectedVersion)
   const scrollView = useRef<ScrollViewInstance>(null)
-  // A new version comes in at the end, which may lie beyond the edge.
+  // Scrolls to the selected version. A new version is added at the end, which may be out of view.
   const showSelected = useStableCallback(() => {
     scrollView.current?.scrollTo({ x: Math.max(0, (index - 1) * THUMBNAIL_STEP), animated: true })
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that another one is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also runs when another version is selected
   useEffect(showSelected, [index, showSelected])
   return (
     <View style={styles.strip}>
       <View style={styles.words}>
         <AppText variant="secondary" tone="muted">
-          {/* Several pictures of one message stand side by side here, too: none was made from another. */}
+          {/* An image without a parent is an original. If the strip shows several images of one message, each of them is an original. */}
           {selectedVersion.meta.parentJobId ? t('Edited from previous') : t('Original')}
         </AppText>
         <AppText variant="secondary" tone="muted" style={tabularNums}>
@@ -93,7 +93,7 @@ function Thumbnail({ version, label, selected, onPress }: ThumbnailProps) {
 
 const THUMBNAIL_SIZE = 56
 const FRAME_WIDTH = 2
-/** From one picture to the next. */
+/** The distance from one thumbnail to the next. */
 const THUMBNAIL_STEP = THUMBNAIL_SIZE + 4 * FRAME_WIDTH + space.xs
 
 const useFrameStyles = themedStyles(colors => ({

@@ -1,4 +1,4 @@
-// Pictures on the whole screen, one beside the other, and all that can be done with them.
+// The full-screen viewer for images. The user can swipe between them, and edit, save and share them.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useEffect, useMemo, useRef, useState } from 'react'
@@ -82,7 +82,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   const [index, setIndex] = useState(initialIndex)
   const [areControlsHidden, setControlsHidden] = useState(false)
   const [panelHeight, setPanelHeight] = useState(0)
-  /** A version that is no page of its own, or is about to be reached. */
+  /** File id of the selected version if the user can't reach it by swiping. Otherwise empty. */
   const [selectedFileId, setSelectedFileId] = useState('')
   const [imageSizes, setImageSizes] = useState<ReadonlyMap<string, Size>>(new Map())
   const pager = useRef<ListHandle<ViewedPicture>>(null)
@@ -203,7 +203,8 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
       <StatusBar style="light" hidden={areControlsHidden} animated />
       {isPage ? (
         <List
-          // Pages of another width begin elsewhere: a turned phone starts anew at the same picture.
+          // Create a new list when the width changes, for example after a rotation, because the position of each page
+          // depends on the width.
           key={viewerSize.width}
           ref={pager}
           style={{ flex: 1 }}
@@ -278,7 +279,7 @@ function ImageViewer({ pictures, initialIndex }: ImageViewerProps) {
   )
 }
 
-/** What was painted over the picture on the screen; the brush stays what it was from one mask to the next. */
+/** The mask that the user paints on the current image. The brush size is kept for the next mask. */
 function useMask() {
   const [isPainting, setPainting] = useState(false)
   const [history, setHistory] = useState(EMPTY_MASK_HISTORY)
@@ -299,12 +300,15 @@ function useMask() {
       setPainting(false)
       setHistory(EMPTY_MASK_HISTORY)
     },
-    /** What was painted since stays. */
+    /** Clears the mask that was sent with an edit, unless the user has changed the mask since then. */
     clearSent: (sent: typeof history) => setHistory(now => (now === sent ? EMPTY_MASK_HISTORY : now)),
   }
 }
 
-/** On phones both open the share sheet, from which a picture is saved as well. */
+/**
+ * Returns the actions to save and to share an image. On phones, both open the share sheet, which can also save an
+ * image.
+ */
 function useShareActions(picture: ViewedPicture, showToast: (text: TextKey) => void) {
   const t = useT()
   const { command } = useConnection()
@@ -329,7 +333,7 @@ function useShareActions(picture: ViewedPicture, showToast: (text: TextKey) => v
 
 const TOAST_READING_MS = 800
 
-/** After a word that the user should have seen. */
+/** Closes the viewer after a delay, so that the user can read the toast. */
 function useLeaveSoon() {
   const [leaves, setLeaves] = useState(false)
   const leaveSoon = () => {

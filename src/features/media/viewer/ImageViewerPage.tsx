@@ -1,4 +1,4 @@
-// One picture, as large as the screen and what stands over it allow.
+// Shows one image, as large as the screen and the controls allow.
 import { type ReactNode, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -13,16 +13,16 @@ import type { ViewedPicture } from './versions'
 interface ViewerPageProps {
   picture: ViewedPicture
   viewerSize: Size
-  /** Nothing stands over the picture there. */
+  /** The part of the viewer that isn't covered by controls. */
   visibleArea: AnimatedVisibleArea
-  /** The picture's own, once it is known. */
+  /** Natural size of the image. Undefined until the image has loaded. */
   size: Size | undefined
   onSize: (fileId: string, size: Size) => void
-  /** It is being painted over. */
+  /** True while the user is painting on the image. */
   disabled: boolean
   onToggleChrome: () => void
   onSwipeDownClose: () => void
-  /** What lies over the picture. */
+  /** Shown on top of the image. */
   children?: ReactNode
 }
 
@@ -72,7 +72,8 @@ export function ImageViewerPage(props: ViewerPageProps) {
       >
         <Pressable
           role="button"
-          // While there is no picture, VoiceOver has to get to "Retry" in it.
+          // An accessible view hides its children from VoiceOver. Until the image has loaded, VoiceOver must be able to
+          // reach the "Retry" button inside.
           accessible={size !== undefined}
           aria-label={t('Show or hide the controls')}
           disabled={disabled}
@@ -100,7 +101,10 @@ export function ImageViewerPage(props: ViewerPageProps) {
   )
 }
 
-/** Where a picture is clear, black ink and white ink are both seen on this. Behind others, no edge of it shows. */
+/**
+ * Gray background for transparent images, on which both black and white lines are visible. It is slightly smaller than
+ * the image, so that it never shows around an opaque one.
+ */
 const backdropStyle = ({ left, top, width, height }: Rect) =>
   ({
     position: 'absolute',

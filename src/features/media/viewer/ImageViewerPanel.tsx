@@ -1,4 +1,4 @@
-// The dark panel of the viewer: at its foot, or on the right of a turned phone. It stands above the keyboard.
+// The dark panel with the viewer's controls. It is at the bottom, or on the right if the phone is in landscape.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -7,7 +7,7 @@ import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { centeredColumnStyle, DarkBackgroundContext, radii, space, widths } from '@/ui/theme/theme'
 import { VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 
-/** Dark in every theme. */
+/** Background of the viewer's panels. Dark in every theme. */
 export const VIEWER_PANEL_COLOR = 'rgba(44, 44, 44, 0.92)'
 
 interface ViewerPanelProps {

@@ -1,4 +1,4 @@
-// A word at the top of the viewer that goes by itself.
+// A short message at the top of the viewer, which disappears after a moment.
 import { useEffect, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -9,7 +9,7 @@ import { VIEWER_PANEL_COLOR } from './ImageViewerPanel'
 
 export const VIEWER_TOAST_MS = 2400
 
-/** The same words said twice are two toasts. */
+/** An object instead of a string, so that showing the same text again restarts the timer. */
 interface ToastMessage {
   text: TextKey
 }

@@ -1,4 +1,4 @@
-// Takes the finger that paints over a picture, and tells the brush where on the picture it is.
+// Receives the touches while the user paints on an image, and passes their position on the image to the brush.
 import { StyleSheet } from 'react-native'
 import { scheduleOnRN } from '@/platform/motion'
 import { SingleTouchArea } from '@/platform/singleTouchArea'
@@ -11,16 +11,19 @@ const MIN_BRUSH_SIZE = 4
 
 interface MaskCanvasProps {
   viewerSize: Size
-  /** Where the picture stands on it. */
+  /** Position and size of the image in the viewer. */
   pictureRect: Rect
-  /** The brush's diameter as a part of the stage's shorter side. */
+  /** The diameter of the brush, as a fraction of the viewer's shorter side. */
   brushSize: number
   brush: MaskBrush
   onStroke: (stroke: MaskStroke) => void
 }
 
 export function MaskCanvas({ viewerSize, pictureRect, brushSize, brush, onStroke }: MaskCanvasProps) {
-  /** A finger that slips off the stage stays at its edge. */
+  /**
+   * Converts the position of a touch to a position on the image. A touch outside the viewer counts as a touch at its
+   * edge.
+   */
   const toPicturePoint = (x: number, y: number) => ({
     x: (Math.min(Math.max(x, 0), viewerSize.width) - pictureRect.left) / pictureRect.width,
     y: (Math.min(Math.max(y, 0), viewerSize.height) - pictureRect.top) / pictureRect.width,
@@ -50,7 +53,7 @@ export function MaskCanvas({ viewerSize, pictureRect, brushSize, brush, onStroke
           'worklet'
           scheduleOnRN(finishStroke)
         },
-        // What was painted before the system took the finger away stays.
+        // If the system interrupts the touch, the stroke up to that point is kept.
         onCancel: () => {
           'worklet'
           scheduleOnRN(finishStroke)

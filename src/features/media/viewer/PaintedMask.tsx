@@ -1,4 +1,4 @@
-// What was painted over a picture, and what is being painted. It fills the picture and ends at its edges.
+// Shows the mask on an image, including the stroke that is being painted. Covers the image and is clipped at its edges.
 import { memo, useSyncExternalStore } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { Path, Svg } from '@/platform/svg'
@@ -11,7 +11,7 @@ const MASK_OPACITY = 0.48
 interface PaintedMaskProps {
   strokes: readonly MaskStroke[]
   brush: MaskBrush
-  /** The picture's height in its widths. */
+  /** The image's height divided by its width. */
   ratio: number
 }
 
@@ -19,7 +19,7 @@ export function PaintedMask({ strokes, brush, ratio }: PaintedMaskProps) {
   return (
     <View style={styles.over}>
       <FinishedStrokes strokes={strokes} ratio={ratio} />
-      {/* As one picture, or its pieces would show where they meet. */}
+      {/* Blend the pieces of the current stroke as one layer. Otherwise their overlaps would be more opaque. */}
       <View style={[styles.over, { opacity: MASK_OPACITY }]} needsOffscreenAlphaCompositing>
         <FinishedPieces brush={brush} ratio={ratio} />
         <StrokeTip brush={brush} ratio={ratio} />

@@ -1,4 +1,5 @@
-// Where a picture stands on the screen: whole and in the middle, unless something would cover it there.
+// Calculates where an image is shown in the viewer. The image is centered and completely visible. If controls would
+// cover it, it is moved or made smaller.
 
 export interface Size {
   width: number
@@ -10,7 +11,7 @@ export interface Rect extends Size {
   top: number
 }
 
-/** Of the controls that stand beside the pictures. */
+/** Width of the controls when they are next to the images. */
 export const VIEWER_SIDE_PANEL_WIDTH = 320
 
 export function fitInside(picture: Size, box: Size): Rect {
@@ -20,7 +21,10 @@ export function fitInside(picture: Size, box: Size): Rect {
   return { left: (box.width - width) / 2, top: (box.height - height) / 2, width, height }
 }
 
-/** What the controls and the keyboard leave to the pictures: its edges, on the screen. */
+/**
+ * The area that isn't covered by the controls or the keyboard. `top` and `bottom` are measured from the top of the
+ * screen, `left` and `right` from its left edge.
+ */
 export interface VisibleArea {
   top: number
   bottom: number
@@ -28,7 +32,10 @@ export interface VisibleArea {
   right: number
 }
 
-/** In the middle between the sides, moved down or up as little as it takes, and smaller only when there is no room. */
+/**
+ * Centers the image horizontally in the free area. Moves it up or down only as far as necessary, and shrinks it only if
+ * it doesn't fit.
+ */
 export function moveIntoVisibleArea(picture: Rect, { top, bottom, left, right }: VisibleArea): Rect {
   'worklet'
   const areaWidth = Math.max(1, right - left)

@@ -1,4 +1,4 @@
-// Gathers what an edit needs: the picture itself, a mask of its size, and a model that can do it.
+// Collects everything that an edit needs: the image, a mask of the same size, and a model that supports the edit.
 import { t } from '@/i18n'
 import { pickEditModelId } from '@/tarn/media/editModel'
 import { encodeAlphaMaskPng } from '@/tarn/media/edits/alphaMask'
@@ -20,13 +20,16 @@ import type { ViewedPicture } from './versions'
 
 export interface RequestedImageEdit {
   picture: ViewedPicture
-  /** As it is shown. */
+  /** Size of the image as displayed. In the stored file, width and height may be swapped. */
   size: ImageSize
   action: ImageEditAction
   strokes: readonly MaskStroke[]
 }
 
-/** What it made, and what lies at an address of its own; other pictures are files that a chat's agent can change. */
+/**
+ * Whether the media service can edit the image: it has made the image, or the image has a web address. All other images
+ * are edited by the agent of a chat.
+ */
 export function canMediaServiceEdit({ file, meta }: ViewedPicture): boolean {
   const path = 'path' in file.ref ? file.ref.path : ''
   return (
@@ -39,7 +42,9 @@ export function canMediaServiceEdit({ file, meta }: ViewedPicture): boolean {
 interface PrepareEditOptions {
   client: MediaClient
   command: RunCommand
-  /** Left out where an agent chooses for itself. */
+  /**
+   * Loads the media service's models. Omitted if an agent makes the edit, because agents choose the model themselves.
+   */
   models?: () => Promise<readonly MediaModel[]>
 }
 
@@ -54,12 +59,12 @@ export async function prepareEdit(
   const reference = source && (await fetchImageAsDataUrl(source, client.phone))
   const { jobId, conversationId } = meta
   const parent = isMediaJobId(jobId) && conversationId ? { parentJobId: jobId } : null
-  // Without the picture, something else would be made up and paid for.
-  // Browsers read no picture of a host that doesn't lend it to others.
+  // Without the image or the job that made it, the service would create an unrelated image and charge for it. In
+  // browsers, CORS can prevent the app from reading the image.
   const errorText = source ? "Couldn't load this image" : 'Connect to your computer to edit images.'
   if (!reference && !parent) throw new ImageEditFailedError(t(errorText))
   return buildEditPromptPayload(action, {
-    // Without the list, the model that made the picture is asked to change it.
+    // If the list of models can't be loaded, use the model that made the image.
     ...(models && { modelId: pickEditModelId(await models().catch(() => []), mode, meta.modelId) }),
     ...(reference && { referenceImages: [reference] }),
     ...(mode === 'mask' && { maskImage: encodeAlphaMaskPng(strokes, maskSize(reference, size)) }),
@@ -68,7 +73,10 @@ export async function prepareEdit(
   })
 }
 
-/** A photo that lies on its side in its file is shown upright, and was painted over as it is shown. */
+/**
+ * Returns the size of the mask: the resolution of the stored image, in the orientation in which the user sees it.
+ * Photos are often stored rotated.
+ */
 function maskSize(reference: string | null, displayedSize: ImageSize): ImageSize {
   const storedSize = reference && parseImageDimensions(reference)
   if (!storedSize) return displayedSize

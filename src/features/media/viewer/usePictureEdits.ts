@@ -1,4 +1,4 @@
-// Changes the picture on the screen: through the computer's media service, or through the agent of an open chat.
+// Edits the current image, with the computer's media service or with the agent of an open chat.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { computerStores } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -17,14 +17,17 @@ import { useMediaClient } from '../useMediaClient'
 import { canMediaServiceEdit, prepareEdit, type RequestedImageEdit } from './prepareEdit'
 import { uniquePictureId } from './versions'
 
-/** `originalPictureId` is what all versions of the picture have in common. */
+/**
+ * Returns the state of an image's edits, and functions to start and retry an edit. `originalPictureId` is the id of the
+ * original image, which all its versions share.
+ */
 export function usePictureEdits(originalPictureId: string) {
   const key = `${useConnection().deviceKey}\n${originalPictureId}`
   const read = () => imageEditRunner.editStateOf(key)
   const state = useSyncExternalStore(imageEditRunner.subscribe, read, read)
   const checkOutcome = useStableCallback(() => imageEditRunner.resumeEditWithUnknownOutcome(key))
   useRetryOnReconnect(true, checkOutcome)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: whoever comes back to a picture wants to know, too
+  // biome-ignore lint/correctness/useExhaustiveDependencies: also checks the outcome when the user returns to an image
   useEffect(() => checkOutcome(), [key, checkOutcome])
   return {
     ...state,
@@ -36,13 +39,13 @@ export function usePictureEdits(originalPictureId: string) {
 }
 
 interface EditCallbacks {
-  /** The media service is at work on it. */
+  /** Called when the media service has accepted the edit. */
   onStarted: () => void
-  /** A chat has it now. */
+  /** Called when the edit has been sent to a chat. */
   onSentToChat: () => void
 }
 
-/** Gives what has to be done for an order. */
+/** Returns a function that creates the task for an edit that the user has requested. */
 export function useCreateImageEdit(): (
   requestedEdit: RequestedImageEdit,
   callbacks: EditCallbacks,

@@ -1,4 +1,4 @@
-// How much of the screen the viewer's controls and the keyboard leave to the pictures.
+// Returns the area of the screen that the viewer's controls and the keyboard leave free for images.
 import { type RefObject, useEffect, useRef } from 'react'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardAnimation } from '@/platform/keyboard'
@@ -8,7 +8,10 @@ import type { VisibleArea } from './imagePlacement'
 
 export type AnimatedVisibleArea = Readonly<Record<keyof VisibleArea, SharedValue<number>>>
 
-/** Pictures glide to their new place, but not under a finger that is about to paint. */
+/**
+ * The edges of the area. Changes are animated, except while the user is painting, because the image must not move under
+ * the finger.
+ */
 export function useVisibleArea(
   { top, bottom, left, right }: VisibleArea,
   isAnimated: boolean,
@@ -24,7 +27,7 @@ export function useVisibleArea(
     right: useAnimatedEdge(right, isAnimated, hasOpened),
   }
   useEffect(() => {
-    // The controls are measured while the screen opens.
+    // The controls are measured while the screen opens. Don't animate these first changes.
     const timer = setTimeout(() => {
       hasOpened.current = true
     }, motion.content)

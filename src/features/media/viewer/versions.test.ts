@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { FileScope } from '@/tarn/conversation/types'
 import { originalPictureId } from './versions'
 
-test('a picture has its own edits, wherever it is opened, beside one at the same path of another project', () => {
+test("an image has the same edits wherever it is opened, but not those of another project's image with the same path", () => {
   const idOf = (path: string, scope: FileScope) =>
     originalPictureId([{ file: { id: path, name: path, ref: { path, ...scope } }, meta: { fileId: path } }])
   const shopLogo = idOf('img/logo.png', { projectId: 'shop' })

@@ -1,4 +1,4 @@
-// The versions of one picture: what it was made from, and what was made of it.
+// Finds the versions of an image: the images that it was made from, and the edits that were made from it.
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import { isAbsolutePath } from '@/tarn/files/paths'
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
@@ -11,13 +11,19 @@ export interface ViewedPicture {
   meta: ViewerMeta
 }
 
-/** Another project, or a copy of this one, may have a picture at the same path. */
+/**
+ * Returns a unique id for an image. It includes the project and the worktree, because images in different projects may
+ * have the same relative path.
+ */
 export function uniquePictureId({ id, ref }: MediaFile): string {
   if (!('path' in ref) || isAbsolutePath(ref.path)) return id
   return [ref.projectId, ref.worktreePath, id].join('\n')
 }
 
-/** Those that the screen which opened the viewer knows; the picture alone when it is none of them. */
+/**
+ * Returns the image's versions, as provided by the previous screen. If the image isn't one of them, returns only the
+ * image itself.
+ */
 export function findProvidedVersions(
   picture: ViewedPicture,
   pictures: readonly ViewedPicture[],
@@ -27,12 +33,12 @@ export function findProvidedVersions(
   return known.includes(picture) ? known : [picture]
 }
 
-/** Stays the same for all versions of a picture, whichever of them was opened. */
+/** Returns an id that all versions of an image share. It is taken from the first version. */
 export function originalPictureId([first]: readonly ViewedPicture[]): string {
   return first ? (first.meta.jobId ?? uniquePictureId(first.file)) : ''
 }
 
-/** With the results that the service has brought since. */
+/** Adds the edits that the media service has finished, unless `versions` already contains them. */
 export function addResults(
   versions: readonly ViewedPicture[],
   results: readonly MediaJob[],

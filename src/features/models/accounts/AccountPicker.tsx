@@ -1,4 +1,4 @@
-// The accounts of an agent to choose from, each with what is left of its limits.
+// Lets the user choose one of an agent's accounts. Shows how much of its limits each account has used.
 import { StyleSheet, View } from 'react-native'
 import { RefreshButton } from '@/features/usage/RefreshButton'
 import { textToneForUsage, UsageMeterBar } from '@/features/usage/UsageMeterBar'
@@ -149,7 +149,7 @@ function Meter({ title: windowName, usedPercent, reset }: UsageMeter) {
           {valueText}
         </AppText>
       </View>
-      {/* The line above says the same. */}
+      {/* Hide the bar from screen readers, because the line above it already says the same. */}
       <View aria-hidden>
         <UsageMeterBar
           usedPercent={used}

@@ -27,7 +27,7 @@ const account = {
 } as const
 const accounts = { codex: { ...account, meters: [] } }
 
-test('a refresh during the first answer is asked after it, once', async () => {
+test('a refresh during the first request is sent once, after the first response', async () => {
   const { usage, asked, now } = createLoader()
   const first = usage.fetchUsage(false)
   const refreshes = [usage.fetchUsage(true), usage.fetchUsage(true)]
@@ -42,7 +42,7 @@ test('a refresh during the first answer is asked after it, once', async () => {
   expect(now()).toEqual({ accounts, error: 'Could not refresh usage. Try again.', refreshing: false })
 })
 
-test('an answer for a place that was left changes nothing', async () => {
+test('a response that arrives after closing changes nothing', async () => {
   const { usage, asked, told } = createLoader()
   const first = usage.fetchUsage(false)
   usage.close()
@@ -52,7 +52,7 @@ test('an answer for a place that was left changes nothing', async () => {
   expect([told.length, asked.length]).toEqual([1, 1])
 })
 
-test('an old computer is to be updated', async () => {
+test('an outdated computer shows a request to update it', async () => {
   const { usage, asked, now } = createLoader()
   const first = usage.fetchUsage(false)
   asked[0]?.fail(new Error('Unsupported mobile operation'))

@@ -1,11 +1,11 @@
-// How much the accounts of one agent have used, asked for while someone looks at them: one request at a time, and a
-// refresh is never lost behind the first, plain answer.
+// Loads how much of their limits an agent's accounts have used. Only one request runs at a time: a manual refresh waits
+// until a normal request has finished.
 import { t } from '@/i18n'
 import { isUnsupportedRequestError } from '@/tarn/link/failures'
 import type { AccountUsage, AccountUsageResponse } from '@/tarn/usage/accountUsage'
 
 export interface AccountUsageState {
-  /** By account id; what was known stays while a refresh runs or fails. */
+  /** The usage of each account, by account id. The last known values are kept during a refresh, and if it fails. */
   accounts: Readonly<Record<string, AccountUsage>>
   error: string | null
   refreshing: boolean
@@ -44,7 +44,7 @@ export class AccountUsageLoader {
     return done
   }
 
-  /** Answers that are still on their way change nothing any more. */
+  /** Closes the loader. Responses that arrive later are ignored. */
   close(): void {
     this.closed = true
   }

@@ -1,4 +1,4 @@
-// How much the accounts of a chat's agent have used, while a picker shows them.
+// Returns how much of their limits an agent's accounts have used, for account pickers.
 import { useEffect, useRef, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
@@ -14,7 +14,10 @@ type PickerAccounts = Pick<ModelPickerState, 'providerAccounts' | 'resolvedProje
 
 const NO_ACCOUNTS: AccountUsageState['accounts'] = {}
 
-/** Only Claude and Codex have accounts to ask for, and only within a project. */
+/**
+ * Returns the usage of an agent's accounts in a project. Only Claude and Codex have such accounts, so nothing is
+ * requested for other agents.
+ */
 export function useAccountUsage(projectId?: string | null, provider?: string | null): AccountUsageResult {
   const { pairing, command } = useConnection()
   const enabled = Boolean(projectId) && (provider === 'claude' || provider === 'codex')
@@ -41,7 +44,7 @@ export function useAccountUsage(projectId?: string | null, provider?: string | n
   return { ...(state ?? { accounts: NO_ACCOUNTS, error: null, refreshing: enabled }), refresh }
 }
 
-/** Of the accounts that a picker offers; nothing is asked while there are none. */
+/** The usage of the accounts in a model picker. Without accounts, nothing is requested. */
 export function useModelPickerAccountUsage({ providerAccounts, resolvedProjectId, choice }: PickerAccounts) {
   return useAccountUsage(providerAccounts.length > 0 ? resolvedProjectId : null, choice?.harness)
 }

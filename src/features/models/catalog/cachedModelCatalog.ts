@@ -1,4 +1,4 @@
-// Which logo stands beside a model: the product's own for the models that it manages, else the agent's.
+// Decides whether a model is managed by Tarn, and which logo to show next to it.
 import { resolveTarnModelReplacement } from '@tarn/shared/effectiveModel'
 import { isTarnManagedInstanceId } from '@tarn/shared/managedInstances'
 import { getTarnManagedModelDefinition } from '@tarn/shared/managedModels'
@@ -19,13 +19,13 @@ export function isTarnCatalogModelIdOrName(idOrName: string | null | undefined):
   return getTarnManagedModelDefinition(resolveTarnModelReplacement(bare)) !== null
 }
 
-/** Whatever is known of a model; the more is given, the surer the answer. */
+/** What the caller knows about a model. With more fields, `isTarnManagedModel` is more reliable. */
 interface ModelIdentity {
   tarnManaged?: boolean
   accountId?: string | null
   harness?: string
   modelId?: string
-  /** The model's name as people read it. */
+  /** Display name of the model. */
   label?: string
   catalog?: CatalogModels | null
 }
@@ -58,7 +58,7 @@ function currentAccountId({ harness, catalog }: ModelIdentity): string | undefin
   return selected ?? (current?.harness === harness ? current.providerAccountId : undefined)
 }
 
-/** "tarn" for a managed model; its agent for every other. */
+/** Returns "tarn" for a managed model, otherwise the model's agent. */
 export function logoHarnessForModel(identity: ModelIdentity): string | undefined {
   return isTarnManagedModel(identity) ? 'tarn' : identity.harness
 }

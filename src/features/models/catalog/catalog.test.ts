@@ -16,7 +16,7 @@ function catalogOf(models: string[], model = models[0] ?? ''): ModelCatalog {
 const view = { fingerprint: 'http://desk:1', projectId: 'p', chatId: null }
 const key = storedModelCatalogKey(view.fingerprint)
 
-test('the next start shows the last catalog with models, and an unchanged answer draws nothing again', async () => {
+test("the last catalog with models is available after a restart, and an unchanged response doesn't notify subscribers", async () => {
   const store = createMemoryStore()
   const cache = new ModelCatalogCache(store)
   const answer = (catalog: ModelCatalog) => cache.refresh(view, 0, async () => catalog)
@@ -45,7 +45,7 @@ test('the next start shows the last catalog with models, and an unchanged answer
   expect(store.get(key)).toBeNull()
 })
 
-test('what is damaged in the store counts as nothing', () => {
+test('damaged data in the store is ignored', () => {
   const store = createMemoryStore()
   for (const text of ['{', '"text"', '{"models":[],"harnesses":{}}']) {
     store.set(key, text)
@@ -53,7 +53,7 @@ test('what is damaged in the store counts as nothing', () => {
   }
 })
 
-test('views of one place ask together, once for each change of the models', async () => {
+test('views of the same project share one request, until the models change', async () => {
   const cache = new ModelCatalogCache(createMemoryStore())
   const answers: ((catalog: ModelCatalog) => void)[] = []
   const ask = () => new Promise<ModelCatalog>(resolve => answers.push(resolve))
@@ -73,11 +73,11 @@ test.each([
   ['one/two/gpt-6-luna', false],
   ['claude opus 5.5', true],
   ['my-own-model', false],
-])('%j as a managed model: %s', (name, managed) => {
+])('recognizes %j as a managed model: %s', (name, managed) => {
   expect(isTarnCatalogModelIdOrName(name)).toBe(managed)
 })
 
-test('what is surer decides the logo: the flag, the account, the catalog, then the name', () => {
+test('the most reliable information decides the logo: the flag, the account, the catalog, then the name', () => {
   const catalog = catalogOf(['gpt-6-luna'])
   const luna = { harness: 'codex', modelId: 'gpt-6-luna' }
   expect(isTarnManagedModel({ ...luna, tarnManaged: false, accountId: 'codex_tarn' })).toBe(false)

@@ -1,5 +1,5 @@
-// The model catalogs that this phone has seen: one for each place that shows one, and of each computer the last,
-// which outlives the app. Screens have something to show before the computer has answered.
+// Caches model catalogs: one for each project or chat that has requested one, and the latest catalog of each computer.
+// The latest one is also stored, so that screens can show models before the computer responds.
 
 import { addressPart } from '@tarn/shared/addressPart'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
@@ -11,7 +11,7 @@ import { createListeners } from '@/ui/listeners'
 import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
 
 interface ModelCatalogScope {
-  /** Of the paired computer. */
+  /** Identifies the paired computer. */
   fingerprint?: string
   projectId: string
   chatId?: string | null
@@ -20,7 +20,7 @@ interface ModelCatalogScope {
 export const storedModelCatalogKey = (computerFingerprint: string) =>
   `tarn.mobile.${addressPart(computerFingerprint)}.modelCatalog`
 
-/** Null when there is none, or the store fails. */
+/** Returns null if nothing is stored, or if the store can't be read. */
 export function readStoredCatalog(store: KeyValueStore, computerFingerprint: string): ModelCatalog | null {
   try {
     return readJson(modelCatalogShape, store.get(storedModelCatalogKey(computerFingerprint)), 'kept models')
@@ -34,7 +34,7 @@ const keyOf = ({ fingerprint, projectId, chatId }: ModelCatalogScope) =>
 
 export class ModelCatalogCache {
   private readonly catalogs = new Map<string, ModelCatalog>()
-  /** By the computer's fingerprint; null where the store has none. */
+  /** The latest catalog of each computer, by the computer's fingerprint. Null if none is stored. */
   private readonly latestCatalogs = new Map<string, ModelCatalog | null>()
   private readonly savedFingerprints = new Set<string>()
   private readonly requests = new Map<string, { revision: number; done: Promise<void> }>()
@@ -47,12 +47,12 @@ export class ModelCatalogCache {
 
   readonly subscribe = this.listeners.subscribe
 
-  /** What the computer answered for this very view. */
+  /** The computer's response for exactly this project and chat. */
   catalogFor(scope: ModelCatalogScope): ModelCatalog | undefined {
     return this.catalogs.get(keyOf(scope))
   }
 
-  /** The computer's last catalog, whatever it was asked for. Parsed once. */
+  /** The computer's latest catalog, regardless of the project and chat. Read from the store only once. */
   latestCatalogOf(computerFingerprint: string | undefined): ModelCatalog | null {
     if (!computerFingerprint) return null
     const known = this.latestCatalogs.get(computerFingerprint)
@@ -62,7 +62,10 @@ export class ModelCatalogCache {
     return stored
   }
 
-  /** Views of the same place share one answer; after a change of the models they ask again together. */
+  /**
+   * Requests the current catalog. Calls for the same project, chat and `revision` share one request. `revision` changes
+   * when the computer's models change.
+   */
   refresh(scope: ModelCatalogScope, revision: number, request: () => Promise<ModelCatalog>): Promise<void> {
     const key = keyOf(scope)
     const running = this.requests.get(key)
@@ -76,7 +79,7 @@ export class ModelCatalogCache {
     return done
   }
 
-  /** An unchanged catalog keeps the object that screens hold, so that nothing is drawn again. */
+  /** If the catalog hasn't changed, the previous object is kept, so that screens don't render again. */
   private applyResponse(key: string, computerFingerprint: string | undefined, fetched: ModelCatalog): void {
     const start = openProbeNow()
     const before = this.catalogs.get(key)
@@ -96,11 +99,11 @@ export class ModelCatalogCache {
     try {
       this.store.set(storedModelCatalogKey(computerFingerprint), JSON.stringify(catalog))
     } catch {
-      // It then holds until the app ends.
+      // If the catalog can't be stored, it is available only until the app is closed.
     }
   }
 
-  /** `keepDisk` leaves what the next start of the app begins with. */
+  /** `keepDisk` keeps the stored catalogs, which the app shows after its next start. */
   clear({ keepDisk = false } = {}): void {
     this.catalogs.clear()
     this.latestCatalogs.clear()
@@ -115,12 +118,12 @@ export class ModelCatalogCache {
     try {
       this.store.remove(storedModelCatalogKey(computerFingerprint))
     } catch {
-      // The others are removed all the same.
+      // Ignore the error, so that the other catalogs are still removed.
     }
   }
 }
 
-/** The cheap comparisons come first: most changes show there. */
+/** The cheap comparisons come first, because they detect most changes. */
 function isSameCatalog(one: ModelCatalog, other: ModelCatalog): boolean {
   return (
     one === other ||

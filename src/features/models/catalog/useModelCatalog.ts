@@ -1,4 +1,4 @@
-// The model catalog of a project or chat: at once from what this phone has seen, then fresh from the computer.
+// The model catalog of a project or chat. Returns a cached catalog immediately, then the current one from the computer.
 
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'
@@ -16,18 +16,18 @@ import type { CurrentModelSelection, ModelCatalog } from '@/tarn/models/modelCat
 import type { Pairing } from '@/tarn/pairing/records'
 import { ModelCatalogCache } from './modelCatalogCache'
 
-/** So long a chat that opens with a known catalog waits before it asks for a fresh one. */
+/** Delay before a chat that already has a cached catalog requests the current one. */
 export const CHAT_CATALOG_REFRESH_DEFER_MS = 500
 
 const catalogCache = new ModelCatalogCache(store)
 
 export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogCache.clear(options)
 
-/** What a computer answered last, for whichever project or chat. */
+/** The latest catalog of a computer, regardless of the project and chat. */
 export const latestModelCatalogOf = (computerFingerprint: string | undefined) =>
   catalogCache.latestCatalogOf(computerFingerprint)
 
-/** The same for lists that only draw logos. */
+/** The latest catalog of the paired computer, for views that only need names and logos. */
 export function useLatestModelCatalog(): ModelCatalog | null {
   const { subscribe, value } = useConnectionStore()
   const readId = () => value().computer?.id
@@ -38,17 +38,17 @@ export function useLatestModelCatalog(): ModelCatalog | null {
 
 interface ModelCatalogResult {
   catalog: ModelCatalog | null
-  /** The last refresh failed; what was known is still shown. */
+  /** Why the last refresh failed. The previous catalog is still returned. */
   error: string | null
   refresh: () => void
 }
 
 interface ModelCatalogOptions {
-  /** Delays the first refresh while there is something to show. */
+  /** Delays the first refresh if a cached catalog is available. */
   deferRefreshMs?: number
 }
 
-/** Without a project nothing is read or asked for. */
+/** Returns the model catalog of a project or chat. Without a project, nothing is read or requested. */
 export function useModelCatalog(
   projectId?: string | null,
   chatId?: string | null,
@@ -104,7 +104,7 @@ export function useModelCatalog(
   return { catalog: received ?? cached, error, refresh }
 }
 
-/** The computer's last catalog with the choice of this chat or project laid over it. */
+/** The computer's latest catalog, with the model and access mode of this chat or project. */
 function useCachedCatalog(
   last: ModelCatalog | null,
   projectId?: string | null,
@@ -116,7 +116,7 @@ function useCachedCatalog(
     routeProjects.find(({ id }) => id === projectId)
   const tarnbotIn = ({ allTarnbots }: WorkspaceListsAndOperations) =>
     chatId ? allTarnbots.find(({ id }) => tarnbotConversationId(id) === chatId) : undefined
-  // Lists know a Tarnbot's model by its name alone.
+  // The workspace lists contain only the name of a Tarnbot's model, so look up its id in the catalog.
   const modelOfTarnbot = (now: WorkspaceListsAndOperations) => {
     const { model } = tarnbotIn(now) ?? {}
     return last?.models.find(({ name }) => name === model)?.id ?? model
@@ -128,7 +128,8 @@ function useCachedCatalog(
     now => chatIn(now)?.model ?? modelOfTarnbot(now) ?? projectIn(now)?.defaultModel,
   )
   const runtimeMode = useWorkspaceSelector(now => chatIn(now)?.runtimeMode)
-  // Everything that a picker works out hangs on this object.
+  // Return the same object until one of its values changes. Each new object makes the model picker compute everything
+  // again.
   return useMemo(
     () => last && withCurrent(last, { harness, model, runtimeMode }),
     [last, harness, model, runtimeMode],
@@ -137,7 +138,10 @@ function useCachedCatalog(
 
 type Choice = Partial<Pick<CurrentModelSelection, 'harness' | 'model' | 'runtimeMode'>>
 
-/** Accounts, plan and settings are those of whichever chat was read last: sent back, they would be this one's. */
+/**
+ * Returns the catalog with the model and access mode in `choice`. Removes the accounts, the plan mode and the settings
+ * of other models, because they belong to the chat for which the catalog was loaded.
+ */
 function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, choice: Choice): ModelCatalog {
   const { current } = last
   const { harness = current.harness, model = current.model, runtimeMode = current.runtimeMode } = choice
@@ -146,7 +150,7 @@ function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, c
   return { ...last, current: { harness, model, modelSettings, runtimeMode, interactionMode: 'default' } }
 }
 
-/** The model lists of the computer; null once the phone has left it. */
+/** The model lists of the paired computer. Null if the phone is no longer paired with it. */
 export function modelCacheOf(pairing: Pairing | null): ModelCache | null {
   try {
     return pairing && adapterFor(pairing).models

@@ -1,5 +1,5 @@
-// The composer's model chip: which agent and model the chat uses, and how hard it thinks. The chat screen says what
-// stands on it and what a press does.
+// The composer's model button, which shows the chat's agent, model and effort. The chat screen provides its content and
+// its action.
 import { createContext, use } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -12,26 +12,26 @@ import { logoHarnessForModel } from '../catalog/cachedModelCatalog'
 
 export interface ModelChip {
   harness?: string
-  /** The model's name as the chat shows it. */
+  /** Display name of the model. */
   label: string
-  /** The model has efforts to choose from. */
+  /** The user can choose an effort for this model. */
   hasEffort?: boolean
   effortLabel?: string
-  /** The chosen effort uses limits faster. */
+  /** True if the chosen effort uses up the account's limits faster. */
   effortHot?: boolean
   tarnManaged?: boolean
   onPress: () => void
 }
 
-/** Without a value composers show no chip. */
+/** Content of the composer's model button. Without a value, composers don't show the button. */
 export const ModelChipContext = createContext<ModelChip | null>(null)
 
 export const useModelChip = () => use(ModelChipContext)
 
-/** Narrower windows have room for the logo alone. */
+/** Minimum window width, in points, for a button with text. Narrower windows have room for the logo only. */
 const NARROW_WIDTH = 360
 
-/** `hidden`: it stays in place behind a folded toolbar, out of reach. */
+/** A `hidden` button keeps its place in a collapsed toolbar, but can't be pressed and is ignored by screen readers. */
 export function ModelChipButton({ hidden = false }: { hidden?: boolean }) {
   const t = useT()
   const styles = useStyles()
@@ -119,6 +119,6 @@ const useStyles = themedStyles(colors => ({
   logo: { flexShrink: 0 },
   words: { flexShrink: 1, minWidth: 0, flexDirection: 'row', columnGap: 4 },
   name: { flexShrink: 1, minWidth: 0 },
-  // Where both have no room, the name gives way.
+  // If there isn't enough space, shorten the model's name, not the effort.
   effort: { flexShrink: 0 },
 }))

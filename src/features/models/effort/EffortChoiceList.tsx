@@ -1,4 +1,4 @@
-// The efforts of a model as a list; the ones that use limits faster stand out.
+// The effort levels of a model as a list. Levels that use up the account's limits faster are shown as warnings.
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'

@@ -1,4 +1,5 @@
-// Sets how hard a model thinks: a dial to tap or drag, and pills where there are more stops than a dial can hold.
+// Sets how hard a model thinks, with a slider to tap or drag. If there are too many levels for a slider, buttons are
+// shown instead.
 import { type ReactNode, useLayoutEffect, useRef, useState } from 'react'
 import {
   PanResponder,
@@ -18,15 +19,15 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { type EffortChoice, effortIndexFromPosition, isHotEffortChoice, thinkingWords } from './effort'
 
 interface EffortSliderProps {
-  /** "How hard to think" unless given. */
+  /** Default: "How hard to think". */
   label?: string
   options: readonly EffortChoice[]
   value: string
   onChange: (value: string) => void
   disabled?: boolean
-  /** What the button in the header opens is open. */
+  /** True while the list opened by the header button is visible. */
   focused?: boolean
-  /** Makes the current words a button. */
+  /** If set, the current value in the header is a button that calls this function. */
   onHeaderPress?: () => void
   testID?: string
 }
@@ -40,7 +41,8 @@ export function EffortSlider(props: EffortSliderProps) {
     0,
     options.findIndex(option => option.value === value),
   )
-  // A drag crosses several stops before the screen is drawn again.
+  // The selected index is also stored in a ref, because a drag can pass several stops before the component renders
+  // again.
   const selected = useRef(current)
   useLayoutEffect(() => {
     selected.current = current
@@ -211,7 +213,10 @@ function Dial({ options, current, disabled, choose }: StopsProps) {
 
 const MIN_DRAG_DISTANCE = 6
 
-/** Taps go to the stops; only a sideways move is taken as a drag. */
+/**
+ * Lets the user drag along the slider. Only a horizontal movement counts as a drag. Taps are handled by the slider's
+ * stops.
+ */
 function useDialDrag(count: number, disabled: boolean, choose: (index: number) => void) {
   const track = useRef<ViewHandle>(null)
   const geometry = useRef({ width: 0, left: null as number | null, start: 0 })
@@ -225,7 +230,8 @@ function useDialDrag(count: number, disabled: boolean, choose: (index: number) =
   })
   const chooseNearest = useStableCallback((windowX: number, travel: number) => {
     const { left, start, width } = geometry.current
-    // Some platforms tell no place in the window: 0 then stands for "unknown".
+    // Some platforms report 0 instead of the position in the window. In that case, use the distance from the start of
+    // the drag.
     const isKnown = left !== null && Number.isFinite(windowX) && (windowX > 0 || travel < 0)
     choose(effortIndexFromPosition(isKnown ? windowX - left : start + travel, width, count))
   })
@@ -238,7 +244,7 @@ function useDialDrag(count: number, disabled: boolean, choose: (index: number) =
         measure()
       },
       onPanResponderMove: (_, { moveX, dx }) => chooseNearest(moveX, dx),
-      // A list around it must not take the drag over.
+      // Don't let a surrounding list take over the drag.
       onPanResponderTerminationRequest: () => false,
     }),
   )

@@ -13,19 +13,19 @@ test.each([
   ['default', 'Automatic', 'Automatic', '自动'],
   ['true', 'On', 'On', '开启'],
   ['constructor', 'toString', 'toString', 'toString'],
-])('%j, %j reads %s and %s', (value, label, english, chinese) => {
+])('the value %j with the label %j is shown as %s and %s', (value, label, english, chinese) => {
   setLanguageSetting('en')
   expect(thinkingWords(value, label)).toBe(english)
   setLanguageSetting('zh')
   expect(thinkingWords(value, label)).toBe(chinese)
 })
 
-test('the dial points to the nearest stop and never past its ends', () => {
+test('selects the nearest stop, and never one beyond the ends', () => {
   const at = (position: number) => effortIndexFromPosition(position, 300, 5)
   expect([150, -20, 400, 37.5].map(at)).toEqual([2, 0, 4, 1])
   expect([effortIndexFromPosition(100, 0, 5), effortIndexFromPosition(100, 300, 1)]).toEqual([0, 0])
 })
 
-test('expensive efforts are known however they are written', () => {
+test('recognizes expensive effort levels regardless of case and spaces', () => {
   expect(['XHigh', ' max ', 'high', 'medium'].map(isHotEffort)).toEqual([true, true, false, false])
 })

@@ -1,14 +1,16 @@
-// How hard a model thinks: the words for it, which efforts cost more, and where a thumb on the dial points.
+// Effort levels of a model: their labels, which of them use up limits faster, and which one is nearest to a position on
+// the slider.
 import { getLanguage, tMaybe } from '@/i18n'
 import { EFFORT_WORDS, type LocalizedText, phoneWord } from '@/i18n/words'
 
 const WORDS: ReadonlyMap<string, LocalizedText> = new Map<string, LocalizedText>([
   ...Object.entries(EFFORT_WORDS),
-  // Beside "ultrathink" in one list it needs a word of its own.
+  // In Chinese, `EFFORT_WORDS` has the same label for "ultracode" and "ultrathink". Use a different one here, because
+  // both can be in the same list.
   ['ultracode', { en: 'Ultracode', zh: '超深度编程' }],
 ])
 
-/** The words for a choice of any setting, in the app's language; `value` and `label` as the computer has them. */
+/** Returns the label of a setting's value in the app's language. `value` and `label` come from the computer. */
 export function thinkingWords(effortValue: string, effortLabel: string): string {
   const names = [effortValue, effortLabel].map(text => text.trim().toLowerCase())
   const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))
@@ -21,12 +23,12 @@ export function thinkingWords(effortValue: string, effortLabel: string): string 
 
 const HOT_EFFORTS = new Set(['xhigh', 'max', 'ultra', 'ultracode', 'ultrathink'])
 
-/** It uses the account's limits faster. */
+/** Whether the effort uses up the account's limits faster. */
 export function isHotEffort(effort: string): boolean {
   return HOT_EFFORTS.has(effort.trim().toLowerCase())
 }
 
-/** The stop of the dial that lies nearest to a position on its track. */
+/** Returns the index of the stop that is nearest to a position on the slider's track. */
 export function effortIndexFromPosition(position: number, width: number, count: number): number {
   if (count <= 1 || width <= 0) return 0
   return Math.round(Math.min(1, Math.max(0, position / width)) * (count - 1))
@@ -35,7 +37,7 @@ export function effortIndexFromPosition(position: number, width: number, count: 
 export interface EffortChoice {
   value: string
   label: string
-  /** Drawn as a warning whatever its value is. */
+  /** Shows the choice as a warning, even if its value isn't in `HOT_EFFORTS`. */
   warm?: boolean
 }
 

@@ -1,4 +1,4 @@
-// Models to choose from, in one card.
+// A card with models to choose from.
 import { tMaybe, useLanguage } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
@@ -9,7 +9,7 @@ interface ModelCardProps {
   rows: readonly ModelRow[]
   choice?: ModelPick
   onChoose: (row: ModelRow) => void
-  /** Says what each model is for. */
+  /** Shows what each model is good for. */
   described?: boolean
   disabled?: boolean
   label: string
@@ -26,7 +26,7 @@ export function ModelChoiceCard(props: ModelCardProps) {
           key={`${row.harness}\n${row.id}`}
           label={tMaybe(row.name)}
           detail={described ? modelDescription(row, language) : null}
-          // The model that the default row stands for is in the list too, and carries the mark.
+          // Never check the default row. The model that it stands for is also in the list, and is checked there.
           checked={!row.isDefaultRow && isSameCatalogModel(row, choice)}
           disabled={disabled}
           onPress={() => onChoose(row)}

@@ -7,7 +7,7 @@ import { ModelPickerMainPanel } from './ModelPickerMainPanel'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
-test('whoever is told to choose another agent can do so, also when there is only one', async () => {
+test("if the chat's agent isn't available, the user can choose another one, even if there is only one", async () => {
   const codex = { harness: 'codex', name: 'Codex', line: '', available: true }
   const picker = {
     catalog: { harnesses: [{ id: 'codex', label: 'Codex' }] },

@@ -1,4 +1,4 @@
-// The first page of a model picker: its models, and one row for everything else there is to choose.
+// The main page of a model picker. Lists the models, with rows below them that open the pages for all other settings.
 import { accessMode } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
 import { PROVIDER_LABELS, providerOf } from '@/tarn/agentProviders'
@@ -25,15 +25,14 @@ interface ModelPickerMainPanelProps {
   picker: ModelPickerState
   choice: ModelPick
   agents: readonly AgentRow[]
-  /** While someone searches, nothing but what was found is shown. */
+  /** True while the user searches. Only the matching models are shown then. */
   searching: boolean
   primary: readonly ModelRow[]
   other: readonly ModelRow[]
-  /** Nothing can be changed yet. */
+  /** The choices are visible, but the user can't change them yet. */
   disabled?: boolean
   onChoose: (row: ModelRow) => void
   onOpen: (panel: ModelPickerSubPanelId) => void
-  /** What the ids of its parts begin with. */
   testIdPrefix: string
 }
 
@@ -80,7 +79,7 @@ export function ModelPickerMainPanel(props: ModelPickerMainPanelProps) {
   )
 }
 
-/** Of one that the computer doesn't offer now. */
+/** Returns the display name of an agent, even if the agent isn't available on the computer. */
 const agentName = (harness: string) => PROVIDER_LABELS.get(providerOf(harness)) ?? harness
 
 function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerMainPanelProps) {

@@ -1,5 +1,5 @@
-// The pages behind the rows of a model picker. Each goes back to the main one once something is chosen, except the
-// one with several settings.
+// The pages that the rows of a model picker open. After a choice, the picker returns to the main page, except from the
+// page with several settings.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
@@ -27,14 +27,13 @@ interface ModelPickerSubPanelProps {
   choice: ModelPick
   usage: AccountUsageResult
   onDone: () => void
-  /** What the ids of its parts begin with. */
   testIdPrefix: string
 }
 
 export function ModelPickerSubPanel(props: ModelPickerSubPanelProps) {
   return (
     <View style={{ gap: space.xl }} testID={`${props.testIdPrefix}-${props.panel}-panel`}>
-      {/* A list that belongs to another agent starts afresh. */}
+      {/* Reset the content when the user chooses another agent. */}
       <Content key={props.choice.harness} {...props} />
     </View>
   )
@@ -124,7 +123,7 @@ function AgentList({ agents, value, onChoose }: AgentListProps) {
         const reason = available ? '' : line
         return (
           <RadioRow
-            // Two accounts of one missing agent are two rows.
+            // Two accounts of the same unavailable agent are two rows, so the agent alone isn't a unique key.
             key={`${harness}\n${reason}`}
             icon={
               <View style={{ width: sizes.icon, alignItems: 'center' }}>

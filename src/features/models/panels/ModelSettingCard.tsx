@@ -1,4 +1,4 @@
-// The settings of a model beside its effort: a switch, or a list of values.
+// A setting of a model other than its effort, as a switch or as a list of values.
 import { tMaybe } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
@@ -9,7 +9,7 @@ import type { PickerOption } from '../picker/useModelPicker'
 
 interface SettingCardProps {
   option: PickerOption
-  /** Called only with another value than the chosen one. */
+  /** Not called for the current value. */
   onChange: (value: string) => void
 }
 
@@ -41,7 +41,7 @@ function ListCard({ option, onChange }: SettingCardProps) {
         {option.choices.map(({ value, label: words, warm }) => (
           <RadioRow
             key={value}
-            // Access has words of its own: its "auto" is no effort.
+            // Don't use `thinkingWords` for access modes: it would label their "auto" like the effort level "auto".
             label={option.id === 'access' ? words : thinkingWords(value, words)}
             warns={warm}
             checked={value === option.value}

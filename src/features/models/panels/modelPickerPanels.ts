@@ -1,4 +1,4 @@
-// The pages of a model picker: the main one, and those that its rows open.
+// The pages of a model picker: the main page, and those that its rows open.
 import type { TextKey } from '@/i18n'
 import type { ModelPickerState, PickerOption } from '../picker/useModelPicker'
 
@@ -20,12 +20,12 @@ export function effortOption({ options }: Options): PickerOption | undefined {
   return options.find(({ control }) => control === 'slider')
 }
 
-/** What has no row of its own on the main page. */
+/** Returns the settings for the "more" page. They have no row of their own on the main page. */
 export function morePanelOptions({ options }: Options): PickerOption[] {
   return options.filter(({ id, control }) => control !== 'slider' && id !== 'access')
 }
 
-/** A page that has lost its content gives way to the main one. */
+/** Returns the main page if the open page no longer has any content. */
 export function availablePanelOrMain(
   openPanel: ModelPickerPanelId,
   picker: ModelPickerState,

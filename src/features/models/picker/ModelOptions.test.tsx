@@ -18,7 +18,7 @@ vi.mock('../accounts/useAccountUsage', () => ({
   useModelPickerAccountUsage: () => ({ refreshing: true, refresh: () => new Promise(() => {}) }),
 }))
 
-test('what the page reads by itself moves no row under the finger', async () => {
+test("only a refresh by the user shows the refresh indicator, so that rows don't move while the user taps them", async () => {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<ModelOptions />))

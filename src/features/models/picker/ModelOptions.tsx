@@ -1,5 +1,4 @@
-// Every option of a chat's model on one page, for chats whose model is chosen elsewhere. What is chosen here is for
-// this chat alone.
+// A page with the settings of a chat's model and its account. The model itself is chosen on another page.
 import { View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'

@@ -1,5 +1,4 @@
-// The page on which a chat's model is chosen, and everything that belongs to it: agent, effort, access, account and
-// the model's other settings.
+// The page on which the user chooses a chat's model, agent, effort, access mode, account and other model settings.
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -24,7 +23,7 @@ import { type ModelRow, modelsForActiveAccount, splitPrimaryModels } from './mod
 import { useModelPicker } from './useModelPicker'
 import { useModelDiscovery, useModelPickerActions } from './useModelPickerActions'
 
-/** A page that lies over the main one, for a host that shows its title and way back in a header of its own. */
+/** The open subpage. The surrounding screen shows its title and back button in the header. */
 export interface ModelPickerSubpage {
   title: string
   onBack: () => void
@@ -32,11 +31,11 @@ export interface ModelPickerSubpage {
 
 interface ModelPickerViewProps {
   projectId?: string
-  /** Absent for a chat that is about to start. */
+  /** Missing for a chat that hasn't started yet. */
   sessionId?: string
-  /** Models of every agent that contain it. */
+  /** Search text. If it isn't empty, the matching models of all agents are shown. */
   query?: string
-  /** Also called for the model that is in use. */
+  /** Also called if the user taps the current model. */
   onChosen?: () => void
   onSubpageChange?: (subpage: ModelPickerSubpage | undefined) => void
 }
@@ -92,7 +91,7 @@ export function ModelPickerView(props: ModelPickerViewProps) {
   )
 }
 
-/** Its name, id or maker contains the text, which is in lower case. */
+/** Whether the name, id or provider of the model contains the text, which has to be in lower case. */
 export function modelMatchesQuery({ name, id, provider = '' }: ModelRow, normalizedQuery: string): boolean {
   return [name, id, provider].some(text => text.toLowerCase().includes(normalizedQuery))
 }
@@ -136,7 +135,7 @@ function SubpageHeader({ panel, onBack }: { panel: ModelPickerPanelId; onBack: (
   )
 }
 
-/** The picker for a page that stays open once a model is chosen. */
+/** The model picker for a page that stays open after the user has chosen a model. */
 export function ModelList(props: Omit<ModelPickerViewProps, 'onChosen'>) {
   return <ModelPickerView {...props} />
 }

@@ -1,4 +1,4 @@
-// The models that an agent offers, in the order and the two groups in which people choose from them.
+// Prepares the models of an agent for display. Adds a "Default" row for Codex, and splits long lists into two groups.
 import type { Language } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
 import type { ModelSelection } from '@/tarn/live/records'
@@ -9,7 +9,7 @@ import type { ModelPick } from '../modelSettings'
 export const CODEX_DEFAULT_ROW_ID = '__codex_default__'
 
 export interface ModelRow extends ModelEntry {
-  /** On the default row: the model that it stands for. */
+  /** Only set for the default row: the model that is selected when the user taps this row. */
   targetModel?: ModelEntry
   isDefaultRow?: true
 }
@@ -21,7 +21,7 @@ export function isSameCatalogModel(
   return pick?.harness === entry.harness && pick.model === entry.id
 }
 
-/** The account that the computer uses for an agent unless told otherwise. */
+/** The account that the computer uses for an agent by default. */
 export function selectedAccountId(
   catalog: Pick<ModelCatalog, 'selectedAccounts'> | null | undefined,
   harness: string,
@@ -29,7 +29,9 @@ export function selectedAccountId(
   return new Map(Object.entries(catalog?.selectedAccounts ?? {})).get(harness)
 }
 
-/** An account without a list of its own offers what the agent offers. */
+/**
+ * Returns the models that an account offers, or all models of the agent if the account has no model list of its own.
+ */
 export function modelsForAccount(
   { models, modelsByAccount = {} }: Pick<ModelCatalog, 'models' | 'modelsByAccount'>,
   harness: string,
@@ -41,7 +43,10 @@ export function modelsForAccount(
   return offered.length > 0 ? offered : models.filter(ofHarness)
 }
 
-/** As its account calls it: the others may not have it. */
+/**
+ * Returns the display name of a model. Searches the list of the model's own account first, because other accounts may
+ * not have this model.
+ */
 export function modelNameOf(
   { provider, instanceId = provider, model }: ModelSelection,
   catalog: Pick<ModelCatalog, 'models' | 'modelsByAccount'> | null,
@@ -56,7 +61,7 @@ interface ActiveAccount {
   harness: string
   accountId?: string
   language: Language
-  /** True unless given. */
+  /** Whether to add a "Default" row at the top for Codex. Default: true. */
   includeDefaultRow?: boolean
 }
 
@@ -84,7 +89,7 @@ export function modelsForActiveAccount(active: ActiveAccount): ModelRow[] {
 const MAX_UNSPLIT_MODELS = 7
 const DEFAULT_MODEL_IDS = new Set(['default', 'auto', CODEX_DEFAULT_ROW_ID])
 
-/** A long list shows its first models, and the others further down. */
+/** Splits a long list: the first models are shown at the top, and the others further down. */
 export function splitPrimaryModels<Row extends Pick<ModelEntry, 'id'>>(
   models: readonly Row[],
 ): { primary: Row[]; other: Row[] } {
@@ -100,7 +105,7 @@ const CLAUDE_FAMILIES = [
   [/\bhaiku\b/, { en: 'Fastest for quick answers', zh: '快速解答的最佳选择' }],
 ] as const
 
-/** One line on what a model is for. */
+/** One line about what a model is good for. */
 export function modelDescription(row: ModelRow, language: Language): string | null {
   if (row.isDefaultRow || row.id === 'default' || row.id === CODEX_DEFAULT_ROW_ID) {
     return { en: 'Recommended set of models', zh: '推荐模型集' }[language]

@@ -39,11 +39,11 @@ const catalogOf = (models: ModelEntry[], more: Partial<ModelCatalog> = {}): Mode
   ...more,
 })
 
-describe('the models to choose from', () => {
+describe('the list of models', () => {
   const ids = (catalog: ModelCatalog, harness = 'codex', accountId?: string) =>
     modelsForActiveAccount({ catalog, harness, accountId, language: 'en' }).map(({ id }) => id)
 
-  test('are those of the account, headed by the default of Codex', () => {
+  test('contains the models of the account, after the default row of Codex', () => {
     const catalog = catalogOf([entry('a'), entry('opus', { harness: 'claude' })], {
       modelsByAccount: { work: [entry('b')], empty: [] },
       selectedAccounts: { codex: 'work' },
@@ -57,7 +57,7 @@ describe('the models to choose from', () => {
     expect(ids(catalogOf([entry('default')]))).toEqual(['default'])
   })
 
-  test('are called as the account calls them that something runs with', () => {
+  test('uses the model names of the account that runs the chat', () => {
     const catalog = catalogOf([entry('luna', { name: 'Luna' })], {
       modelsByAccount: { codex_tarn: [entry('qwen', { name: 'Qwen' })] },
     })
@@ -71,7 +71,7 @@ describe('the models to choose from', () => {
     ])
   })
 
-  test('begin on a managed account with the model that really runs', () => {
+  test('starts with the model that a managed account really runs', () => {
     const models = ['claude-opus-5-5', 'gpt-6-luna'].map(id => entry(id, { tarnManaged: true }))
     const catalog = catalogOf(models, { accountLane: 'global' })
     const [first] = modelsForActiveAccount({
@@ -88,7 +88,7 @@ describe('the models to choose from', () => {
     [8, 'm', 4],
     [8, 'Default', 5],
     [60, 'auto', 5],
-  ])('of %i headed by %j, %i come first', (count, first, shown) => {
+  ])('with %i models and %j as the first, the first %i are shown at the top', (count, first, shown) => {
     const rows = [entry(first), ...Array.from({ length: count - 1 }, (_, n) => entry(`m${n}`))]
     const { primary, other } = splitPrimaryModels(rows)
     expect([primary.length, [...primary, ...other]]).toEqual([shown, rows])
@@ -100,12 +100,12 @@ describe('the models to choose from', () => {
     [entry('opus', { provider: ' Maker ' }), 'Maker'],
     [entry('x', { provider: '  ' }), null],
     [entry('default'), 'Recommended set of models'],
-  ])('%j is described as %j', (row, words) => {
+  ])('describes %j as %j', (row, words) => {
     expect(modelDescription(row, 'en')).toBe(words)
   })
 })
 
-describe('what runs a chat', () => {
+describe('a chat', () => {
   const facts = (more: Partial<ModelPickerInputs> = {}): ModelPickerInputs => ({
     catalog: catalogOf([entry('a')], { selectedAccounts: { codex: 'selected' } }),
     chosen: undefined,
@@ -118,15 +118,20 @@ describe('what runs a chat', () => {
 
   test.each([
     ['the picked account', facts({ accounts: new Map([['codex', 'mine']]) }), 'mine', 'mine'],
-    ['no particular one', facts({ accounts: new Map([['codex', 'default']]) }), 'selected', 'default'],
-    ['the chat’s own', facts({ catalog: running, exists: true }), 'running', 'running'],
-    ['for a new chat the selected one', facts({ catalog: running }), 'selected', 'selected'],
-    ['nothing known', facts({ catalog: null }), undefined, 'default'],
-  ])('%s', (_, known, sent, shown) => {
+    [
+      'the default account if the user picked it',
+      facts({ accounts: new Map([['codex', 'default']]) }),
+      'selected',
+      'default',
+    ],
+    ['its own account if it already exists', facts({ catalog: running, exists: true }), 'running', 'running'],
+    ['the selected account if it is new', facts({ catalog: running }), 'selected', 'selected'],
+    ['no account if nothing is known', facts({ catalog: null }), undefined, 'default'],
+  ])('chooses the account: %s', (_, known, sent, shown) => {
     expect([accountForHarness(known, 'codex'), displayedAccountId(known, 'codex')]).toEqual([sent, shown])
   })
 
-  test('is the picked model, unless a managed account runs another in its place', () => {
+  test('uses the picked model, unless a managed account runs another one instead', () => {
     const chosen: ModelPick = { harness: 'codex', model: 'unserved', modelSettings: { effort: 'high' } }
     expect(effectiveModelPick(facts({ chosen }))).toBe(chosen)
     expect(effectiveModelPick(facts({ chosen, catalog: null }))).toBe(chosen)
@@ -139,7 +144,7 @@ describe('what runs a chat', () => {
     })
   })
 
-  test('has its effort first, then fast mode, then the rest', () => {
+  test('shows its effort first, then fast mode, then the other settings', () => {
     const setting = (id: string, values: string[], kind: ModelSetting['kind'] = 'select'): ModelSetting => ({
       id,
       label: id,

@@ -1,4 +1,4 @@
-// What runs a chat, worked out of what the user picked and what the computer offers.
+// Determines the model, account and settings of a chat from the user's choices and the computer's catalog.
 import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import { accountForModel } from '@/tarn/models/modelLists'
@@ -8,21 +8,24 @@ import { isSameCatalogModel, modelsForAccount, selectedAccountId } from './model
 
 export interface ModelPickerInputs {
   catalog: ModelCatalog | null
-  /** What the user picked, or what new chats start with. */
+  /** The model that the user picked, or the default for new chats. */
   chosen: ModelPick | undefined
   /** The account that was picked for each agent. */
   accounts: ReadonlyMap<string, string | undefined>
-  /** A chat that the computer has, not one that is about to start. */
+  /** False for a chat that hasn't started yet. */
   exists: boolean
 }
 
-/** The account to send for an agent; none leaves it to the computer. */
+/** Returns the account to send to the computer for an agent. If undefined, the computer chooses the account. */
 export function accountForHarness(inputs: ModelPickerInputs, harness: string): string | undefined {
   const candidates = [inputs.accounts.get(harness), computerAccountId(inputs, harness)]
   return candidates.find(account => account && account !== 'default')
 }
 
-/** A chat has an account of its own. While that isn't known, the selected one must not take its place. */
+/**
+ * Returns the account that the computer would use. An existing chat keeps its own account, so the result is undefined
+ * if that account is unknown.
+ */
 function computerAccountId(
   { catalog, chosen, exists }: ModelPickerInputs,
   harness: string,
@@ -41,12 +44,12 @@ function confirmedModelsByAccount({ told = [], modelsByAccount = {} }: ModelCata
 
 const idsOf = (entries: readonly ModelEntry[]) => entries.map(({ id }) => id)
 
-/** The account that lists show as chosen. */
+/** The account that is shown as selected. */
 export function displayedAccountId(inputs: ModelPickerInputs, harness: string): string {
   return inputs.accounts.get(harness) ?? computerAccountId(inputs, harness) ?? 'default'
 }
 
-/** The picked model, or the one that a managed account runs in its place. */
+/** The chosen model, or its replacement if the account is managed by Tarn and runs another model instead. */
 export function effectiveModelPick(inputs: ModelPickerInputs): ModelPick | undefined {
   const { catalog } = inputs
   const pick = inputs.chosen ?? catalog?.current
@@ -55,7 +58,10 @@ export function effectiveModelPick(inputs: ModelPickerInputs): ModelPick | undef
   return model === pick.model ? pick : { ...pick, model }
 }
 
-/** While nobody told what the account offers, the model stays. */
+/**
+ * Returns the model that actually runs, because an account managed by Tarn may replace the chosen one. Until the
+ * computer has confirmed the account's models, returns `model` unchanged.
+ */
 export function resolveModelId(
   catalog: ModelCatalog,
   model: string,
@@ -76,7 +82,10 @@ export function resolveModelId(
   })
 }
 
-/** A model that the catalog lacks borrows the settings of its agent's first one. */
+/**
+ * Returns the catalog's entry for the chosen model. If there is none, returns the first model of the same agent, so
+ * that there are settings to show.
+ */
 export function modelEntryFor(
   catalog: ModelCatalog | null,
   choice: ModelPick | undefined,
@@ -92,11 +101,11 @@ export interface ModelSettingOption {
   label: string
   value: string
   choices: EffortChoice[]
-  /** "slider" is the effort, "switch" is off or on; without one it is a plain list. */
+  /** "slider" for the effort, "switch" for a setting that is on or off. Otherwise the choices are shown as a list. */
   control?: 'slider' | 'switch'
 }
 
-/** Effort, fast mode, then the model's other settings in its own order. */
+/** Returns the model's settings as options: first effort and fast mode, then all others in their original order. */
 export function settingOptions(
   model: ModelEntry | undefined,
   choice: ModelPick,

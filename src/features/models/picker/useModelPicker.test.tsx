@@ -101,7 +101,7 @@ beforeEach(() => {
 })
 afterEach(() => act(async () => root.render(null)))
 
-test('a running chat keeps its account: the next one starts with the other, and what was written goes there', async () => {
+test('a running chat keeps its account: selecting another one opens a new chat and moves the draft there', async () => {
   const draftOf = (chat?: string) => draftKey('http://desk:1', chat)
   const { drafts } = outgoingContent
   drafts.writeDraft(draftOf('chat'), 'Light it')
@@ -139,7 +139,7 @@ test('a running chat keeps its account: the next one starts with the other, and 
   expect(dismissTo).toHaveBeenCalledWith({ pathname: '/', params: { projectId: 'p' } })
 })
 
-test('a chat of which only the models are remembered keeps the account that it has', async () => {
+test('a chat that only has a cached catalog keeps its account', async () => {
   await show('chat')
   listModels.mockReturnValueOnce(new Promise(() => {}))
   await show('another')
@@ -147,7 +147,7 @@ test('a chat of which only the models are remembered keeps the account that it h
   expect(sessionChanges).toEqual([{ harness: 'claude', model: 'haiku', modelSettings: {} }])
 })
 
-test('what is chosen for a new chat is what later ones start with', async () => {
+test('choices for a new chat become the defaults for later ones', async () => {
   await show()
   act(() => shown.actions.chooseAgent('codex'))
   expect(shown.picker.choice).toMatchObject({ harness: 'codex', model: 'luna' })
@@ -155,7 +155,8 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   const choose = () => act(() => shown.actions.choosePermission(accessMode('supervised')))
   vi.setSystemTime(10)
   await choose()
-  // Words came back, and whoever saw what they may do has chosen the same once more.
+  // A restored draft brings back an earlier access mode. A later choice replaces it, even if the user chooses the same
+  // mode as before.
   const back = JSON.stringify({ p: { runtimeMode: 'auto', accessAt: 20 } })
   act(() => outgoingContent.drafts.writeDraftOptions(draftKey('http://desk:1'), back, '.next'))
   expect(shown.next).toMatchObject({ access: 'auto' })
@@ -166,7 +167,7 @@ test('what is chosen for a new chat is what later ones start with', async () => 
   expect(sessionChanges).toEqual([])
 })
 
-test('an account that lacks the chosen model brings one of its own, also for later new chats', async () => {
+test("if an account doesn't offer the chosen model, one of its own models is selected, also for later new chats", async () => {
   const own = { told: ['work'], modelsByAccount: { work: [model('sonnet')] } }
   listModels.mockResolvedValue({ ...catalog, ...own })
   await show()
@@ -178,7 +179,7 @@ test('an account that lacks the chosen model brings one of its own, also for lat
   listModels.mockResolvedValue(catalog)
 })
 
-test('a picker that could not reach the computer fills itself once it is back', async () => {
+test("a picker that couldn't reach the computer loads its models after reconnecting", async () => {
   connection = { ...connection, connected: false, computer: { id: 'http://other:1', name: 'Other' } }
   listModels.mockRejectedValueOnce(new Error('gone'))
   await show()
@@ -188,7 +189,7 @@ test('a picker that could not reach the computer fills itself once it is back', 
   expect(shown.picker).toMatchObject({ catalog, error: null })
 })
 
-test('what was read for another chat gives this one no account, plan, setting or other model', async () => {
+test("a catalog that was loaded for another chat doesn't change this chat's account, plan mode, settings or model", async () => {
   connection = { ...connection, computer: { id: 'http://third:1', name: 'Third' } }
   const models = ['claude-sonnet-5-5', 'claude-opus-5-5'].map(id => ({
     ...model(id),
@@ -205,7 +206,7 @@ test('what was read for another chat gives this one no account, plan, setting or
   expect(shown.picker.catalog?.current.interactionMode).toBe('default')
 })
 
-test('a new chat goes on with its model on another account, or with one that this account has', async () => {
+test('after a change of account, a new chat keeps its model, unless the account is known not to offer it', async () => {
   connection = { ...connection, computer: { id: 'http://fourth:1', name: 'Fourth' } }
   const modelsByAccount = { work: [model('opus')], guessed: [model('opus')] }
   listModels.mockResolvedValueOnce({ ...catalog, modelsByAccount, told: ['work'] })
@@ -217,7 +218,7 @@ test('a new chat goes on with its model on another account, or with one that thi
   expect(shown.next).toMatchObject({ model: 'opus', accounts: { claude: 'work' } })
 })
 
-test('who pays for a new chat is noted only where its model would not bring the same account', async () => {
+test("the account of a new chat is stored only if its model wouldn't lead to the same account", async () => {
   connection = { ...connection, computer: { id: 'http://fifth:1', name: 'Fifth' } }
   const told = { home: ['opus', 'mini'], work: ['haiku', 'sonnet'], team: ['sonnet'] }
   const lists = Object.entries(told).map(([id, models]) => [id, models.map(each => model(each))])
@@ -228,11 +229,11 @@ test('who pays for a new chat is noted only where its model would not bring the 
   const withAccounts = (accounts: object) => expect.objectContaining({ accounts })
   act(() => shown.actions.chooseModel(model('mini')))
   expect(accountAndNextChat()).toEqual(['home', withAccounts({})])
-  // As new chats start since a choice for another project.
+  // The default model was changed in another project.
   const pick = { harness: 'claude', model: 'haiku', modelSettings: {} }
   act(() => updateDefaultModels('phone', now => ({ ...now, models: { claude: { pick, name: 'Haiku' } } })))
   expect(accountAndNextChat()).toEqual(['work', withAccounts({})])
-  // The team has it, too.
+  // The "team" account offers this model, too.
   act(() => shown.actions.chooseModel(model('sonnet')))
   expect(accountAndNextChat()).toEqual(['work', withAccounts({ claude: 'work' })])
 })

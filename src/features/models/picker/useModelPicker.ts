@@ -1,5 +1,5 @@
-// The model, settings, access and account of one chat, or of one that is about to start: what they are, what else
-// there is, and how each is changed. Every picker of the app stands on it.
+// The model, settings, access mode and account of a chat, with the alternatives and functions to change them. Also
+// works for a chat that hasn't started yet.
 
 import { useComputerId } from '@/features/connection/useConnection'
 import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
@@ -39,18 +39,21 @@ export interface ModelPickerState {
   model: ModelEntry | undefined
   pick: (entry: ModelEntry) => void
   options: PickerOption[]
-  /** Absent where the agent has no access to choose, or nobody has told which it has. */
+  /** Undefined if the agent has no access modes, or if the current mode isn't known. */
   access: RuntimeMode | undefined
   pickAccess: SessionSettingsControls['pickAccess']
   providerAccounts: ProviderAccount[]
   accountId: string
   accountForHarness: (harness: string) => string | undefined
-  /** A chat that exists keeps its account: once the user agrees, what he wrote goes along to the next one. */
+  /**
+   * Selects an account. An existing chat can't change its account, so if the user agrees, a new chat opens with the
+   * selected account and the draft.
+   */
   selectAccount: (accountId: string) => Promise<void>
   resolvedProjectId: string | undefined
 }
 
-/** The one agent that always acts alone. */
+/** The only agent that always acts without asking. */
 const HARNESS_WITHOUT_ACCESS_MODES = 'fx'
 
 const newChatPrompt = () => ({
@@ -64,7 +67,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const projects = useWorkspaceSelector(({ routeProjects }) => routeProjects)
   const place = projectId ? chatPlace(projects, projectId) : undefined
   const isTarnbot = sessionId !== undefined && isTarnbotConversation(sessionId)
-  // A Tarnbot has no project, and that of a coordinated project is in no list.
+  // Tarnbots have no project, and the project of a hub isn't in any list. For both, use the id of the chat instead.
   const catalogScopeId = place?.id ?? sessionId
   const { catalog, error, refresh } = useModelCatalog(catalogScopeId, sessionId)
   const session = useSessionChoice(place, sessionId)
@@ -84,7 +87,8 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
   const pickWithName = ({ harness, model, modelSettings }: ModelPick, name: string) => {
     const pick = { harness, model, modelSettings }
     const account = accountForHarness(facts, harness)
-    // Noted for a new chat, the account that the computer uses now would go on paying after another was selected there.
+    // Don't store an account that the computer would use anyway. Otherwise, the new chat would keep it even if the user
+    // selects another account on the computer.
     const isImplied = !facts.exists && accountForHarness({ ...facts, chosen: pick }, harness) === account
     session.pickModel(pick, name, { ...(account && !isImplied && { providerAccountId: account }) })
   }
@@ -133,7 +137,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
     options,
     access,
     pickAccess: session.pickAccess,
-    // Tarnbots and coordinators run with the account that the computer gives them: no next chat could have another.
+    // Tarnbots and the coordinators of hubs always run with the account that the computer assigns to them.
     providerAccounts:
       isTarnbot || !place
         ? []
@@ -146,17 +150,18 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       const accountModel = catalog?.told?.includes(account)
         ? modelEntryFor(catalog, choice, account)
         : undefined
-      // A managed account finds another model itself.
+      // Keep the model if the new account is a managed one: such an account replaces unavailable models itself.
       const keepsModel = !accountModel || choice.model === 'default' || isTarnManagedAccountId(account)
       const pick =
         keepsModel || isSameCatalogModel(accountModel, choice) ? choice : withModel(choice, accountModel)
       const name = (pick === choice ? model : accountModel)?.name ?? pick.model
-      // Later new chats run with this account, too, and may lack the model that they would start with.
+      // Also make the new model the default. Later new chats use this account, too, and it may not offer the old
+      // default model.
       if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
       session.pickAccount(pick, name, account)
       if (sessionId === undefined) return
       outgoingContent.moveToNewChatDraft(computerId ?? null, sessionId)
-      // Said in any case: words that wait on the home may be meant for another project.
+      // Always pass the project, because the draft on the home screen may belong to another project.
       openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
     },
     resolvedProjectId: place?.id,

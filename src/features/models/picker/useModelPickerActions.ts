@@ -1,4 +1,4 @@
-// What a tap in a model picker does.
+// The actions of a model picker: what happens when the user chooses a model, an agent or an access mode.
 import { useEffect } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import type { AccessMode } from '@/features/sessions/choice/accessModes'
@@ -10,11 +10,11 @@ import { type ModelRow, modelsForAccount, selectedAccountId } from './modelRows'
 import type { ModelPickerState } from './useModelPicker'
 
 export interface ModelPickerActions {
-  /** A default row chooses the model that it stands for. */
+  /** Selects the row's model. The default row selects the model that it stands for (`targetModel`). */
   chooseModel: (row: ModelRow) => void
-  /** Begins with the agent's first model. */
+  /** Selects the agent's first model. */
   chooseAgent: (harness: string) => void
-  /** False when the user shrank back from full access. */
+  /** Resolves to false if the user cancels the warning about full access. */
   choosePermission: (mode: AccessMode) => Promise<boolean>
 }
 
@@ -46,7 +46,7 @@ interface ModelDiscoveryOptions {
   accountId?: string
 }
 
-/** Asks the computer for the newest models of the chosen agent while someone looks at them. */
+/** Asks the computer for the newest models of the chosen agent while a picker is open. */
 export function useModelDiscovery(
   { catalog, harness, accountId }: ModelDiscoveryOptions,
   active = true,
@@ -54,7 +54,7 @@ export function useModelDiscovery(
   const { pairing } = useConnection()
   useEffect(() => {
     if (!active || !catalog || !harness) return
-    // The computer is asked only once in a while, however often this runs.
+    // This effect may run often, but `discoverProviderModels` limits how often the computer is asked.
     const instance = accountId === 'default' ? undefined : accountId
     void modelCacheOf(pairing)?.discoverProviderModels(providerOf(harness), instance)
   }, [active, catalog, harness, accountId, pairing])

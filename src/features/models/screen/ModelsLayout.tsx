@@ -1,4 +1,4 @@
-// The sheet over the current screen in which a chat's model is chosen from anywhere.
+// A sheet over the current screen in which the user can choose a chat's model. Any screen can open it.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'

@@ -1,4 +1,4 @@
-// The model picker as a screen of its own. Its header belongs to whichever page of the picker is open.
+// The model picker as a separate screen. The header shows the title and the back button of the open page.
 import { Stack } from 'expo-router'
 import { useState } from 'react'
 import { chatPlace } from '@/features/sessions/chatPlace'

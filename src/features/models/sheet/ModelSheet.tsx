@@ -1,5 +1,5 @@
-// The sheet in which the agent work of a chat is set up: which agent and model, how hard it thinks, what it may do,
-// who pays. For a chat that is about to start, its choices are also what later chats start with.
+// A sheet with the settings of a chat's agent: model, effort, access mode and account. For a chat that hasn't started
+// yet, the choices also become the defaults for later chats.
 import { useState } from 'react'
 import { useT } from '@/i18n'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
@@ -10,12 +10,12 @@ import { ModelSheetBody } from './ModelSheetBody'
 
 interface ModelSheetProps {
   projectId: string
-  /** Absent for the project's next new chat. */
+  /** The chat whose model is chosen. Missing for the project's next new chat. */
   sessionId?: string
-  /** Without it the content fills the page around it. */
+  /** If missing, the content fills the surrounding page instead of opening as a sheet. */
   open?: boolean
   onClose?: () => void
-  /** After a model was chosen; `onClose` unless given. */
+  /** Called after the user has chosen a model. Default: `onClose`. */
   onChosen?: () => void
 }
 
@@ -25,7 +25,8 @@ export function ModelSheet({ projectId, sessionId, open, onClose = noop, onChose
   const t = useT()
   const [panel, setPanel] = useState<ModelPickerPanelId>('main')
   const [query, setQuery] = useState('')
-  // It begins afresh when it opens: a sheet that is leaving keeps its height.
+  // Reset the content when the sheet opens, not when it closes. Otherwise its height would change during the closing
+  // animation.
   const [wasOpen, setWasOpen] = useState(open)
   if (wasOpen !== open) {
     setWasOpen(open)

@@ -1,4 +1,4 @@
-// What the model sheet shows: at once from what this phone remembers of the computer, then from the computer itself.
+// The content of the model sheet. Shows cached data of the computer immediately, then the current data.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -39,13 +39,13 @@ interface ModelSheetBodyProps {
   setPanel: (panel: ModelPickerPanelId) => void
   query: string
   setQuery: (query: string) => void
-  /** It fills a page, and brings its own way back. */
+  /** The content fills a page and needs its own back button. */
   embedded?: boolean
   onChosen: () => void
 }
 
 const TEST_ID_PREFIX = 'model-sheet'
-/** Fewer models than this are found faster by eye. */
+/** Up to this number of models, the list has no search field. */
 const MAX_MODELS_WITHOUT_SEARCH = 15
 
 export function ModelSheetBody(props: ModelSheetBodyProps) {
@@ -95,7 +95,8 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
         searching={normalizedQuery !== ''}
         primary={primary}
         other={other}
-        // What is shown is only remembered; a tap could not change anything yet.
+        // Without `picker.choice`, the catalog comes from the cache. The user can't change anything until the computer
+        // has responded.
         disabled={!picker.choice}
         onChoose={row => {
           actions.chooseModel(row)
@@ -107,7 +108,7 @@ export function ModelSheetBody(props: ModelSheetBodyProps) {
   )
 }
 
-/** Until the computer has answered for this chat, what it said last, whatever it was asked for. */
+/** Returns the computer's latest catalog until the one for this chat has arrived. */
 function useDisplayedCatalog(picker: ModelPickerState) {
   const fingerprint = useConnection().computer?.id
   const defaultModel = useDefaultModel()
@@ -115,7 +116,7 @@ function useDisplayedCatalog(picker: ModelPickerState) {
   return { catalog, choice: picker.choice ?? catalog?.current ?? defaultModel?.pick }
 }
 
-/** The agents of the catalog, then those that can't be used right now, each with the reason. */
+/** The agents of the catalog, followed by those that can't be used right now, each with the reason. */
 function useAgents(catalog: ModelPickerState['catalog']): AgentRow[] {
   const { data } = usePolledQuery('account.providers', {})
   if (!catalog) return []
@@ -127,7 +128,7 @@ function useAgents(catalog: ModelPickerState['catalog']): AgentRow[] {
 
 interface PageProps {
   embedded: boolean
-  /** Keeps the sheet as high as it gets: a search field must not run away from the thumb that types. */
+  /** Keeps the sheet at its full height, so that the search field doesn't move while the user types. */
   tall?: boolean
   children: ReactNode
   testID?: string

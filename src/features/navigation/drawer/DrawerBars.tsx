@@ -1,4 +1,5 @@
-// The two bars over the drawer's list: whose computer this is, and what is always within the thumb's reach.
+// The bars above and below the drawer's list: the name of the computer at the top; new chat, search and settings at the
+// bottom.
 import { router } from 'expo-router'
 import type { ReactNode, Ref } from 'react'
 import { Platform, Pressable, View } from 'react-native'
@@ -127,7 +128,10 @@ export function DrawerBottomBar({ navigation, searching, onSearch }: DrawerBotto
   )
 }
 
-/** A drawer that stays beside the settings may be asked for them again. */
+/**
+ * Opens the settings, or returns to their first page if they are already open. This can happen because a pinned drawer
+ * stays visible next to them.
+ */
 function openSettings({ path }: DrawerNavigation): void {
   if (path().startsWith('/settings')) router.dismissTo('/settings')
   else router.push('/settings')

@@ -1,4 +1,4 @@
-// The drawer itself: its list under two bars, its search, and the menus of its rows.
+// Content of the drawer: the list between its two bars, the search field, and the menus of the rows.
 import { memo, useDeferredValue, useEffect, useRef, useState } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -20,13 +20,13 @@ import { useDrawerSearchMode } from './useDrawerSearchMode'
 
 interface DrawerBodyProps {
   open: boolean
-  /** The address whose rows are marked. */
+  /** Path of the current page. Its row is highlighted. */
   path: string
   navigation: DrawerNavigation
   spacePages: readonly DrawerSpacePage[]
 }
 
-/** Room under the bottom bar where the phone asks for less. */
+/** Minimum margin below the bottom bar, for phones with a smaller bottom inset. */
 const MIN_BOTTOM_MARGIN = 12
 
 export const DrawerBody = memo(function DrawerBody({ open, path, navigation, spacePages }: DrawerBodyProps) {

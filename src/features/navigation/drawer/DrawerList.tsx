@@ -1,4 +1,5 @@
-// The drawer's list: the places, then projects, pinned things and chats, or what a search has found.
+// The drawer's list: the app's main pages, then the projects, pinned items and chats. During a search, shows the
+// results instead.
 import { type Href, router } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -33,13 +34,13 @@ import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigatio
 import { useDrawerRows } from './useDrawerRows'
 
 interface DrawerListProps {
-  /** Trimmed; empty while nothing is searched for. */
+  /** Trimmed search text; empty without a search. */
   query: string
-  /** The address whose rows are marked. */
+  /** Path of the current page. Its row is highlighted. */
   path: string
   spacePages: readonly DrawerSpacePage[]
   navigation: DrawerNavigation
-  /** What lies over the list's ends. */
+  /** Heights of the drawer's bars, which cover the top and the bottom of the list. */
   topInset: number
   bottomInset: number
   onOpenChatMenu: (row: RecentChatEntry) => void
@@ -214,14 +215,17 @@ export function DrawerList(props: DrawerListProps) {
   )
 }
 
-/** Opens what a row stands for; what is on screen already only needs the drawer gone. */
+/**
+ * Returns a function that opens the conversation of a row. If that conversation is already on display, only closes the
+ * drawer.
+ */
 function useOpenRow(navigation: DrawerNavigation): (row: RecentConversation) => void {
   const rememberSession = useWorkspaceSelector(workspace => workspace.rememberSession)
   return useStableCallback(row => {
     const path = navigation.path()
     if (row.key === drawerRowKeyForPath(path)) return navigation.close()
     navigation.leave(() => {
-      // The lists may not know a chat that only a search found.
+      // A chat that only the search found may be missing from the workspace lists, so add it.
       if (row.kind === 'chat') rememberSession(row.chat)
       openConversation(conversationHref(row), path)
     })

@@ -1,4 +1,4 @@
-// What a long press on a chat or a project offers.
+// Menus that open when the user touches and holds a chat or a project in the drawer.
 import { router } from 'expo-router'
 import { useState } from 'react'
 import { useHubs } from '@/features/hubs/list/useHubs'
@@ -25,14 +25,14 @@ interface MenuProps {
   navigation: DrawerNavigation
 }
 
-/** What a menu was opened for, also while it slides away. */
+/** Returns the latest value that wasn't null, so that a menu keeps its content while it slides out. */
 function useLastNonNull<Value>(value: Value | null): Value | null {
   const [last, setLast] = useState(value)
   if (value && value !== last) setLast(value)
   return value ?? last
 }
 
-/** `row` is null while no menu is asked for. */
+/** The menu is open while `row` isn't null. */
 export function DrawerChatMenu({ row, ...menu }: MenuProps & { row: RecentChatEntry | null }) {
   const last = useLastNonNull(row)
   return last && <ChatMenuSheet key={last.key} {...menu} open={row !== null} chat={last.chat} />
@@ -45,7 +45,7 @@ interface ChatMenuSheetProps extends MenuProps {
 
 function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenuSheetProps) {
   const t = useT()
-  // It may be renamed or pinned at the computer meanwhile.
+  // Use the current data, because the chat may be renamed or pinned on the computer while its menu is open.
   const chat =
     useWorkspaceSelector(({ sessions }) => sessions.find(({ id }) => id === openedChat.id)) ?? openedChat
   const { pinned } = chat
@@ -86,7 +86,7 @@ const NOTIFICATION_CHOICES: readonly (readonly [ProjectNotificationMode, ShellTe
   ['muted', 'drawer.notifyNothing'],
 ]
 
-/** `project` is null while no menu is asked for. */
+/** The menu is open while `project` isn't null. */
 export function DrawerProjectMenu({ project, ...menu }: MenuProps & { project: DrawerProject | null }) {
   const last = useLastNonNull(project)
   return last && <ProjectMenuSheet {...menu} open={project !== null} project={last} />

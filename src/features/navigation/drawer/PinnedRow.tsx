@@ -1,4 +1,4 @@
-// One of the things that the user has pinned.
+// Row of a pinned item in the drawer.
 import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -15,7 +15,7 @@ import { ChatStatusIndicator, useDrawerRowStyles } from './drawerRowParts'
 
 interface PinnedRowProps {
   item: DrawerPinnedItem
-  /** It stands for the conversation on screen. */
+  /** True if the item's conversation is open. */
   active: boolean
   onPress: (item: DrawerPinnedItem) => void
   onLongPress: (item: DrawerPinnedItem) => void
@@ -27,7 +27,8 @@ export const PinnedRow = memo(function PinnedRow({ item, active, onPress, onLong
   const { inkSecondary } = useColors()
   const scheme = useScheme()
   const { key, title, icon, status, accentColor } = item
-  // The dot of a Tarnbot can also mean a new reply.
+  // Don't use `status` for a Tarnbot. It is also "waiting" for an unread reply, and screen readers would announce
+  // "Needs you".
   const standing = item.kind === 'pinned-bot' ? tarnbotActivityStatus(item.tarnbot) : status
   const state = standing === 'waiting' ? t('Needs you') : standing === 'working' ? t('Working…') : undefined
   const spoken = useAccessibilityValue(state)

@@ -1,4 +1,4 @@
-// The head of a project's chats: folds them away, and starts another.
+// Header row of a project's chats. Expands or collapses them, and starts a new chat in the project.
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useShellT } from '@/features/shell/places/shellTexts'
@@ -19,7 +19,7 @@ interface ProjectGroupRowProps {
   project: DrawerProject
   threadCount: number
   expanded: boolean
-  /** One of its chats can't go on without the user. */
+  /** At least one chat of the project is waiting for the user. */
   hasWaiting: boolean
   muted: boolean
   onToggle: (project: DrawerProject, threadCount: number) => void

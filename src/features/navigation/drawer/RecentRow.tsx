@@ -1,4 +1,4 @@
-// A chat, a Tarnbot or a room in the drawer; in search results also what was said there.
+// Row of a chat, a Tarnbot or a room in the drawer. Search results also show an excerpt of the matching message.
 
 import { memo } from 'react'
 import { View } from 'react-native'
@@ -19,12 +19,12 @@ import { ChatStatusIndicator, useDrawerRowStyles } from './drawerRowParts'
 
 interface RecentRowProps {
   row: RecentConversation
-  /** It is the conversation on screen. */
+  /** True if this conversation is open. */
   active: boolean
   unread: boolean
-  /** It stands under its project. */
+  /** The row is indented below its project. */
   nested?: boolean
-  /** The models of the computer, by which the right logo is found. */
+  /** The computer's model catalog. Determines which provider's logo the row shows. */
   catalog: ModelCatalog | null
   searchHit?: ThreadSearchHit
   onPress: (row: RecentConversation) => void

@@ -19,7 +19,7 @@ function SearchResults({ query }: { query: string }) {
   return `${ids(titleMatches)} ${ids(data?.map(({ threadId: id }) => ({ id })) ?? null)}${loading ? '…' : ''}`
 }
 
-test('titles are known without the computer and follow the lists; what was said is asked when typing pauses', async () => {
+test('title matches work offline and follow the chat lists; a full-text request is sent only after typing pauses', async () => {
   vi.useFakeTimers()
   const requests: { query: string; respond: (reply: object) => void }[] = []
   const command = vi.fn((_: string, { query }: { query: string }) => {

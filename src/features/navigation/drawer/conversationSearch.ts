@@ -1,4 +1,4 @@
-// Searches every chat of the computer while someone types: by title, and by what was said in them.
+// Search for the drawer while the user types: by chat title on the phone, and through all messages on the computer.
 import { useEffect, useState } from 'react'
 import type { QueryResult } from '@/features/connection/queryResult'
 import { useRemote } from '@/features/connection/useRemote'
@@ -7,14 +7,14 @@ import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { SessionSearchHit } from '@/tarn/adapter/sessionLists'
 import { useDebounced } from '@/ui/useDebounced'
 
-/** So long nothing is typed before anything is searched. */
+/** Pause in typing, in milliseconds, before a search starts. */
 export const REMOTE_SEARCH_DELAY = 250
 export const MAX_SEARCH_HITS = 30
 const MAX_SEARCHED_PROJECTS = 12
 
 export type ThreadSearchHit = SessionSearchHit
 
-/** The chats in which this was said, as the computer finds them. */
+/** Chats with a message that matches the query, as found by the computer. */
 export function useThreadFullTextSearch(query: string): QueryResult<readonly ThreadSearchHit[]> {
   const debouncedQuery = useDebounced(query, REMOTE_SEARCH_DELAY)
   const isCurrent = debouncedQuery === query
@@ -24,8 +24,8 @@ export function useThreadFullTextSearch(query: string): QueryResult<readonly Thr
 }
 
 /**
- * Chats by their titles, however old, in the first projects of the list: the phone knows them without the computer. Null
- * until it has looked.
+ * Finds chats of any age by title, in the first `MAX_SEARCHED_PROJECTS` projects. Also works offline. Returns null until the
+ * search is done.
  */
 export function useChatSearch(query: string, projects: readonly Project[]): readonly SessionSummary[] | null {
   const { listSessions, sessions } = useWorkspace()
@@ -35,7 +35,7 @@ export function useChatSearch(query: string, projects: readonly Project[]): read
     .slice(0, MAX_SEARCHED_PROJECTS)
     .map(({ id }) => id)
     .join('\n')
-  // biome-ignore lint/correctness/useExhaustiveDependencies: where the lists change, titles and chats may have too
+  // biome-ignore lint/correctness/useExhaustiveDependencies: search again when the lists change, because chats or their titles may have changed
   useEffect(() => {
     if (!debouncedQuery) return
     let isOutdated = false

@@ -26,7 +26,7 @@ const bot = (id: string, status: Tarnbot['status']) =>
   ({ id, name: id, color: '', status, lastMessage: '', lastActiveAt: 99 }) as Tarnbot
 const rowsOf = (...chats: SessionSummary[]) => recentConversations({ chats, projects })
 
-test('pinned things come kind after kind; a Tarnbot that is busy needs no pin', () => {
+test('pinned items are grouped by kind; a working Tarnbot is listed without being pinned', () => {
   const pinnedChats = rowsOf(
     chat('a', 1, { waiting: 'question' }),
     chat('b', 2, { projectId: 'home' }),
@@ -61,7 +61,7 @@ test('pinned things come kind after kind; a Tarnbot that is busy needs no pin', 
   ])
 })
 
-test('chats stand under their projects, the pinned and newest first; the others by themselves', () => {
+test('chats are listed below their project, pinned ones first, then the newest; all others have a list of their own', () => {
   const recents = recentConversations({
     chats: [
       chat('old pin', 1, { pinned: true }),
@@ -86,39 +86,46 @@ test('chats stand under their projects, the pinned and newest first; the others 
 test.each([
   [8, 3, 24, []],
   [9, 4, 25, ['more:project:lamp', 'more:pinned', 'more:recents']],
-])('of %i chats, %i pins and %i others the first are shown', (chats, pins, others, more) => {
-  const many = (count: number, fields = {}) =>
-    rowsOf(...Array.from({ length: count }, (_, i) => chat(`c${i}`, i, fields)))
-  const lists = {
-    groups: [{ project: lamp, threads: many(chats), hasWaiting: false }],
-    pinned: buildDrawerPinnedItems({
-      pinnedChats: many(pins),
-      tarnbots: [],
-      projects,
-    }),
-    recents: many(others, { projectId: 'home' }),
-  }
-  const counts = (folding: DrawerExpansionState) => {
-    const rows = buildBrowseRows(lists, folding)
-    const count = (kind: string) => rows.filter(({ entryKind }) => entryKind === kind).length
-    return [count('project-thread'), count('pinned'), count('recent')]
-  }
-  const keys = buildBrowseRows(lists, INITIAL_DRAWER_EXPANSION).flatMap(row =>
-    row.entryKind === 'more' ? row.key : [],
-  )
-  expect(keys).toEqual(more)
-  expect(counts(INITIAL_DRAWER_EXPANSION)).toEqual([8, 3, 24])
-  expect(counts({ ...INITIAL_DRAWER_EXPANSION, expandedLists: new Set(keys) })).toEqual([chats, pins, others])
-  const folded = {
-    ...INITIAL_DRAWER_EXPANSION,
-    pinnedCollapsed: true,
-    collapsedProjects: toggleInSet(new Set(), 'lamp'),
-  }
-  expect(counts(folded)).toEqual([0, 0, 24])
-  expect(buildBrowseRows({ groups: [], pinned: [], recents: [] }, INITIAL_DRAWER_EXPANSION)).toEqual([])
-})
+])(
+  'of %i chats, %i pinned items and %i other conversations, only the first are shown until the list is expanded',
+  (chats, pins, others, more) => {
+    const many = (count: number, fields = {}) =>
+      rowsOf(...Array.from({ length: count }, (_, i) => chat(`c${i}`, i, fields)))
+    const lists = {
+      groups: [{ project: lamp, threads: many(chats), hasWaiting: false }],
+      pinned: buildDrawerPinnedItems({
+        pinnedChats: many(pins),
+        tarnbots: [],
+        projects,
+      }),
+      recents: many(others, { projectId: 'home' }),
+    }
+    const counts = (folding: DrawerExpansionState) => {
+      const rows = buildBrowseRows(lists, folding)
+      const count = (kind: string) => rows.filter(({ entryKind }) => entryKind === kind).length
+      return [count('project-thread'), count('pinned'), count('recent')]
+    }
+    const keys = buildBrowseRows(lists, INITIAL_DRAWER_EXPANSION).flatMap(row =>
+      row.entryKind === 'more' ? row.key : [],
+    )
+    expect(keys).toEqual(more)
+    expect(counts(INITIAL_DRAWER_EXPANSION)).toEqual([8, 3, 24])
+    expect(counts({ ...INITIAL_DRAWER_EXPANSION, expandedLists: new Set(keys) })).toEqual([
+      chats,
+      pins,
+      others,
+    ])
+    const folded = {
+      ...INITIAL_DRAWER_EXPANSION,
+      pinnedCollapsed: true,
+      collapsedProjects: toggleInSet(new Set(), 'lamp'),
+    }
+    expect(counts(folded)).toEqual([0, 0, 24])
+    expect(buildBrowseRows({ groups: [], pinned: [], recents: [] }, INITIAL_DRAWER_EXPANSION)).toEqual([])
+  },
+)
 
-test('who waits for the user is never behind “Show more”', () => {
+test('a chat that waits for the user is never hidden behind “Show more”', () => {
   const chats = Array.from({ length: 12 }, (_, i) =>
     chat(`c${i}`, 99 - i, i === 10 ? { waiting: 'question' } : {}),
   )
@@ -129,7 +136,7 @@ test('who waits for the user is never behind “Show more”', () => {
   expect(keys.slice(-3)).toEqual(['project:lamp:chat:c7', 'project:lamp:chat:c10', 'more:project:lamp'])
 })
 
-test('a search shows each chat once, with what was said in it, and as the user left it', () => {
+test("search results list each chat once, with the matching excerpt and with the user's own edits applied", () => {
   const hit = (threadId: string, session?: SessionSummary): ThreadSearchHit => {
     return { threadId, excerpt: `said in ${threadId}`, matchCount: 2, session }
   }
@@ -170,4 +177,4 @@ test.each([
   ['/tarnbot/ada', 'tarnbot:ada'],
   ['/tarnbot-room/crew', 'room:crew'],
   ['/settings', undefined],
-])('%s is marked at %s', (path, key) => expect(drawerRowKeyForPath(path)).toBe(key))
+])('the path %s highlights the row %s', (path, key) => expect(drawerRowKeyForPath(path)).toBe(key))

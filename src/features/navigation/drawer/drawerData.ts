@@ -1,4 +1,4 @@
-// What the drawer lists: pinned things, each project with its chats, and the conversations that belong to none.
+// Builds the drawer's lists: pinned items, projects with their chats, and conversations without a project.
 
 import {
   compareNewestFirst,
@@ -10,7 +10,7 @@ import type { Project, Tarnbot } from '@/tarn/adapter/records'
 import type { IconName } from '@/ui/icons/Icon'
 import { resolveProjectIconName } from '@/ui/projects/projectAppearance'
 
-/** A project may have a look of its own beside its colour. */
+/** A project with its own icon and color, if it has any. */
 export interface DrawerProject extends Project {
   coordinatorIcon?: string
   coordinatorColor?: string
@@ -21,7 +21,7 @@ export function projectIconName({ coordinatorIcon, mascot }: DrawerProject): Ico
   return resolveProjectIconName(coordinatorIcon || mascot, 'folder')
 }
 
-/** A page of the computer's space. */
+/** A page in Space, the computer's collection of pages, outputs and files. */
 export interface DrawerSpacePage {
   id: string
   title: string
@@ -31,12 +31,12 @@ export interface DrawerSpacePage {
 }
 
 interface PinnedItemBase {
-  /** Unique in the whole drawer. */
+  /** Unique among all rows of the drawer. */
   key: string
   title: string
   icon: IconName
   status: ActivityStatus
-  /** Absent for the plain ink of icons. */
+  /** Color of the icon. Defaults to the normal icon color. */
   accentColor?: string
 }
 
@@ -60,7 +60,10 @@ interface PinnedItemSources {
   pinnedProjectIds?: ReadonlySet<string>
 }
 
-/** Kind after kind, each in the order it is given in. Tarnbots that work or wait are listed unpinned, too. */
+/**
+ * Groups the items by kind and keeps the given order within each kind. Tarnbots that are working or waiting are
+ * included even if they aren't pinned.
+ */
 export function buildDrawerPinnedItems({
   pinnedChats,
   tarnbots,
@@ -142,7 +145,7 @@ export interface ProjectDrawerGroup {
   hasWaiting: boolean
 }
 
-/** Every project has a group, also one without a chat. */
+/** Groups the chats by project. Each project has a group, even without any chats. */
 export function buildProjectDrawerGroups({
   projects,
   recents,

@@ -1,4 +1,5 @@
-// What stands between the rows of the drawer's list: the places on top, the headings, and what shows more.
+// Parts of the drawer's list other than conversation rows: the links to the app's main pages, section headings, and
+// "Show more" buttons.
 import { View } from 'react-native'
 import { activeTabForPath, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
@@ -49,7 +50,7 @@ export function DrawerTabRows({ path, navigation }: { path: string; navigation: 
 
 interface SectionHeadingProps {
   section: DrawerSectionKey
-  /** Only the pinned things can be folded away. */
+  /** Only the "pinned" section can be collapsed. */
   collapsed: boolean
   onToggle: () => void
 }

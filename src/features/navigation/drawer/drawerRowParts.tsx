@@ -1,4 +1,4 @@
-// What the drawer's rows have in common: their measures, and the mark at their end.
+// Shared parts of the drawer's rows: their styles, and the status indicator at the end.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import type { ActivityStatus } from '@/tarn/adapter/activityStatus'
@@ -16,12 +16,12 @@ export const useDrawerRowStyles = themedStyles(colors => ({
     borderRadius: radii.row,
     ...RADIUS_CURVE,
   },
-  /** Under its project's header. */
+  /** A row below its project's header. */
   nested: { paddingLeft: space.md + space.xl },
   active: { backgroundColor: colors.fillActive },
   name: { flex: 1, minWidth: 0 },
   dot: { width: sizes.dot, height: sizes.dot, borderRadius: radii.pill, backgroundColor: colors.accent },
-  /** As tall as a name, so that it stands beside it where more lines follow. */
+  /** As tall as one line of text, so that the icon is aligned with the name even if more lines follow. */
   mark: {
     width: sizes.iconSm,
     height: typography.ui.lineHeight,
@@ -30,7 +30,7 @@ export const useDrawerRowStyles = themedStyles(colors => ({
   },
 }))
 
-/** Works, waits for the user, or nothing. */
+/** Shows a spinner for "working", a dot for "waiting", and nothing for "idle". */
 export function ChatStatusIndicator({ status, id }: { status: ActivityStatus; id: string }) {
   const styles = useDrawerRowStyles()
   const { inkSecondary } = useColors()

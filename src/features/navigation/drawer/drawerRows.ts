@@ -1,4 +1,4 @@
-// The drawer's list from top to bottom, as plain rows: what is folded away has none.
+// Turns the drawer's lists into one flat list of rows. Leaves out the rows that the user has collapsed.
 import {
   conversationActivity,
   type RecentChatEntry,
@@ -15,20 +15,20 @@ export type DrawerRow =
   | { entryKind: 'project-thread'; key: string; row: RecentChatEntry }
   | { entryKind: 'pinned'; key: string; item: DrawerPinnedItem }
   | ({ entryKind: 'recent'; key: string } & ConversationSearchResult)
-  /** Shows the rest of what stands above it, or puts it away again. */
+  /** Button that shows the rest of the list above it, or collapses that list again. */
   | { entryKind: 'more'; key: string; list: ExpandableList; expanded: boolean }
-  /** The computer names no more results than these. */
+  /** Note below the search results, shown if the computer has returned only the first matches. */
   | { entryKind: 'cut'; key: string }
 
 type ExpandableList = 'project' | 'pinned' | 'recents'
 
 const INITIAL_ROW_COUNTS: Readonly<Record<ExpandableList, number>> = { project: 8, pinned: 3, recents: 24 }
 
-/** What the user has folded away or had shown in full. */
+/** What the user has collapsed or expanded in the drawer. */
 export interface DrawerExpansionState {
   pinnedCollapsed: boolean
   collapsedProjects: ReadonlySet<string>
-  /** Keys of "more" rows. */
+  /** Keys of the "more" rows whose lists are fully shown. */
   expandedLists: ReadonlySet<string>
 }
 
@@ -92,7 +92,7 @@ function limitRows(
     : [...shown, { entryKind: 'more', key, list, expanded }]
 }
 
-/** It stands in sight, however long ago its chat began to wait. */
+/** Whether a row waits for the user. Such rows are always shown, even beyond the limit of a collapsed list. */
 function isWaiting(row: DrawerRow): boolean {
   if (row.entryKind === 'pinned') return row.item.status === 'waiting'
   return (

@@ -1,4 +1,5 @@
-// One list of what the phone's own filter, the search by title and the search through every word have found.
+// Merges the results of three searches into one list: the phone's filter of its own lists, the search by title, and the
+// computer's full-text search.
 
 import {
   chatToRecentChat,
@@ -10,25 +11,31 @@ import type { ThreadSearchHit } from './conversationSearch'
 
 export interface ConversationSearchResult {
   row: RecentConversation
-  /** What was said there; absent where only a name matches. */
+  /** Full-text match in this conversation; undefined if only the name matches. */
   searchHit?: ThreadSearchHit
 }
 
 interface SearchMatches {
   query: string
-  /** The workspace's own come first: they are the freshest. */
+  /** Chats in the workspace lists. They take precedence, because their data is the most recent. */
   sessions: readonly SessionSummary[]
-  /** By title. */
+  /** Chats found by their title. */
   titleMatches: readonly SessionSummary[]
   hits: readonly ThreadSearchHit[]
   projects: readonly Project[]
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
-  /** A chat as the user left it; null when it was deleted here. */
+  /**
+   * Applies changes that the user made on this phone, such as a new title. Returns null for a chat that was deleted
+   * here.
+   */
   edited: (session: SessionSummary) => SessionSummary | null
 }
 
-/** By the time of the last activity; then those in which the words were only said, as the computer orders them. */
+/**
+ * Matches by name come first, sorted from newest to oldest. Chats in which only a message matches follow, in the
+ * computer's order.
+ */
 export function mergeSearchResults({
   query,
   sessions,

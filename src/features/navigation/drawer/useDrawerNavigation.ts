@@ -1,4 +1,5 @@
-// The ways out of the drawer. One over the content closes behind whoever leaves; one beside it stays.
+// Navigation from the drawer. A drawer that covers the content closes when the user opens a page; a pinned one stays
+// open.
 import { usePathname } from 'expo-router'
 import { useMemo } from 'react'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
@@ -8,16 +9,19 @@ import { confirmDiscard, hasUnsavedInputAt } from '@/ui/forms/confirmDiscard'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { useStableCallback } from '@/ui/useStableCallback'
 
-/** The same for the drawer's life. */
+/** Navigation functions for the drawer's rows. The object stays the same when the user opens another page. */
 export interface DrawerNavigation {
-  /** It lies over the content. */
+  /** The drawer covers the content, so it can be closed. */
   closable: boolean
-  /** The address of the moment, also for what ends later. */
+  /** Returns the current path, even when called from an old callback. */
   path: () => string
   close: () => void
-  /** To what takes the place of the page on display. */
+  /** Closes the drawer and replaces the current page. Asks first if unsaved input on the page would be lost. */
   leave: (navigate: () => void) => void
-  /** To a page above that one, which stays, or to the home, before which forms are asked about anyway. */
+  /**
+   * Closes the drawer and opens a page on top of the current one, so that no input is lost. Also use this for the home
+   * page, because it asks about unsaved input itself.
+   */
   visit: (push: () => void) => void
 }
 
@@ -26,7 +30,8 @@ export function useDrawerNavigation(isDrawerPinned: boolean): DrawerNavigation {
   const overlayActions = isDrawerPinned ? null : actions
   const pathname = usePathname()
   const path = useStableCallback(() => pathname)
-  // What stands beside the content stays, but the tab bar's menu may lie over the page.
+  // Closes the drawer if it covers the content. If the drawer is pinned, closes the tab bar's panels instead, because
+  // they may cover the page.
   const close = useStableCallback(() => {
     dismissSearchKeyboard()
     if (overlayActions) overlayActions.close()
@@ -41,7 +46,7 @@ export function useDrawerNavigation(isDrawerPinned: boolean): DrawerNavigation {
       push()
     }
   })
-  // Beside the drawer there may be a form. It never lies over one.
+  // Ask about unsaved input only if the drawer is pinned. A drawer that slides over the content never covers a form.
   const leave = useStableCallback(async (navigate: () => void) => {
     if (overlayActions || (await confirmDiscard(hasUnsavedInputAt(pathname)))) visit(navigate)
   })
@@ -54,7 +59,7 @@ const ROW_KEY_PREFIXES = [
   ['/tarnbot-room/', 'room:'],
 ] as const
 
-/** The key of the row that stands for an address's conversation. */
+/** Key of the drawer row for the conversation at this path. */
 export function drawerRowKeyForPath(path: string): string | undefined {
   const chat = extractChatTarget(path)
   if (chat) return `chat:${chat.sessionId}`

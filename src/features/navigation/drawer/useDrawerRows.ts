@@ -1,4 +1,4 @@
-// Reads what the drawer lists: the workspace's own lists, or what a search finds.
+// Returns the rows of the drawer: the workspace lists, or the results of a search.
 import type { QueryResult } from '@/features/connection/queryResult'
 import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
 import { useTarnbotRoster } from '@/features/roster/roster'
@@ -17,7 +17,7 @@ import {
 import { mergeSearchResults } from './mergeSearchResults'
 
 const MAX_RECENTS = 200
-/** Where a chat without a project is filed until the computer has it. */
+/** Placeholder project. New chats without a project belong to it until they have reached the computer. */
 const NO_PROJECT: Project = noProject()
 
 export function useDrawerRows(

@@ -1,7 +1,10 @@
-// Whether the drawer shows its search field, and what stands in it.
+// State of the drawer's search: whether the search field is open, and its text.
 import { useEffect, useEffectEvent, useState } from 'react'
 
-/** A drawer that slides shut keeps its results until it is out of sight. */
+/**
+ * Delay before the search is cleared after the drawer was closed. The results stay visible during the closing
+ * animation.
+ */
 const CLOSE_ANIMATION_MS = 400
 
 export function useDrawerSearchMode(open: boolean, dismissKeyboard: () => void) {

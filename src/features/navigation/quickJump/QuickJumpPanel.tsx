@@ -1,4 +1,5 @@
-// The panel above a tab that is held: its newest things, and a way to something new.
+// Panel that opens above a tab when the user holds it. Lists the newest items of that tab, and an action that creates a
+// new one.
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { ActivityIndicator, Platform, StyleSheet, View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
@@ -47,18 +48,21 @@ interface TabQuickJumpPanelProps {
   tab: TabId
   left: number
   width: number
-  /** Of the panel's lower edge above that of the bar's area. */
+  /** Distance from the bottom of the tab bar's area to the bottom of the panel. */
   bottomOffset: number
-  /** The row under the finger that opened the panel: -1 for none, the number of rows for the one that creates. */
+  /**
+   * Index of the row under the finger that opened the panel, or -1 for none. The row that creates a new item comes
+   * last, after all items.
+   */
   highlightedIndex: number
   onModelChange: (data: QuickJumpData) => void
   onHeightChange: (height: number) => void
   onClose: () => void
-  /** A row was tapped. */
+  /** Called when a row is tapped. */
   onSelectHref: (to: RouteOrPath) => void
 }
 
-/** What the workspace doesn't hold by itself. */
+/** Lists that aren't part of the workspace and have to be loaded separately. */
 type LoadedLists = Pick<QuickJumpInput, 'hubs' | 'spaceItems' | 'automations'>
 
 const NO_LISTS: LoadedLists = {}
@@ -69,7 +73,7 @@ export function TabQuickJumpPanel(props: TabQuickJumpPanelProps) {
   return props.tab === 'space' ? <SpacePanel {...props} /> : <PanelWithData {...props} lists={NO_LISTS} />
 }
 
-/** What is known shows at once, and what is fresh when it comes. */
+/** Shows the known items at once and updates them when newer ones arrive. */
 function SpacePanel(props: TabQuickJumpPanelProps) {
   useAutoRefreshSpace()
   const spaceItems = useSpaceState(useSpaceStore()).items ?? undefined
@@ -86,7 +90,7 @@ function TasksPanel(props: TabQuickJumpPanelProps) {
   return <PanelWithData {...props} lists={{ automations }} />
 }
 
-/** Keyed, so that another tab's panel enters anew. */
+/** The `key` mounts a new panel for each tab, so that the entrance animation runs again. */
 function PanelWithData({ lists, ...props }: TabQuickJumpPanelProps & { lists: LoadedLists }) {
   return <Panel key={props.tab} {...props} latestData={useQuickJumpData(props.tab, lists)} />
 }
@@ -248,7 +252,10 @@ function Status({ item: { status, timeLabel }, index }: Pick<ItemRowProps, 'item
   )
 }
 
-/** Rows don't change places under a finger that is choosing among them. */
+/**
+ * Returns the previous value while `isFrozen` is true, so that the rows don't change under a finger that is choosing
+ * one of them.
+ */
 function useFrozenWhile<Value>(latest: Value, isFrozen: boolean): Value {
   const [shown, show] = useState(latest)
   if (isFrozen || shown === latest) return shown

@@ -1,4 +1,4 @@
-// Opens what a row of the quick-jump panel leads to, as the rest of the app would.
+// Opens the target of a quick-jump row, with the same navigation rules as the rest of the app.
 import { type Href, router } from 'expo-router'
 import { openConversation, openNewChat, type RouteOrPath } from '@/features/shell/navigate'
 import { PLACES } from '@/features/shell/places/places'

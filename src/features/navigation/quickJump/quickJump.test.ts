@@ -54,7 +54,7 @@ const rows = (tab: Parameters<typeof buildQuickJumpData>[0], more: Partial<Quick
     [id, subtitle, status === 'idle' ? timeLabel : status].filter(Boolean).join(' | '),
   )
 
-test('the chats: the newest four, without those of Tarnbots', () => {
+test('the chat tab lists the four newest chats, without those of Tarnbots', () => {
   expect(rows('home')).toEqual([
     'chat:loose | 1m',
     'chat:busy | lamp | working',
@@ -63,7 +63,7 @@ test('the chats: the newest four, without those of Tarnbots', () => {
   ])
 })
 
-test("the computer's chats are those of projects, and all where there are none", () => {
+test('the computer tab lists only chats of projects, or all chats if none belongs to a project', () => {
   expect(rows('computer')[1]).toBe('computer:busy | lamp · tower | working')
   const loose = { sessions: [chat('loose', 1, { projectId: 'home', branch: 'main' })] }
   expect(rows('computer', loose)).toEqual(['computer:loose | main | 1m'])
@@ -73,7 +73,7 @@ test("the computer's chats are those of projects, and all where there are none",
   expect(create([])).toBe('/computer')
 })
 
-test('companions and their rooms stand in one list, and those who wait say so', () => {
+test('Tarnbots and rooms are in one list, and unread ones count as waiting', () => {
   const tarnbots = [
     { id: 'mo', name: 'Mo', status: 'needs-you', unread: 0, lastActiveAt: NOW - 9 * MINUTE },
     { id: 'li', name: 'Li', status: 'working', unread: 2, lastActiveAt: NOW - 3 * MINUTE },
@@ -89,7 +89,7 @@ test('companions and their rooms stand in one list, and those who wait say so', 
   ).toEqual(['bot:li | working', 'room:r | waiting', 'bot:mo | waiting'])
 })
 
-test('the lists of other places leave out what was put away', () => {
+test("archived and deleted items aren't listed", () => {
   const spaceItems = [
     { id: 'new', title: 'New', kind: 'page', updatedAt: ago(1) },
     { id: 'pin', title: '', kind: 'slides', pinned: true, updatedAt: ago(900) },
@@ -128,24 +128,27 @@ test.each([
   [61, 0, 0],
   [115, 0, 0],
   [-1, 4, -1],
-])('a finger %d below the first row of %d is over row %d', (below, itemCount, row) => {
-  const popoverHeight = estimateQuickJumpHeight(itemCount)
-  const place = { popoverLeft: 12, popoverWidth: 252, popoverHeight, gap: 8, itemCount }
-  const pointerLocalY = below - 8 - popoverHeight + 6
-  const over = (pointerWindowX: number) =>
-    quickJumpHighlightIndex({ ...place, pointerWindowX, pointerLocalY })
-  expect([over(100), over(-8), over(-18)]).toEqual([row, row, -1])
-})
+])(
+  'a finger %d points below the top of the first row, in a panel with %d items, is over row %d',
+  (below, itemCount, row) => {
+    const popoverHeight = estimateQuickJumpHeight(itemCount)
+    const place = { popoverLeft: 12, popoverWidth: 252, popoverHeight, gap: 8, itemCount }
+    const pointerLocalY = below - 8 - popoverHeight + 6
+    const over = (pointerWindowX: number) =>
+      quickJumpHighlightIndex({ ...place, pointerWindowX, pointerLocalY })
+    expect([over(100), over(-8), over(-18)]).toEqual([row, row, -1])
+  },
+)
 
 test.each([
   [20, 390, { left: 12, width: 252 }],
   [390, 390, { left: 126, width: 252 }],
   [80, 170, { left: 12, width: 160 }],
-])('above a tab at %d of %d, the panel stays in the window', (center, room, place) => {
+])('the panel above a tab at x = %d stays inside a window of width %d', (center, room, place) => {
   expect(computeQuickJumpHorizontalPosition(center, room)).toEqual(place)
 })
 
-test('a row opens as the same thing opens elsewhere', () => {
+test('rows navigate by the same rules as the rest of the app', () => {
   const bot = { pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId: 'mo' } }
   const inProject = { pathname: '/', params: { projectId: 'lamp' } }
   const navigate = (from: string, to: Parameters<typeof navigateQuickJumpHref>[1]) => {

@@ -1,4 +1,4 @@
-// What the panel above a held tab shows: the newest things of that tab, and a way to something new.
+// Content of the quick-jump panel above a tab: the tab's newest items, and an action that creates a new one.
 import { chatHref, type RouteOrPath } from '@/features/shell/navigate'
 import { routeForTab, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
 import { type ShellTextKey, shellT } from '@/features/shell/places/shellTexts'
@@ -24,7 +24,7 @@ export interface QuickJumpItem {
   title: string
   subtitle?: string
   status: ActivityStatus
-  /** Only on idle rows. */
+  /** Only set for idle items. */
   timeLabel?: string
   icon: IconName
   accentColor?: string
@@ -35,20 +35,20 @@ export interface QuickJumpData {
   tab: TabId
   heading: string
   items: QuickJumpItem[]
-  /** In place of the rows when there are none. */
+  /** Shown instead of rows if there are no items. */
   emptyLabel: string
   createAction: { id: string; label: string; icon: IconName; href: RouteOrPath }
 }
 
 type QuickJumpHub = Omit<Hub, 'coordinatorThreadId' | 'coordinatorStatus' | 'pausedAt' | 'linkedProjectIds'>
 
-/** A page, an output or a thing of the library. */
+/** Item of the computer's Space: a page, an output of a chat, or a file of the library. */
 interface QuickJumpSpaceItem {
   id: string
   title: string
   kind: string
   pinned?: boolean
-  /** As the computer writes dates. */
+  /** ISO date from the computer. */
   updatedAt?: string
   trashedAt?: string | null
   sourceType?: string
@@ -67,12 +67,12 @@ interface QuickJumpAutomation {
 
 export interface QuickJumpInput {
   sessions: readonly SessionSummary[]
-  /** In the order of the workspace. */
+  /** In the same order as in the workspace lists. */
   projects: readonly Project[]
   tarnbots: readonly Tarnbot[]
   rooms: readonly TarnbotRoom[]
   hubs?: readonly QuickJumpHub[]
-  /** Of two with one id the first counts. */
+  /** If several items have the same id, only the first one is used. */
   spaceItems?: readonly QuickJumpSpaceItem[]
   automations?: readonly QuickJumpAutomation[]
   unreadTarnbots?: ReadonlySet<string>
@@ -81,7 +81,7 @@ export interface QuickJumpInput {
   now: number
 }
 
-/** A row before it is known which four are shown. */
+/** An item with its timestamp. The time label is added only to the items that are shown. */
 type QuickJumpRow = Omit<QuickJumpItem, 'timeLabel'> & { at?: number }
 
 interface PanelDefinition {
@@ -173,7 +173,7 @@ function sortNewestFirst<Item extends { id: string; updatedAt: number }>(items: 
   return items.toSorted((a, b) => b.updatedAt - a.updatedAt || compareStrings(a.id, b.id))
 }
 
-/** 0 for what is no date. */
+/** Returns 0 for a missing or invalid date. */
 const parseTimestamp = (date: string | undefined) => Date.parse(date ?? '') || 0
 
 function createChatRowMapper({ projects }: QuickJumpInput): (session: SessionSummary) => QuickJumpRow {

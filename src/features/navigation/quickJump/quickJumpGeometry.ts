@@ -1,16 +1,17 @@
-// Where the quick-jump panel lies, and which of its rows is under a finger. Also runs on the display's frame clock.
+// Position and size of the quick-jump panel, and which of its rows is under the finger. Some of these functions run on
+// the UI thread.
 import { sizes, space } from '@/ui/theme/theme'
 
 export const QUICK_JUMP_WIDTH = 252
 export const QUICK_JUMP_ROW_HEIGHT = sizes.row
-/** Above the first row and below the last one. */
+/** Padding above the first row and below the last one. */
 export const QUICK_JUMP_PADDING_Y = space.sm
 export const QUICK_JUMP_DIVIDER_HEIGHT = 13
-/** Between the panel and the tab bar. */
+/** Gap between the panel and the tab bar. */
 export const QUICK_JUMP_GAP = 8
 
 const MIN_WIDTH = 160
-/** A finger may stray so far beside the panel. */
+/** How far a finger may leave the panel at the sides and still select a row. */
 const TOUCH_SLOP = 24
 
 export function computeQuickJumpHorizontalPosition(
@@ -31,7 +32,7 @@ export function estimateQuickJumpHeight(rows: number): number {
 
 interface PointerOverPanel {
   pointerWindowX: number
-  /** Below the top of the tab bar's area. */
+  /** Vertical distance from the top of the tab bar's area to the finger. Negative above the area. */
   pointerLocalY: number
   popoverLeft: number
   popoverWidth: number
@@ -40,7 +41,10 @@ interface PointerOverPanel {
   itemCount: number
 }
 
-/** `itemCount` for the last row, which creates something; -1 for none. */
+/**
+ * Returns the index of the row under the finger, or -1 for none. For the row that creates a new item, returns
+ * `itemCount`.
+ */
 export function quickJumpHighlightIndex(pointer: PointerOverPanel): number {
   'worklet'
   const { pointerWindowX: x, popoverLeft: left, itemCount } = pointer

@@ -1,4 +1,4 @@
-// The panel that grows out of the bar and lists the places that are no tabs.
+// Menu that expands from the tab bar and lists the app's main pages that aren't pinned as tabs.
 
 import { Platform, Pressable, StyleSheet, View } from 'react-native'
 import { type Place, tabLabel } from '@/features/shell/places/places'
@@ -27,12 +27,12 @@ interface MoreMenuProps {
   geo: BarGeometry
   motion: TabBarAnimationValues
   places: readonly Place[]
-  /** The height of each one's row. */
+  /** Height of each row. */
   rowHeight: number
-  /** The page on show, if it is one of them. */
+  /** The main page that is open, if the menu contains it. */
   activePlace: Place | undefined
   needsYou: TabNeedsAttention
-  /** It is on its way out, and what lies below may be touched again. */
+  /** The closing animation is running. The page below can already be touched. */
   isClosing: boolean
   onChoose: (row: number) => void
 }
@@ -100,7 +100,7 @@ const RISE_ZETA = 0.58
 const DAMPED_FREQUENCY_RATIO = Math.sqrt(1 - RISE_ZETA ** 2)
 
 interface MenuRowProps extends MenuRowContentProps {
-  /** Null where rows stand still. */
+  /** Progress of the animation, from 0 to 1. Null if the rows aren't animated. */
   clock: SharedValue<number> | null
   fromBottom: number
 }
@@ -113,7 +113,7 @@ function MenuRow({ clock, fromBottom, ...row }: MenuRowProps) {
   )
 }
 
-/** The lowest comes first. Each swings a little beyond its place. */
+/** The rows rise one after another, starting at the bottom. Each overshoots its final position a little. */
 function AnimatedMenuRow({ clock, fromBottom, ...row }: MenuRowProps & { clock: SharedValue<number> }) {
   const riseStyle = useAnimatedStyle(() => {
     const ms = clock.get() * ROWS_TOTAL - FIRST_ROW_DELAY_MS - ROW_DELAY_MS * fromBottom
@@ -182,7 +182,7 @@ const useStyles = themedStyles(colors => ({
     borderColor: colors.hairline,
     ...RADIUS_CURVE,
   },
-  /** Shadows of what moves are drawn anew for each frame there. */
+  /** No shadow during the animation, because Android would redraw it on each frame. */
   flat: { elevation: 0 },
   highlight: {
     position: 'absolute',

@@ -21,8 +21,8 @@ vi.mock('react-native-safe-area-context', () => ({ useSafeAreaInsets: () => ({ t
 vi.mock('@/features/shell/drawer/contentPane', () => ({ useContentWidth: () => 390 }))
 const { PersistentTabBar } = await import('./TabBar')
 
-test('a drag across the bar draws it once for each slot it enters, and its end once more', async () => {
-  // However slow the machine: no touch here lasts long enough for a long press.
+test('a drag across the bar renders the bar once per slot entered, and once more at the end', async () => {
+  // Fake timers, so that no touch becomes a long press on a slow machine.
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   HTMLElement.prototype.setPointerCapture = () => {}
   const home = document.createElement('div')
@@ -36,7 +36,7 @@ test('a drag across the bar draws it once for each slot it enters, and its end o
   renderSpy.mockClear()
   await touch('pointerdown', 63, bar)
   expect(renderSpy).toHaveBeenCalledTimes(0)
-  // Over two more slots, and back over one.
+  // Move over two more slots, then back over one of them.
   for (let x = 63; x <= 239; x += 4) await touch('pointermove', x)
   expect(renderSpy).toHaveBeenCalledTimes(2)
   for (let x = 239; x >= 151; x -= 4) await touch('pointermove', x)
@@ -46,7 +46,7 @@ test('a drag across the bar draws it once for each slot it enters, and its end o
   expect(navigate).toHaveBeenCalledWith('/space')
 })
 
-test('opening a chat draws nothing of the bar, and the next tap still starts there', async () => {
+test("opening another chat doesn't render the bar again, and the chat tab still returns to that chat", async () => {
   const home = document.createElement('div')
   const root = createRoot(home)
   const show = (path: string) => act(async () => root.render(<PersistentTabBar currentPath={path} />))

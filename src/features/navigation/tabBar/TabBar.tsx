@@ -1,4 +1,4 @@
-// The floating bar at the foot of every tab: the chats, the pinned places and a menu of the others.
+// The floating tab bar: a tab for the chats, tabs for the pinned main pages, and a menu with the other main pages.
 import { memo, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -64,7 +64,7 @@ import { type TabGestureEventName, useBarTouch } from './useBarTouch'
 import { useMoreMenu } from './useMoreMenu'
 import { useQuickJumpMenu } from './useQuickJumpMenu'
 
-/** Over the page, while a panel stands above the bar. */
+/** Color of the scrim over the page while the quick-jump panel is open. */
 const SCRIM_COLORS = { light: 'rgba(250, 249, 245, 0.48)', dark: 'rgba(0, 0, 0, 0.32)' }
 
 const IS_ANDROID = Platform.OS === 'android'
@@ -82,7 +82,10 @@ export function PersistentTabBar({ currentPath }: { currentPath: string }) {
 
 interface TabBarProps {
   active: TabId | undefined
-  /** Only asked when the user goes somewhere: all chats have the same bar, and none of it is drawn for another one. */
+  /**
+   * Returns the current path. This is a function instead of a `currentPath` prop, so that opening another chat doesn't render
+   * the bar again.
+   */
   getPath: () => string
 }
 
@@ -116,7 +119,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   const isSelected = selected >= 0
   const quickJump = useQuickJumpMenu(getPath, geo, contentWidth)
   const { menu, openMenu, closeMenu, isOpen } = useMoreMenu({ motion, activeRow, isSelected, reduced })
-  /** The slot under the lens while it is dragged. */
+  /** During a drag, the index of the slot under the lens (the highlight that follows the finger). Otherwise -1. */
   const [pointedSlot, setPointedSlot] = useState(-1)
   const highlightedSlot = pointedSlot >= 0 ? pointedSlot : selected
 
@@ -166,7 +169,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   )
   const isRaised = menu !== 'shut' || quickJump.target !== null
   useBackButtonHandler(isRaised, quickJump.target ? quickJump.close : closeMenu)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a turned phone has another place for the menu
+  // biome-ignore lint/correctness/useExhaustiveDependencies: close the menu and the panel when the phone is turned, because their positions change
   useEffect(() => {
     quickJump.close()
     closeMenu(true)
@@ -230,7 +233,8 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
               : activePlace
                 ? t('{a}, {b}', { a: shellT('tab.more'), b: tabLabel(activePlace.id) })
                 : shellT('tab.more')
-            // Chats say it themselves of the others.
+            // No dot on the chat tab while a chat is open: the chat's header already shows when another chat needs the
+            // user.
             const isCurrentChatTab = tab === 'home' && active === 'home'
             const dot = tab ? !isCurrentChatTab && needsYou(tab) : places.some(({ id }) => needsYou(id))
             return (
@@ -300,7 +304,7 @@ function useBarStyles({ progress, pinch, press }: TabBarAnimationValues) {
   return { fading, swelling }
 }
 
-/** Lies under the slot of the page on show. */
+/** The highlight behind the tab of the current page. */
 function SelectionCapsule({
   motion: { capsuleX, capsuleOn },
   slot,
@@ -316,7 +320,10 @@ function SelectionCapsule({
   return <Animated.View style={[styles.capsule, { width: slot }, capsuleStyle]} />
 }
 
-/** Tells the drawer where its swipe must not begin: on the bar, and on what stands `heightAboveBar` above it. */
+/**
+ * Makes sure that a swipe on the tab bar, or on a panel above it, doesn't move the drawer. `heightAboveBar` is the
+ * height of that panel.
+ */
 function useTabBarZone(heightAboveBar: number) {
   const ref = useRef<ViewHandle>(null)
   const top = useRef(0)
@@ -327,7 +334,7 @@ function useTabBarZone(heightAboveBar: number) {
     top.current = Math.round(place.y)
     publish()
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what stands above the bar has changed
+  // biome-ignore lint/correctness/useExhaustiveDependencies: publish again when the height above the bar changes
   useEffect(publish, [heightAboveBar, publish])
   useEffect(() => () => tabBarZone.set(0), [])
   return { ref, measure }
@@ -343,7 +350,10 @@ interface TabSlotProps {
   children: (dotAccessibility: AccessibilityValueProps) => React.ReactNode
 }
 
-/** Touches pass through it to the bar; screen readers and keyboards come here. */
+/**
+ * One slot of the tab bar. The bar's gesture handler handles all touches. The slot itself responds only to screen
+ * readers and keyboards.
+ */
 function TabSlot({ label, hint, selected, dot, left, onActivate, children }: TabSlotProps) {
   const styles = useStyles()
   const dotAccessibility = useAttentionDotAccessibility(dot)
@@ -367,7 +377,7 @@ function TabSlot({ label, hint, selected, dot, left, onActivate, children }: Tab
 
 const ACCESSIBILITY_ACTIONS = [{ name: 'activate' }]
 
-/** A browser knows of no actions. */
+/** Used in browsers, which don't support accessibility actions. */
 const clickAndKeyProps = (onActivate: () => void): object => ({
   tabIndex: 0,
   onClick: onActivate,

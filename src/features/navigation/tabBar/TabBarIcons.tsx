@@ -1,4 +1,5 @@
-// The pictures in the bar and in its menu. The lens magnifies what it covers.
+// Icons of the tab bar and its menu. An icon grows while it is covered by the lens, the highlight that follows the
+// finger.
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { View } from 'react-native'
 import { type Place, tabIcon } from '@/features/shell/places/places'
@@ -12,12 +13,15 @@ import { LENS_GROW } from './barGeometry'
 import { MORE_ICON_SPRING, type TabBarAnimationValues } from './barMotion'
 
 const MAGNIFICATION = 0.15
-/** Around the lens's edge. */
+/**
+ * Icons grow gradually as the lens (the highlight that follows the finger) moves over them. This is the distance, in
+ * points, over which they reach their full size.
+ */
 const MAGNIFICATION_FADE_WIDTH = 28
 
 interface LensMagnifierProps {
   motion: TabBarAnimationValues
-  /** Of its slot. */
+  /** Horizontal center of the icon's slot. */
   center: number
   slot: number
   children: ReactNode
@@ -36,7 +40,7 @@ export function TabIconMagnifier({ motion, center, slot, children }: LensMagnifi
   return <Animated.View style={scaleStyle}>{children}</Animated.View>
 }
 
-/** What the button of a place says of its dot. */
+/** Accessibility props for a tab whose dot shows that something needs the user. */
 export function useAttentionDotAccessibility(hasDot: boolean): AccessibilityValueProps {
   const t = useT()
   return useAccessibilityValue(hasDot ? t('Needs you') : undefined)
@@ -48,7 +52,7 @@ interface IconWithAttentionDotProps {
   children: ReactNode
 }
 
-/** With a dot where something needs the user. */
+/** Shows a dot on the icon if something needs the user. */
 export function IconWithAttentionDot({ children, dot, dotAccessibility }: IconWithAttentionDotProps) {
   const t = useT()
   const styles = useStyles()
@@ -61,7 +65,7 @@ export function IconWithAttentionDot({ children, dot, dotAccessibility }: IconWi
   )
 }
 
-/** The page on show, if the menu leads there, and that there are more. */
+/** Icon of the "More" slot. If the current page belongs to the menu, shows that page's icon as well. */
 export function MoreIcon({ page, color }: { page: Place | undefined; color: string }) {
   const styles = useStyles()
   const reduced = useReduceMotion()

@@ -1,4 +1,5 @@
-// The glass under the finger: it rises out of the capsule, grows as it is lifted and stretches with the finger's speed.
+// The lens: a highlight that follows the finger along the tab bar. It grows while it is lifted, and stretches with the
+// finger's speed.
 import { Platform, StyleSheet } from 'react-native'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { RADIUS_CURVE, themedStyles, useElevation, useScheme, withAlpha } from '@/ui/theme/theme'
@@ -50,6 +51,6 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'none',
     ...RADIUS_CURVE,
   },
-  /** A shadow alone doesn't lift it off a dark bar. */
+  /** On a dark bar, the shadow alone doesn't make the lens stand out. */
   lit: { borderColor: withAlpha(colors.ink, 0.2), backgroundColor: colors.surfaceRaised },
 }))

@@ -1,19 +1,19 @@
-// Where the bar, its slots and its menu lie. Lengths are points; x is measured from the bar's left edge, y from its
-// top. Also runs on the display's frame clock.
+// Sizes and positions of the tab bar, its slots and its menu, in points. x is measured from the bar's left edge, y from
+// its top. Some of these functions run on the UI thread.
 import { TAB_BAR_HEIGHT } from '@/features/shell/frame/frameLayout'
 import { sizes } from '@/ui/theme/theme'
 
 export const FLOATING_TAB_BAR_HEIGHT = sizes.floatingTabBar
-/** The bar ends so far above the bottom of its area. */
+/** Space between the bar and the bottom of its area. */
 export const TAB_BAR_BOTTOM_MARGIN = TAB_BAR_HEIGHT - FLOATING_TAB_BAR_HEIGHT
 export const CAPSULE = 54
 export const LENS_GROW = 20
 export const LENS_GROW_HEIGHT = FLOATING_TAB_BAR_HEIGHT - CAPSULE
 
-/** A row of the menu, and the room above the first and below the last one. */
+/** `ROW` is the height of a menu row. `PAD` is the menu's padding above the first and below the last row. */
 export const ROW = sizes.row
 export const PAD = 8
-/** Lower than this, its words would touch. */
+/** Minimum height of a menu row. In smaller rows, the labels would touch each other. */
 const MIN_ROW_HEIGHT = 28
 
 const SIDE_MARGIN = 12
@@ -24,12 +24,12 @@ const MAX_SLOT_WIDTH = 94
 
 export interface BarGeometry {
   width: number
-  /** The width of a slot, of the capsule, and of the lens before it is lifted. */
+  /** Width of a tab's slot, and of the capsule (the highlight behind the selected tab). */
   slot: number
-  /** From centre to centre. */
+  /** Distance between the centers of adjacent slots. */
   spacing: number
   centers: number[]
-  /** Of the bar within its area. */
+  /** Distance from the left edge of the bar's area to the bar. */
   left: number
 }
 
@@ -42,7 +42,10 @@ export function barGeometry(availableWidth: number, tabSlotCount: number): BarGe
   return { width, slot, spacing, centers, left: (availableWidth - width) / 2 }
 }
 
-/** On a turned phone the menu's rows are lower: all of them have to be in sight, for a finger that slides over them. */
+/**
+ * Returns a smaller row height if there is little space, as in landscape. All rows have to be visible, because the user
+ * can choose one by sliding a finger over them.
+ */
 export function fitMenuRowHeight(rowCount: number, availableHeight: number): number {
   return Math.min(ROW, Math.max(MIN_ROW_HEIGHT, Math.floor((availableHeight - 2 * PAD) / rowCount)))
 }
@@ -51,7 +54,7 @@ export function computeMenuHeight(rowCount: number, rowHeight: number = ROW): nu
   return Math.max(FLOATING_TAB_BAR_HEIGHT, rowHeight * rowCount + 2 * PAD)
 }
 
-/** The lower one of two that are as near. */
+/** Returns the index of the slot whose center is nearest to `x`. If two are equally near, returns the lower index. */
 export function findNearestTabSlot(x: number, slotCenters: readonly number[]): number {
   'worklet'
   let nearest = 0

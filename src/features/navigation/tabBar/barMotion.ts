@@ -1,4 +1,4 @@
-// The values that move the bar on the display's frame clock, and the springs that they move on.
+// The animated values of the tab bar, which change on the UI thread, and their springs.
 import {
   Easing,
   ReduceMotion,
@@ -10,7 +10,10 @@ import {
 import { motion as times } from '@/ui/theme/theme'
 import type { TabBarAnimatedValueName, TabBarSpringName } from './tabGesture'
 
-/** With the library's own mass of 4 the lens would shoot beyond each slot by a fifth of the way. */
+/**
+ * The mass is 1: with the animation library's default of 4, the lens would overshoot each slot by a fifth of the
+ * distance.
+ */
 const createSpring = (stiffness: number, damping: number) => ({
   mass: 1,
   stiffness,
@@ -29,20 +32,20 @@ export const MENU_CLOSE_SPRING = createSpring(560, 1.96)
 export const PINCH_OPEN_SPRING = createSpring(158, 2)
 export const PINCH_CLOSE_SPRING = createSpring(305, 2)
 
-/** What is left of a movement while motion is reduced. */
+/** Replaces the springs if the user prefers reduced motion. */
 const REDUCED_MOTION_TIMING = { duration: times.reduceMotionFade, reduceMotion: ReduceMotion.Never }
 const EASE_OUT = Easing.out(Easing.quad)
 
 export interface TabBarAnimationValues extends Record<TabBarAnimatedValueName, SharedValue<number>> {
-  /** From the closed menu to the open one. */
+  /** 0 while the menu is closed, 1 while it is open. */
   progress: SharedValue<number>
-  /** How much the menu's coming and going narrows the bar. */
+  /** How much narrower the bar is for a moment while the menu opens or closes. */
   pinch: SharedValue<number>
-  /** By which the menu's rows rise. */
+  /** Progress of the animation in which the menu's rows rise, from 0 to 1. */
   clock: SharedValue<number>
 }
 
-/** The bar begins with its capsule under the page on show. */
+/** Initially, the capsule (the highlight behind the selected tab) is at the slot of the current page. */
 export function useTabBarAnimationValues(
   initialCapsuleCenter: number,
   isTabSelected: boolean,
@@ -77,7 +80,7 @@ export function animateWithSpring(
   value.set(reduced ? withTiming(to, REDUCED_MOTION_TIMING) : withSpring(to, spring))
 }
 
-/** `by` a spring, in so many milliseconds, or at once in none. */
+/** Moves a value with a named spring, or within the given number of milliseconds. 0 sets the value immediately. */
 export function animateBarValue(
   value: SharedValue<number>,
   to: number,

@@ -24,7 +24,7 @@ const BAR: TabBarSnapshot = {
   isAndroid: false,
 }
 
-/** A finger on a clock of its own, and what the bar makes of it. */
+/** Simulates a finger with its own clock, and records how the tab bar reacts. */
 class SimulatedFinger {
   private gesture: TabGesture = IDLE_TAB_GESTURE
   private now = 1000
@@ -44,7 +44,7 @@ class SimulatedFinger {
     return this.dispatch({ kind: 'down', x, y, at: this.now, lensIsDown: this.lift < 0.05 })
   }
 
-  /** In steps of 16 ms. */
+  /** Moves the finger in steps of 16 ms. */
   slide(x: number, y = this.place.y, ms = 160): this {
     const from = this.place
     const steps = Math.max(1, Math.round(ms / 16))
@@ -94,7 +94,7 @@ class SimulatedFinger {
   }
 }
 
-test('a tap on another slot switches; the lens rises from the old one, glides there and sinks', () => {
+test('a tap on another slot selects it; the lens rises at the old slot, glides to the new one and sinks', () => {
   const finger = new SimulatedFinger().down(SPACE)
   expect(finger.changedValues.slice(0, 2)).toEqual(['lensX', 'lensX'])
   expect([finger.values.get('lensX'), finger.lift]).toEqual([SPACE, 1])
@@ -106,7 +106,7 @@ test('a tap on another slot switches; the lens rises from the old one, glides th
   expect([finger.lift, finger.values.get('capsuleX'), finger.values.get('capsuleOn')]).toEqual([0, SPACE, 1])
 })
 
-test('on Android a tap only switches, and the lens comes with the drag', () => {
+test('on Android, a tap only selects a slot, and the lens appears only during a drag', () => {
   const tap = new SimulatedFinger({ isAndroid: true }).down(SPACE).wait(60).up().wait(500)
   expect([tap.events, tap.changedValues]).toEqual([['tick 1', 'chooseTab 1'], []])
   const drag = new SimulatedFinger({ isAndroid: true }).down(HOME).slide(HOME + 6)
@@ -115,7 +115,7 @@ test('on Android a tap only switches, and the lens comes with the drag', () => {
   expect([drag.events, drag.values.get('lensX')]).toEqual([['tick 1', 'chooseTab 1'], SPACE])
 })
 
-test('the selected slot is taken where it is touched, and let go without a switch', () => {
+test("the lens on the selected slot doesn't jump to the finger, and releasing it there selects nothing", () => {
   const finger = new SimulatedFinger().down(HOME + 15).wait(200)
   expect(finger.values.get('lensX')).toBe(HOME)
   finger.slide(HOME + 35, 30, 16)
@@ -124,14 +124,14 @@ test('the selected slot is taken where it is touched, and let go without a switc
   expect(finger.events).toEqual([])
 })
 
-test('a tap on the selected slot leads to its own page, also on Android', () => {
+test('a tap on the selected slot opens its own page, also on Android', () => {
   for (const android of [false, true])
     expect(new SimulatedFinger({ isAndroid: android }).down(HOME).wait(60).up().events).toEqual([
       'chooseTab 0',
     ])
 })
 
-test('a drag is felt once for each slot, never leaves the bar, and rests on a slot that is near', () => {
+test('a drag gives haptic feedback once per slot, never leaves the bar, and snaps to a nearby slot when it pauses', () => {
   const finger = new SimulatedFinger({ selected: 2 }).down(COMPUTER).slide(-200)
   expect([finger.events, finger.values.get('lensX')]).toEqual([['tick 1', 'tick 0'], HOME])
   finger.slide(SPACE + 10)
@@ -142,12 +142,12 @@ test('a drag is felt once for each slot, never leaves the bar, and rests on a sl
   expect(finger.events.slice(2)).toEqual(['tick 1', 'chooseTab 1'])
 })
 
-test('let go above the bar, a drag was nothing', () => {
+test('a drag that ends above the bar is cancelled', () => {
   const finger = new SimulatedFinger().down(HOME).slide(SPACE).slide(SPACE, -21).up()
   expect([finger.events, finger.values.get('lensX')]).toEqual([['tick 1'], HOME])
 })
 
-test('the lens grows with the speed and springs back once where the finger stops', () => {
+test("the lens stretches with the finger's speed and recoils once when the finger stops", () => {
   const finger = new SimulatedFinger().down(HOME).slide(COMPUTER, 30, 120)
   expect(finger.values.get('stretch')).toBeCloseTo(0.15)
   finger.slide(COMPUTER + 1, 30, 16)
@@ -156,7 +156,7 @@ test('the lens grows with the speed and springs back once where the finger stops
   expect(finger.values.get('stretch')).toBe(0)
 })
 
-test('held over the last slot, a drag opens the menu, whose rows are chosen from above', () => {
+test('holding a drag over the last slot opens the menu, and moving up selects a row', () => {
   const finger = new SimulatedFinger().down(HOME).slide(MORE).wait(299)
   expect(finger.events).not.toContain('openMenu')
   finger.wait(1)
@@ -164,7 +164,7 @@ test('held over the last slot, a drag opens the menu, whose rows are chosen from
   const last = finger.events.length
   finger.slide(MORE, 21)
   expect(finger.events.length).toBe(last)
-  // The lowest row ends 8 above the bar's end: the finger is on it already.
+  // The lowest row ends 8 points above the bar's bottom, so the finger is already on that row.
   finger
     .slide(MORE, 19)
     .slide(MORE, -100)
@@ -182,17 +182,17 @@ test.each([
     'closeMenu',
   ],
   [
-    'closes when the system takes the finger',
+    'closes when the system takes over the touch',
     (finger: SimulatedFinger) => finger.lose(),
     ['openMenu', 'closeMenu'],
   ],
-])('the menu opens at the touch and %s', (_, end, told) => {
+])('the menu opens when touched and %s', (_, end, told) => {
   const finger = end(new SimulatedFinger().down(MORE))
   if (typeof told === 'string') expect(finger.events.at(-1)).toBe(told)
   else expect(finger.events).toEqual(told)
 })
 
-test('a slot that is held opens its panel, from which a row is chosen without lifting the finger', () => {
+test('holding a slot opens its quick-jump panel, and a row can be chosen without lifting the finger', () => {
   const jump = { left: 12, width: 252, height: 265, items: 4 }
   const finger = new SimulatedFinger({ quickJump: jump })
     .down(SPACE)
@@ -212,7 +212,7 @@ test('a slot that is held opens its panel, from which a row is chosen without li
   expect(beside.events.at(-1)).toBe('closeQuickJump')
 })
 
-test('what stands open is closed by a touch on the bar, which then is no tap', () => {
+test("a touch on the bar closes an open panel and doesn't count as a tap", () => {
   expect(new SimulatedFinger({ openPanel: 'quickJump' }).down(SPACE).wait(60).up().events).toEqual([
     'closeQuickJump',
   ])
@@ -223,7 +223,7 @@ test('what stands open is closed by a touch on the bar, which then is no tap', (
   ])
 })
 
-test('a finger that the system takes leaves everything as it was', () => {
+test('a touch that the system takes over changes nothing', () => {
   const finger = new SimulatedFinger().down(HOME).slide(SPACE).lose().wait(1000)
   expect([finger.events, finger.lift, finger.values.get('capsuleX')]).toEqual([['tick 1'], 0, HOME])
 })
@@ -233,13 +233,13 @@ test.each([
   [390, 4, 94, [51, 139, 227, 315], 12],
   [390, 2, 94, [51, 315], 12],
   [600, 4, 94, [51, 177, 303, 429], 60],
-])('on %d points, %d slots are %d wide', (room, slots, width, centers, left) => {
+])('with a width of %d points, each of %d slots is %d points wide', (room, slots, width, centers, left) => {
   const bar = barGeometry(room, slots)
   expect([bar.slot, bar.left]).toEqual([width, left])
   expect(bar.centers.map(x => Math.round(x * 100) / 100)).toEqual(centers)
 })
 
-test('in a low window the rows of the menu are lower, and a sliding finger still finds each', () => {
+test("in a low window, the menu's rows are lower, and a sliding finger still reaches each of them", () => {
   const row = fitMenuRowHeight(7, 300)
   const panel = computeMenuHeight(7, row)
   expect(panel).toBeLessThanOrEqual(300)

@@ -1,25 +1,30 @@
-// What a finger on the tab bar means, as a plain state machine: it is told of touches and of the time, and answers
-// with what shall move and what shall happen. It knows no clock, no views and no platform but the one it is told of,
-// and runs on the display's frame clock.
+// State machine for touches on the tab bar. Turns touch and timer events into animations and actions. Runs on the UI
+// thread, and reads no clock, so that tests can control the time.
 import { QUICK_JUMP_GAP, quickJumpHighlightIndex } from '../quickJump/quickJumpGeometry'
 import { type BarGeometry, FLOATING_TAB_BAR_HEIGHT, findNearestTabSlot, PAD } from './barGeometry'
 
 export const LONG_PRESS_DELAY_MS = 280
-/** Further than this, a press is a drag. */
+/** Movement, in points, after which a press becomes a drag. */
 const DRAG_THRESHOLD = 6
-/** The finger rises so far before it chooses rows: a tap that trembles chooses none. */
+/**
+ * How far up the finger must move, in points, before it can choose a menu row. Prevents an unsteady tap from choosing
+ * one.
+ */
 const ARMING_DISTANCE = 10
-/** Let go higher above the bar than this, a drag is called off. */
+/** A drag that ends more than this far above the bar is cancelled. */
 const CANCEL_DISTANCE = 20
 const HOLD_MS = 300
 const HOLD_TOLERANCE = 8
 const REST_MS = 120
-/** Of the way between two slots. */
+/**
+ * If the finger stops this close to the center of a slot, the lens snaps to that slot. 1 is the distance between two
+ * slots.
+ */
 const SNAP_RANGE = 0.15
 const SHORT_TAP_MS = 180
 const SETTLE_MS = 160
 const MIN_TOUCH_MS = 120
-/** Beside the menu. */
+/** How far, in points, the finger may leave the menu at the sides and still select a row. */
 const MENU_SIDE_SLOP = 24
 const MAX_SPEED = 800
 const MAX_STRETCH = 0.15
@@ -31,25 +36,25 @@ const BRAKING_MS = 130
 
 const NEVER = Number.POSITIVE_INFINITY
 
-/** What the bar looks like to the finger. */
+/** What the gesture needs to know about the tab bar. */
 export interface TabBarSnapshot {
   geo: BarGeometry
-  /** How many slots are tabs; the one after them is the menu's. */
+  /** Number of tabs. The slot after them opens the menu. */
   tabCount: number
-  /** The slot of the page on show, or -1. */
+  /** Slot of the current page, or -1. */
   selected: number
   menuRowCount: number
-  /** The height of each. */
+  /** Height of each menu row. */
   menuRowHeight: number
-  /** The menu's height. */
+  /** Height of the menu. */
   menuHeight: number
-  /** Whose touches the bar must not take: a panel that stands open is closed by the first one. */
+  /** The panel that is open when a touch starts. That touch only closes the panel. */
   openPanel: 'menu' | 'quickJump' | null
-  /** The menu is on its way out. */
+  /** The menu's closing animation is running. */
   isMenuClosing: boolean
-  /** The quick-jump panel as it lies in the bar's area. */
+  /** Position and size of the quick-jump panel within the bar's area, or null while it is closed. */
   quickJump: { left: number; width: number; height: number; items: number } | null
-  /** There the lens shows only once the finger drags. */
+  /** On Android, the lens appears only during a drag. */
   isAndroid: boolean
 }
 
@@ -57,33 +62,36 @@ export interface TabGesture {
   mode: 'idle' | 'lens' | 'quickJump' | 'menu'
   x0: number
   y0: number
-  /** Where the finger was last, when, and how fast it went there, in points a second. */
+  /**
+   * The last touch event: the finger's position (`x`), the time in milliseconds (`at`), and the finger's speed in
+   * points per second (`speed`).
+   */
   x: number
   at: number
   speed: number
-  /** From the lens's centre to the finger. */
+  /** How far the finger is to the right of the lens's center. Stays the same during a touch. */
   grab: number
   moved: boolean
-  /** The nearest to the lens. */
+  /** The slot nearest to the lens. */
   slot: number
-  /** Where the lens settles. */
+  /** The slot at which the lens settles. */
   home: number
-  /** The last slot whose coming was felt. */
+  /** The last slot for which the phone gave haptic feedback. */
   ticked: number
   downAt: number
-  /** Where the finger began to hold over the menu's slot. */
+  /** Position at which the finger started to hold over the menu's slot. */
   holdX: number
   holdY: number
   /** The finger has risen far enough to choose rows. */
   armed: boolean
-  /** Where the finger was when the menu or the panel opened. */
+  /** The finger's y position when the menu or the panel opened. */
   openY: number
-  /** The row under the finger, of the menu or of the panel. */
+  /** Row of the menu or the panel under the finger, or -1. */
   hovered: number
-  /** The largest stretch since the last recoil. */
+  /** Largest stretch of the lens since its last recoil. */
   peak: number
   brakesUntil: number
-  /** When something is due that no touch brings. */
+  /** When the next timer event of each kind is due, in milliseconds. */
   due: { longPress: number; hold: number; rest: number; recoil: number; settle: number }
 }
 
@@ -91,7 +99,7 @@ export type TabTouchEvent =
   | { kind: 'down'; x: number; y: number; at: number; lensIsDown: boolean }
   | { kind: 'move'; x: number; y: number; at: number; lensIsDown: boolean }
   | { kind: 'up'; x: number; y: number; at: number }
-  /** The system took the finger for something else. */
+  /** The system took over the touch, for example for a gesture of its own. */
   | { kind: 'lost'; at: number }
   | { kind: 'time'; at: number }
 
@@ -100,25 +108,25 @@ export type TabBarAnimatedValueName =
 export type TabBarSpringName = 'lens' | 'lift' | 'stretch'
 
 export type TabGestureEffect =
-  /** `by` a spring, in so many milliseconds, or at once in none. */
+  /** Animates a value: `by` is the name of a spring, or a duration in milliseconds. 0 sets the value immediately. */
   | { value: TabBarAnimatedValueName; to: number; by: TabBarSpringName | number }
   | {
       event:
         | 'openMenu'
         | 'closeMenu'
-        /** At once. */
+        /** Closes the menu without an animation. */
         | 'endMenu'
         | 'closeQuickJump'
-        /** Of this slot. */
+        /** `index` is the slot. */
         | 'openQuickJump'
-        /** This row of the panel; -1 for none. */
+        /** `index` is the panel's row under the finger, or -1. */
         | 'highlight'
         | 'chooseJump'
         | 'choosePlace'
         | 'chooseTab'
-        /** The lens is over this slot; -1 for none. */
+        /** `index` is the slot under the lens, or -1. */
         | 'point'
-        /** The finger feels that it has come to something else. */
+        /** Haptic feedback: the finger has reached another slot or row. */
         | 'tick'
       index: number
     }
@@ -153,9 +161,9 @@ export const IDLE_TAB_GESTURE: TabGesture = {
   due: { longPress: NEVER, hold: NEVER, rest: NEVER, recoil: NEVER, settle: NEVER },
 }
 
-// Each names only what stands above it: that is how functions reach the clock's side.
+// Each function may only use functions declared above it. Otherwise they aren't available on the UI thread.
 
-/** When the machine wants to hear of the time again. */
+/** Time at which the next "time" event is needed. */
 export function nextTimerEventAt({ due }: TabGesture): number {
   'worklet'
   return Math.min(due.longPress, due.hold, due.rest, due.recoil, due.settle)
@@ -196,7 +204,7 @@ function quickJumpRowAt(x: number, y: number, { geo, quickJump }: TabBarSnapshot
   })
 }
 
-/** Goes out where it is. */
+/** Hides the lens at its current position. */
 function lowerLens(gesture: TabGesture, effects: TabGestureEffect[], bar: TabBarSnapshot): void {
   'worklet'
   gesture.due.settle = NEVER
@@ -207,7 +215,7 @@ function lowerLens(gesture: TabGesture, effects: TabGestureEffect[], bar: TabBar
   )
 }
 
-/** Glides onto a slot, and settles there a moment later. */
+/** Moves the lens to a slot, where it settles a moment later. */
 function lensHome(
   gesture: TabGesture,
   effects: TabGestureEffect[],
@@ -238,7 +246,7 @@ function endGesture(gesture: TabGesture, effects: TabGestureEffect[]): void {
   effects.push({ event: 'point', index: -1 })
 }
 
-/** The faster the finger, the longer the lens; where the finger brakes, it springs back once. */
+/** Stretches the lens with the finger's speed. When the finger slows down, the lens springs back once. */
 function stretchLens(gesture: TabGesture, effects: TabGestureEffect[], at: number): void {
   'worklet'
   const currentStretch = Math.min(gesture.speed / MAX_SPEED, 1) * MAX_STRETCH
@@ -342,7 +350,8 @@ function startTouch(
   gesture.mode = 'lens'
   gesture.due.settle = NEVER
   gesture.due.longPress = at + LONG_PRESS_DELAY_MS
-  // The selected slot is taken where the finger touches it: the lens doesn't jump.
+  // If the touch starts on the selected slot, keep the distance between the finger and the lens. Otherwise, the lens
+  // would jump to the finger.
   if (slot === bar.selected) gesture.grab = x - centers[slot]!
   if (bar.isMenuClosing) effects.push({ event: 'endMenu', index: -1 })
   if (bar.isAndroid) return
@@ -382,7 +391,8 @@ function releaseTouch(
   else {
     const isOther = slot !== bar.selected
     if (isOther && gesture.ticked !== slot) effects.push({ event: 'tick', index: slot })
-    // The selected tab may show one of its chats: a tap leads to its own page.
+    // Also report a tap on the selected tab, because the tab may be showing one of its chats. The tap then opens the
+    // tab's own page.
     if (isOther || !gesture.moved) effects.push({ event: 'chooseTab', index: slot })
     if (bar.isAndroid && !gesture.moved) return
     if (gesture.moved || slot !== bar.selected || at - gesture.downAt >= SHORT_TAP_MS)
@@ -433,7 +443,7 @@ function runDueTimers(
   }
   if (due.rest <= at) {
     due.rest = NEVER
-    // A finger that stands still tells nothing of it.
+    // A finger that stops moving sends no events, so its speed has to be reset here.
     gesture.speed = 0
     stretchLens(gesture, effects, at)
     const center = centers[gesture.slot]!

@@ -8,12 +8,12 @@ import { useBarTouch } from './useBarTouch'
 
 vi.mock('@/platform/motion', async original => {
   const motion = await original<typeof import('@/platform/motion')>()
-  // Its first look.
+  // Calls `react` once, as for the first value.
   const useAnimatedReaction = <T>(look: () => T, react: (now: T, before: null) => void) => react(look(), null)
   return { ...motion, useSharedValue: motion.makeMutable, useAnimatedReaction }
 })
 
-test('the capsule comes to a page that was opened before the bar could follow it', async () => {
+test('the capsule moves to a page that was opened before the bar started to track the current page', async () => {
   const geo = barGeometry(390, 4)
   const motion = { capsuleX: makeMutable(geo.centers[0]!), capsuleOn: makeMutable(1) }
   useBarTouch(

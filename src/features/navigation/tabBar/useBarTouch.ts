@@ -1,5 +1,5 @@
-// Hands touches and the time to the gesture's state machine, and does what it answers. All of it runs on the display's
-// frame clock: however busy the app is, the lens stays under the finger.
+// Passes touch and timer events to the tab bar's state machine and applies the effects that it returns. Runs on the UI
+// thread, so that the lens follows the finger even while the app is busy.
 import { type SharedValue, scheduleOnRN, useAnimatedReaction, useSharedValue } from '@/platform/motion'
 import type { SingleTouchHandlers } from '@/platform/singleTouchArea'
 import {
@@ -48,15 +48,18 @@ export function useBarTouch(
       if (due === Number.POSITIVE_INFINITY) return
       const fireTimer = () => {
         'worklet'
-        // Something else may be due by now.
+        // Send the event only if this is still the next due time. The state may have changed since the timer was
+        // started.
         if (nextTimer.get() === due) dispatch({ kind: 'time', at: Math.max(due, performance.now()) })
       }
-      // A busy browser hands out what the finger did meanwhile before the next frame: a tap is then no long press.
+      // A busy browser delivers touch events late, but before the next frame. Wait for that frame, so that a short tap
+      // doesn't count as a long press.
       setTimeout(() => requestAnimationFrame(fireTimer), Math.max(0, due - performance.now()))
     },
   )
-  // The capsule follows the page on show, unless the lens is about to bring it there. On phones that may have changed
-  // before this begins.
+  // Moves the capsule (the highlight behind the selected tab) to the slot of the current page, unless a touch or its
+  // animation is in progress. The first run compares with the capsule's actual position, because the page may already
+  // have changed.
   useAnimatedReaction(
     () => snapshot.get().geo.centers[snapshot.get().selected] ?? -1,
     (center, before) => {

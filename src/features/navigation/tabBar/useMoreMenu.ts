@@ -1,4 +1,4 @@
-// Opens and closes the bar's menu.
+// Opens and closes the tab bar's menu.
 import { useEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { Easing, ReduceMotion, withSpring, withTiming } from '@/platform/motion'
@@ -20,17 +20,17 @@ const IS_ANDROID = Platform.OS === 'android'
 const CLOSE_ANIMATION_MS = IS_ANDROID ? 220 : 320
 
 interface MoreMenuState {
-  /** "closing" is still on the display. */
+  /** "closing" while the closing animation is running. */
   menu: 'shut' | 'open' | 'closing'
   openMenu: () => void
   closeMenu: (immediate?: boolean) => void
-  /** Before the next drawing, too. */
+  /** Whether the menu is open. The result is up to date even before the next render. */
   isOpen: () => boolean
 }
 
 interface MoreMenuOptions {
   motion: TabBarAnimationValues
-  /** The menu's row of the page on show, or -1. */
+  /** Index of the current page's row in the menu, or -1. */
   activeRow: number
   isSelected: boolean
   reduced: boolean
@@ -84,7 +84,7 @@ export function useMoreMenu({ motion, activeRow, isSelected, reduced }: MoreMenu
   return { menu, openMenu, closeMenu, isOpen: () => menuRef.current === 'open' }
 }
 
-/** The bar draws in its sides for a moment. */
+/** Narrows the bar for a moment. */
 function pinchBar(
   { pinch }: TabBarAnimationValues,
   amount: number,

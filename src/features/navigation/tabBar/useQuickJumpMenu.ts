@@ -1,4 +1,4 @@
-// The quick-jump panel above a held tab: which one stands open, and what the finger chooses from it.
+// State of the quick-jump panel: the tab for which it is open, and the row under the finger.
 import { useRef, useState } from 'react'
 import type { RouteOrPath } from '@/features/shell/navigate'
 import type { TabId } from '@/features/shell/places/places'
@@ -48,7 +48,7 @@ export function useQuickJumpMenu(
   return {
     target,
     facts,
-    /** What stands above the bar. */
+    /** Height that the panel takes up above the bar. */
     heightAboveBar: target ? QUICK_JUMP_GAP + height : 0,
     close,
     highlight: setHighlighted,
@@ -56,7 +56,7 @@ export function useQuickJumpMenu(
       haptics.present()
       setTarget({ tab, slot })
     },
-    /** The finger was lifted over this row. */
+    /** Opens the row over which the finger was lifted. */
     choose(index: number) {
       const shown = data.current
       close()

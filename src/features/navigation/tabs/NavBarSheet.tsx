@@ -1,4 +1,4 @@
-// Where the user chooses the places that stand in the tab bar.
+// Sheet in which the user chooses the main pages that are pinned to the tab bar.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { PLACES, type Place, placeLabel } from '@/features/shell/places/places'
@@ -34,7 +34,7 @@ export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
   const styles = useStyles()
   const hints = HINTS[useLanguage()]
   const { tabs, full, pinned, pin, unpin } = useTabs()
-  /** The user asked for one more than there is room for. */
+  /** True after the user has tried to pin another page while the tab bar was full. */
   const [refused, setRefused] = useState(false)
   const isRefused = refused && full
 
@@ -105,7 +105,10 @@ interface PlaceRowProps {
   onPress: () => void
 }
 
-/** One that finds no room is pressed all the same: the sheet then says why. */
+/**
+ * Row of a main page. It can be pressed even if the tab bar is full, because the sheet then explains why the page can't
+ * be pinned.
+ */
 function PlaceRow({ place, pinned, full, onPress }: PlaceRowProps) {
   const styles = useStyles()
   const { accent } = useColors()

@@ -1,4 +1,5 @@
-// The one way from tab to tab: the screens don't pile up, and the chats' tab leads back to the chat that was left.
+// Switches between tabs. Keeps the navigation stack short, and returns from other tabs to the chat that was open
+// before.
 import { type Href, router } from 'expo-router'
 import { navigationRef } from 'expo-router/build/global-state/navigationRef'
 import { extractChatTarget, type RouteParams } from '@/features/shell/navigate'
@@ -10,14 +11,14 @@ import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 
 const NEW_CHAT_PATH = '/'
 
-/** Where the chats' tab was last. */
+/** Path of the page that was last open in the chat tab. */
 let chatPath = NEW_CHAT_PATH
 
 export function rememberChatPath(path: string): void {
   chatPath = path || NEW_CHAT_PATH
 }
 
-/** The chat is no more: the way back would end at a chat that can't be read. */
+/** Called when a chat was removed, so that the chat tab doesn't lead back to it. */
 export function clearRememberedChatPath(sessionId: string): void {
   if (extractChatTarget(chatPath)?.sessionId === sessionId) chatPath = NEW_CHAT_PATH
 }
@@ -30,7 +31,10 @@ function pathForTab(tab: TabId, from: string): string {
 export const doesTabOpenNewChat = (currentPath: string, tab: TabId) =>
   pathForTab(tab, currentPath) === NEW_CHAT_PATH
 
-/** The router takes the next chat's page below for the wanted one's, whichever chat that is. */
+/**
+ * Whether `router.dismissTo` would go back to this chat. It always stops at the nearest chat page in the stack, even if
+ * that page shows another chat.
+ */
 function isNearestChatBelow(path: string): boolean {
   const [workspace] = navigationRef.getRootState().routes
   const pages = (workspace?.state?.routes ?? []) as readonly { name: string; params?: RouteParams }[]
@@ -38,7 +42,7 @@ function isNearestChatBelow(path: string): boolean {
   return chats.at(-1)?.sessionId === extractChatTarget(path)?.sessionId
 }
 
-/** Turns back from a page that is on show while the router has yet to follow. */
+/** Cancels a navigation that hasn't reached the router yet and hides the page that is already displayed for it. */
 let cancelPendingNavigation: (() => void) | null = null
 
 export function navigateToTab(currentPath: string, tab: TabId): void {
@@ -63,7 +67,8 @@ export function navigateToTab(currentPath: string, tab: TabId): void {
 
   function navigate() {
     cancelPendingNavigation = null
-    // A chat that lies below the page already would have to be left once for each time. A form above it stays.
+    // If the chat is already in the stack, go back to it instead of adding it a second time. But going back would close
+    // a form with unsaved input, so in that case only replace the current page.
     if (to === NEW_CHAT_PATH || (tab === 'home' && !hasUnsavedInput() && isNearestChatBelow(to)))
       router.dismissTo(to as Href)
     else if (from === NEW_CHAT_PATH) router.push(to as Href)

@@ -1,12 +1,12 @@
-// The places that stand in the tab bar between the chats and the menu: one list for the phone, whichever computer it
-// is paired with.
+// The main pages that are pinned to the tab bar, between the chat tab and the menu. There is one list per phone,
+// whichever computer it is paired with.
 import { isPlaceId, type PlaceId } from '@/features/shell/places/places'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 
 export type { TabId } from '@/features/shell/places/places'
 
 export const TABS_STORAGE_KEY = 'tarn.mobile.tabs'
-/** The chats and the menu. */
+/** Number of tabs that are always there: the chat tab and the menu. */
 export const FIXED_TAB_COUNT = 2
 export const MAX_PINNED_TABS = 2
 export const MAX_TAB_SLOTS = FIXED_TAB_COUNT + MAX_PINNED_TABS
@@ -14,7 +14,7 @@ export const DEFAULT_TABS: readonly PlaceId[] = ['space', 'computer']
 
 type Tabs = readonly PlaceId[]
 
-/** Whatever was stored: what is no place, and what is one too many, goes. */
+/** Accepts any stored value. Drops unknown places, duplicates and surplus tabs. */
 export function normalizeTabs(storedValue: unknown): PlaceId[] {
   if (!Array.isArray(storedValue)) return []
   return [...new Set(storedValue.filter(isPlaceId))].slice(0, MAX_PINNED_TABS)
@@ -60,7 +60,7 @@ interface PinnedTabs {
   totalSlots: number
   maxSlots: number
   pinned: (id: string) => boolean
-  /** False when there is no room. */
+  /** Returns false if there is no free slot. */
   pin: (id: string) => boolean
   unpin: (id: string) => void
   move: (id: PlaceId, direction: 'left' | 'right') => void
@@ -91,10 +91,10 @@ function createPinnedTabs(tabs: Tabs): PinnedTabs {
   }
 }
 
-// The bar is never painted with other tabs than its own: they are read while its first frame is drawn.
+// Read synchronously, so that the tab bar is never painted with the wrong tabs.
 const storedTabs = storedPreference(
   TABS_STORAGE_KEY,
-  // A text is no list that was damaged, but nothing at all.
+  // A stored text that isn't valid JSON arrives here as a string. Use the default tabs then.
   saved => (typeof saved === 'string' ? null : createPinnedTabs(normalizeTabs(saved))),
   createPinnedTabs(normalizeTabs(DEFAULT_TABS)),
   ({ tabs }) => tabs,
@@ -108,7 +108,7 @@ export function resetTabs(): void {
   setTabs(DEFAULT_TABS)
 }
 
-/** The same record until the list changes. */
+/** Returns the same object until the list changes. */
 export const getPinnedTabs = storedTabs.get
 
 export const useTabs = (): PinnedTabs => usePreference(storedTabs)[0]

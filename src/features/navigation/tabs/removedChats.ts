@@ -1,11 +1,14 @@
-// Notices chats that were deleted or archived, here or at the computer, so that the chats' tab leads to none of them.
+// Detects chats that were deleted or archived, here or at the computer. The chat tab must not lead back to them.
 import { useEffect } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { NEWEST_CHAT_COUNT } from '@/tarn/adapter/catalog'
 import type { SessionSummary } from '@/tarn/adapter/records'
 import { clearRememberedChatPath } from './navigateToTab'
 
-/** Only the newest chats are listed: one that left the list below all others is merely old. */
+/**
+ * Returns the ids of chats that are no longer listed. Skips chats that are older than the listed ones, because the list
+ * contains only the newest chats.
+ */
 export function removedChatIds(
   previousSessions: readonly SessionSummary[],
   currentSessions: readonly SessionSummary[],

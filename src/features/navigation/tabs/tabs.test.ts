@@ -9,7 +9,7 @@ vi.mock('expo-router', () => ({
     dismissTo: (to: string) => navigations.push(`dismiss to ${to}`),
   },
 }))
-/** The chats whose pages lie below the one on display. */
+/** Ids of the chats whose pages are below the current one in the stack. */
 let chatsBelow: string[] = []
 vi.mock('expo-router/build/global-state/navigationRef', () => {
   const page = (sessionId: string) => {
@@ -37,7 +37,7 @@ test.each([
   ['["home","customize","apps",7,null]', ['apps']],
   ['{"0":"apps"}', []],
   ['not JSON', ['space', 'computer']],
-])('a phone that kept %s starts with %j', async (kept, tabs) => {
+])('with %s in storage, the pinned tabs are %j', async (kept, tabs) => {
   if (kept === null) store.remove(KEY)
   else store.set(KEY, kept)
   vi.doMock('@/platform/store', () => ({ store }))
@@ -45,7 +45,7 @@ test.each([
   expect(getPinnedTabs().tabs).toEqual(tabs)
 })
 
-test('a place is pinned at the end, only while there is room, and kept', async () => {
+test('a place is pinned at the end if there is a free slot, and the list is stored', async () => {
   store.set(KEY, '["space","computer"]')
   vi.doMock('@/platform/store', () => ({ store }))
   const { getPinnedTabs } = await import('./pinnedTabs')
@@ -70,7 +70,7 @@ test('a place is pinned at the end, only while there is room, and kept', async (
 
 const CHAT = '/project/p/session/c%20d'
 
-test('tabs replace each other over the chat home, and the first one leads back to the chat', async () => {
+test('tabs replace each other in the stack, and the chat tab leads back to the open chat', async () => {
   const { clearRememberedChatPath, navigateToTab, rememberChatPath } = await import('./navigateToTab')
   const navigate = (from: string, tab: Parameters<typeof navigateToTab>[1]) => {
     navigateToTab(from, tab)
@@ -95,13 +95,13 @@ test('tabs replace each other over the chat home, and the first one leads back t
   expect(navigate('/space', 'home')).toEqual(['dismiss to /'])
 })
 
-test('a chat that was deleted is told from one that is only too old for the list', async () => {
+test('a deleted chat is detected, but not a chat that is just too old for the list', async () => {
   const { removedChatIds } = await import('./removedChats')
   const row = (at: number) => ({ id: `c${at}`, updatedAt: at }) as SessionSummary
   const rows = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => row(to - 1 - i))
   const full = rows(10, 70)
   expect(removedChatIds(full, [row(70), ...full.slice(0, -1)])).toEqual([])
-  // One that waits for the user or is open stands after them, however old.
+  // A chat that waits for the user or is open comes after the newest ones, however old it is.
   expect(removedChatIds(full, [row(70), ...full.slice(0, -1), row(2)])).toEqual([])
   expect(removedChatIds(full, [...full.filter(({ id }) => id !== 'c30'), row(9)])).toEqual(['c30'])
   expect(removedChatIds(rows(0, 5), rows(1, 5))).toEqual(['c0'])

@@ -1,4 +1,5 @@
-// Begins a chat on the computer, in a project of choice. It only prepares it: the chat's composer sends.
+// Text field for a new chat on the computer. Submitting it doesn't send a message: it opens the new chat with the text
+// as its draft.
 import { type Ref, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
@@ -30,7 +31,7 @@ import { toggleProps } from '@/ui/toggleProps'
 
 interface ChatLauncherProps {
   computerName: string
-  /** Those that this phone shows. */
+  /** Without the projects that are hidden on this phone. */
   projects: readonly Project[]
   online: boolean
   text: string
@@ -64,7 +65,7 @@ export function ChatLauncher(props: ChatLauncherProps) {
       return
     }
     const { drafts } = outgoingContent
-    // What is half written there has its own project.
+    // A draft that the user has already started keeps its project, unless the user selected one here.
     const shouldSelectProject = selectedId !== null || !drafts.hasDraftContent(draftKey)
     if (text.trim()) {
       drafts.appendToDraft(draftKey, text)
@@ -214,7 +215,7 @@ const useStyles = themedStyles(colors => ({
     paddingRight: space.md,
     ...panelBoxStyle(colors, radii.sheet),
   },
-  // The capsule shows the focus.
+  // No outline, because the capsule around the field already looks like its border.
   field: { flex: 1, minWidth: 0, outlineWidth: 0, ...typography.ui, color: colors.ink },
   send: { ...centeredCircleStyle(BUTTON_SIZE), backgroundColor: colors.ink },
 }))

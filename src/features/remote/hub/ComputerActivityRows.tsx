@@ -1,4 +1,4 @@
-// What was done at the computer lately, and what Tarn would make of it.
+// Shows recent activity on the computer, and the automations and skills that Tarn suggests based on it.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -16,7 +16,7 @@ import { useComputerTime } from '@/ui/time/useComputerTime'
 import { formatTimeRange } from './computerHubTexts'
 
 interface ComputerActivityRowsProps {
-  /** Empty while the computer keeps none. */
+  /** Empty if the computer doesn't record its history. */
   history: readonly ComputerHistoryEntry[]
   suggestions: readonly ComputerHistorySuggestion[]
   onSelectSuggestion: (prompt: string) => void
@@ -231,7 +231,7 @@ function ActivityDetailRow({ label, onPress, detail, isTime = false, trailing }:
 }
 
 const useStyles = themedStyles(() => ({
-  // Where both don't fit, the detail is cut and the label isn't.
+  // If a row is too narrow for both texts, shorten the detail, not the label.
   label: { flexShrink: 0, maxWidth: '80%' },
   detail: { flex: 1, minWidth: 0, textAlign: 'right' },
   row: {

@@ -1,9 +1,9 @@
-// Asks the computer how it is soon after the link has opened, so that its page has something to show when it is opened
-// for the first time.
+// Loads the computer's status and recent activity shortly after the phone has connected, so that the computer's page
+// has content on the first visit.
 import { useEffect } from 'react'
 import { useConnectionStore, useIsComputerConnected } from '@/features/connection/useConnection'
 
-/** What the user looks at comes first. */
+/** Delay that lets the visible screen load its data first. */
 const PREFETCH_DELAY_MS = 1200
 
 export function ComputerHubPrefetcher() {

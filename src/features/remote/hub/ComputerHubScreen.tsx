@@ -1,4 +1,4 @@
-// The paired computer as a place: how it is, its live screen, and what can be begun there.
+// Page of the paired computer: its status, its live screen, recent chats, and a field to start a new chat.
 import { router } from 'expo-router'
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { View } from 'react-native'
@@ -62,7 +62,7 @@ export function ComputerHubScreen() {
   const badge = computerLocationLabel(pairing?.identity.origin)
 
   const { refreshing, onRefresh: reconnect } = usePullToRefresh(() =>
-    // Once the link is back, everything is asked for by itself.
+    // While offline, only reconnect. The data is loaded automatically once the connection is back.
     Promise.allSettled(connected ? [refresh(), hubStore.load()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
@@ -82,7 +82,7 @@ export function ComputerHubScreen() {
   }, [chatsOpacity, isLauncherFocused])
   const chatsStyle = useAnimatedStyle(() => ({ opacity: chatsOpacity.value }))
   return (
-    // Its own words about the link stand larger below.
+    // Hide the connection message below the header: this page shows a larger one itself.
     <SessionScreen below={null}>
       <KeyboardAvoidScroll
         style={{ flex: 1 }}

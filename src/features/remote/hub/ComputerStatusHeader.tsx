@@ -1,4 +1,4 @@
-// Which computer this is, whether it can be reached, and the way to its live screen.
+// Shows the computer's name and connection status, and a button that opens its live screen.
 import { type ReactNode, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { isComputerUnavailable, useConnectionLine } from '@/features/connection/useConnectionLine'
@@ -30,7 +30,7 @@ import {
 
 interface ComputerStatusHeaderProps extends ComputerConnectionFlags {
   name: string
-  /** How near the computer is. */
+  /** Label for the kind of connection, such as "LAN". */
   badge: string
   screenControl: ScreenControlStatusText
   reconnecting: boolean

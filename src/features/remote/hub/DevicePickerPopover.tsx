@@ -1,4 +1,4 @@
-// The computers that this phone works with, and the way to another one.
+// Menu to switch between paired computers or to pair a new one.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'

@@ -1,4 +1,5 @@
-// What to do about a computer that can't be reached. It turns by itself once the computer is back.
+// Tells the user what to do if the computer is offline. Once the computer is back, the sheet offers to start a task or
+// to open the live screen.
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -37,7 +38,7 @@ interface SheetAction {
   accessibilityLabel?: string
   icon?: IconName
   busy?: boolean
-  /** Default: it closes the sheet first. */
+  /** By default, pressing the button closes the sheet. */
   keepsSheetOpen?: true
   run: () => void
 }
@@ -109,7 +110,7 @@ export function OfflineWakeSheet(props: OfflineWakeSheetProps) {
 
 type ConnectionIllustrationProps = Pick<OfflineWakeSheetProps, 'connected' | 'removed' | 'reconnecting'>
 
-/** Asleep, waking, or awake. */
+/** Shows a Tarnbot that sleeps, wakes up or is awake, depending on the connection. */
 function ConnectionIllustration({ connected, removed, reconnecting }: ConnectionIllustrationProps) {
   const styles = useStyles()
   const { danger, onColor } = useColors()

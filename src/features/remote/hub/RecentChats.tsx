@@ -1,4 +1,4 @@
-// The chats of the computer: those that wait for the user, those that work, and the last others.
+// Lists the computer's recent chats. Chats that wait for the user come first, then running ones.
 
 import { router } from 'expo-router'
 import { ActivityIndicator, Pressable, View } from 'react-native'

@@ -1,9 +1,9 @@
-// The title of a page, which gives way as the page is scrolled.
+// Page title that shrinks and fades while the user scrolls down.
 
 import Animated, { interpolate, type SharedValue, useAnimatedStyle } from '@/platform/motion'
 import { AppText } from '@/ui/text/AppText'
 
-/** In points of scrolling. */
+/** Scroll distance in points over which the title fades. */
 const FADE_DISTANCE = 48
 
 export function ShrinkingTitle({ title, scrollY }: { title: string; scrollY: SharedValue<number> }) {

@@ -18,7 +18,7 @@ const READY_STATUS = {
   capabilities: { input: true },
 }
 
-test('what the computer said last is there at once, and no lost answer takes it away', async () => {
+test('restores the last facts from storage and keeps them if a request fails', async () => {
   const stored = new Map<string, string>()
   const storage = {
     read<Value>(name: string, shape: Shape<Value>) {
@@ -53,7 +53,7 @@ test('what the computer said last is there at once, and no lost answer takes it 
   await restarted.load()
   expect(restarted.snapshot()).toMatchObject({ status: READY_STATUS, history: [], historyState: 'disabled' })
 
-  // What its screen lacks may be allowed at any time, and is looked for alone.
+  // The status can also be requested alone, because screen capture can be enabled on the computer at any time.
   expect(restarted.canEnableScreenControl).toBe(false)
   responses['computer.getStatus'] = { ...READY_STATUS, health: { status: 'ok', captureAvailable: false } }
   await restarted.refreshStatus()
@@ -66,7 +66,7 @@ test('what the computer said last is there at once, and no lost answer takes it 
   ]).toEqual([false, READY_STATUS])
 })
 
-test('what was done on another day says on which, and a time that is none costs only itself', () => {
+test('a time range shows its day unless that is today, and is empty for invalid times', () => {
   const at = (day: number, hour: number) => new Date(2026, 2, day, hour).getTime()
   const range = (startMs: number, endMs: number) => formatTimeRange({ startMs, endMs }, at(10, 9))
   const today = range(at(10, 7), at(10, 8))
@@ -92,7 +92,7 @@ test.each([
     'Screen capture unavailable',
     true,
   ],
-] as const)('%j reads "%s"', (status, state, hasGuidance) => {
+] as const)('the status %j shows "%s"', (status, state, hasGuidance) => {
   const words = describeScreenControlStatus(status)
   expect([words.state, words.guidance !== undefined]).toEqual([state, hasGuidance])
 })
@@ -105,11 +105,11 @@ test.each([
   ['http://172.32.1.2', 'custom'],
   ['not an address', 'custom'],
   [undefined, 'custom'],
-])('%s is %s', (origin, kind) => {
+])('the address %s has the badge "%s"', (origin, kind) => {
   expect(connectionBadgeKind(origin)).toBe(kind)
 })
 
-test('an idea takes the place of the one chosen before it, and of no words of the user’s own', () => {
+test('a suggestion replaces the one inserted before it, but none of the user’s own text', () => {
   const [log, ferries] = [{ prompt: 'Write the log.\nOne line each.\n' }, { prompt: 'Watch the ferries.' }]
   const tides = { prompt: 'Write the log. One line each. Add the tides.' }
   const insert = (text: string, { prompt }: typeof log) =>
@@ -120,7 +120,7 @@ test('an idea takes the place of the one chosen before it, and of no words of th
   expect(insert(insert('Tonight:', log), ferries)).toBe('Tonight: Watch the ferries.')
 })
 
-test('chats that wait for the user come before those that work, and these before the others', () => {
+test('chats that wait for the user come first, then running chats, then the others', () => {
   const chat = (id: string, updatedAt: number, more: object = {}) =>
     ({ id, updatedAt, ...more }) as SessionSummary
   const chats = [

@@ -1,5 +1,5 @@
-// What only the computer knows of itself: whether its screen can be shown, what was done there lately, and what Tarn
-// would make of it. It is there at once from the last time; a question without an answer takes nothing away.
+// Facts that only the computer knows: whether its screen can be shown, what was done on it recently, and what Tarn
+// suggests. The phone stores the last known facts, so they are available immediately and survive a failed request.
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
@@ -15,7 +15,7 @@ import {
 import { oneOf, optional, or, record, type Shape } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
-/** "idle": nobody has asked yet. "disabled": the computer keeps no history. */
+/** "idle": not requested yet. "disabled": the computer doesn't record its history. */
 type HistoryState = 'idle' | 'ready' | 'disabled' | 'error'
 
 interface ComputerHubState {
@@ -23,7 +23,7 @@ interface ComputerHubState {
   history: readonly ComputerHistoryEntry[]
   historyState: HistoryState
   suggestions: readonly ComputerHistorySuggestion[]
-  /** Since the phone was paired, an answer came or the last one was found. */
+  /** True once the status is known, either from the computer or from the phone's storage. */
   loaded: boolean
 }
 
@@ -74,7 +74,7 @@ export class ComputerHubStore {
   readonly snapshot = (): ComputerHubState => this.state
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** Never rejects. False when the computer did not say how its screen is: it is to be asked again. */
+  /** Resolves to false if the computer didn't return its status, so that the caller can try again. Never rejects. */
   async load(): Promise<boolean> {
     const loadNumber = ++this.loadCount
     const [status, history, suggestions] = await Promise.allSettled([
@@ -103,13 +103,13 @@ export class ComputerHubStore {
     return hasStatus
   }
 
-  /** Somebody may be turning on at the computer what its screen lacks. */
+  /** True if screen control isn't ready, but could be enabled on the computer at any time. */
   get canEnableScreenControl(): boolean {
     const { status } = this.state
     return !isComputerControlReady(status) && status?.availability.kind !== 'unsupported-platform'
   }
 
-  /** Asks how the screen is, and nothing else. Never rejects. */
+  /** Requests only the computer's status. Never rejects. */
   async refreshStatus(): Promise<void> {
     const { loadCount } = this
     const status = await this.command('computer.getStatus', {}).catch(() => null)
@@ -118,7 +118,7 @@ export class ComputerHubStore {
     this.saveState()
   }
 
-  /** What says the same as before stays the same object, so that nothing is drawn again. */
+  /** Unchanged parts stay the same objects, so that React doesn't render them again. */
   private setState(next: ComputerHubState): void {
     const reuseIfEqual = <Part>(previous: Part, current: Part) =>
       structuralEqual(previous, current) ? previous : current
@@ -148,7 +148,10 @@ export class ComputerHubStore {
 const historyStateAfterError = ({ history, historyState }: ComputerHubState): HistoryState =>
   history.length > 0 ? historyState : 'error'
 
-/** The computer says so in words only. */
+/**
+ * Whether a request failed because the computer doesn't record its history. The computer sends no error code for this,
+ * so check the message.
+ */
 export function isHistoryDisabledError(failure: unknown): boolean {
   const message = failure instanceof Error ? failure.message : String(failure ?? '')
   return /disabled|off|not enabled|unsupported/i.test(message)

@@ -1,4 +1,4 @@
-// What the page of the computer says about it.
+// Texts of the computer's page, and its list of recent chats.
 import { type TextKey, t } from '@/i18n'
 import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
 import { computerOutdatedText, phoneUnpairedText, unreachableText } from '@/i18n/failures/sentences'
@@ -22,7 +22,10 @@ const BADGE_LABELS: Readonly<Record<ConnectionBadge, TextKey>> = {
   custom: 'Custom address',
 }
 
-/** How near the computer is, by the address that it was paired with. */
+/**
+ * Returns where the computer is, judging by the address that it was paired with: on the same device, in the local
+ * network, or elsewhere.
+ */
 export function connectionBadgeKind(computerUrl: string | undefined): ConnectionBadge {
   const host = /^https?:\/\/(?:\[([^\]]+)\]|([^:/?#]+))/i.exec(computerUrl ?? '')
   const name = (host?.[1] ?? host?.[2] ?? '').toLowerCase()
@@ -33,7 +36,10 @@ export function connectionBadgeKind(computerUrl: string | undefined): Connection
 export const computerLocationLabel = (computerUrl: string | undefined) =>
   t(BADGE_LABELS[connectionBadgeKind(computerUrl)])
 
-/** In the words of every other page, and as soon as they say it. */
+/**
+ * Returns the text for the connection status. If the computer can't be reached, it is the same text as in the
+ * connection message on other pages.
+ */
 export function describeConnectionStatus(connectionState: ConnectionLineState, isConnected: boolean): string {
   if (connectionState === 'incompatible') return computerOutdatedText()
   if (connectionState === 'removed') return phoneUnpairedText()
@@ -43,11 +49,11 @@ export function describeConnectionStatus(connectionState: ConnectionLineState, i
 
 export interface ScreenControlStatusText {
   state: string
-  /** What the user can do about it. */
+  /** What the user can do to make screen control available. */
   guidance?: string
 }
 
-/** Null stands for a computer that has not said yet how its screen is. */
+/** `status` is null until the computer has returned it. */
 export function describeScreenControlStatus(computerStatus: ComputerStatus | null): ScreenControlStatusText {
   if (!computerStatus) return { state: t('Checking computer status…') }
   if (isComputerControlReady(computerStatus)) return { state: t('Screen control ready') }
@@ -72,10 +78,13 @@ export function describeScreenControlStatus(computerStatus: ComputerStatus | nul
 
 const formatTime = createDateFormatter({ hour: '2-digit', minute: '2-digit' })
 
-/** The last moment that a date can be, either way. */
+/** Largest absolute timestamp that a JavaScript `Date` supports. */
 const MAX_TIMESTAMP_MS = 8.64e15
 
-/** With its day unless that is today's. Empty for times that are none, as those in nanoseconds. */
+/**
+ * Returns a text such as "09:00–10:30", with the day unless it is today. Returns an empty string for invalid times,
+ * such as nanoseconds instead of milliseconds.
+ */
 export function formatTimeRange(
   interval: { startMs: number; endMs: number } | undefined,
   now: number,
@@ -88,14 +97,17 @@ export function formatTimeRange(
   return day === today ? range : `${day} ${range}`
 }
 
-/** An idea takes the place of the one chosen before it: together they would ask for both. The user's own words stay. */
+/**
+ * Adds a suggested prompt to the user's text. Replaces the suggestion that was inserted before, so that the message
+ * doesn't ask for both.
+ */
 export function replaceSuggestion(
   text: string,
   prompt: string,
   suggestions: readonly { prompt: string }[],
 ): string {
   const toOneLine = (idea: string) => toSingleVisibleLine(idea).trim()
-  // One may begin with the words of another.
+  // Remove the longest match: a suggestion can begin with the complete text of another one.
   const [previousPrompt = ''] = suggestions
     .map(idea => toOneLine(idea.prompt))
     .filter(idea => text.includes(idea))
@@ -106,7 +118,7 @@ export function replaceSuggestion(
 const MAX_RECENT_CHATS = 12
 const urgencyOf = ({ waiting, busy }: SessionSummary) => (waiting ? 2 : busy ? 1 : 0)
 
-/** Who waits for the user comes first, then who works. */
+/** Chats that wait for the user come first, then running ones. */
 export function mostUrgentRecentChats(sessions: readonly SessionSummary[]): SessionSummary[] {
   return [...sessions]
     .sort((a, b) => urgencyOf(b) - urgencyOf(a) || (b.updatedAt || 0) - (a.updatedAt || 0))

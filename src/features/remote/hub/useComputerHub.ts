@@ -1,4 +1,4 @@
-// The facts of the paired computer on a screen that is looked at.
+// Provides the computer's status and recent activity, and updates them while the screen is visible.
 import { useFocusEffect } from 'expo-router'
 import { useCallback, useSyncExternalStore } from 'react'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
@@ -9,14 +9,17 @@ import { useAppActive } from '@/ui/activity/appActive'
 import { measureWorkAfterTabSwitch } from '@/ui/perf/useMeasureTabRender'
 import { ComputerHubStore } from './computerHubStore'
 
-/** After a question without an answer, and while the screen can't be shown. */
+/** Delay before the status is requested again, after a failed request or while the computer's screen can't be shown. */
 const STATUS_RETRY_MS = 5000
 
 export const computerHubStoreOf = cachePerPairing(
   ({ command, computer }) => new ComputerHubStore(command, computerStores.of(computer?.id ?? '')),
 )
 
-/** Asked when the screen shows, when the link opens, and when the app comes back: the user may have been there. */
+/**
+ * Loads the data when the screen gets the focus, the phone connects, or the app returns to the foreground. The user may
+ * have changed settings on the computer in the meantime.
+ */
 export function useComputerHub() {
   const hubStore = usePairingCache(computerHubStoreOf)
   const isActive = [useAppActive(), useIsComputerConnected()].every(Boolean)

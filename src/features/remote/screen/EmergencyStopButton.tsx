@@ -1,4 +1,5 @@
-// Stops everything at once. Where something has to lie over the screen, it brings a button of its own.
+// Stops all agents immediately. Each sheet that covers the remote screen has its own copy of the button, so that it is
+// always visible.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'

@@ -1,4 +1,4 @@
-// What the bar of controls has no room for.
+// Menu with the actions that have no room in the control bar.
 import { type ReactNode, useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -52,14 +52,17 @@ export function MoreControlsSheet(props: MoreControlsSheetProps) {
       onClose={onClose}
       title={t('More')}
       above={above}
-      // In sight wherever the list is scrolled to.
+      // The button is in the header, so that it stays visible while the list scrolls.
       headerRight={<EmergencyStopButton onPress={onStop} />}
       sections={[rows.filter(row => row !== false)]}
     />
   )
 }
 
-/** The browser's own navigation leaves alone what is being typed. */
+/**
+ * Buttons and the address field of the agent's browser. The text in the address field doesn't change if the browser
+ * opens another page while the user is typing.
+ */
 function BrowserNavigation({ session, onClose }: { session: RemoteSessionControls; onClose: () => void }) {
   const t = useT()
   const [address, setAddress] = useState(session.activeTab?.url ?? '')

@@ -1,4 +1,5 @@
-// Who is in control, and what can be done about it: a bar below an upright screen, a rail beside a turned one.
+// Buttons to take control of the computer and to operate it: a bar at the bottom in portrait, a column on the right in
+// landscape.
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// A dialog that a page in the agent's browser has opened, and that waits there for an answer.
+// A JavaScript dialog that a page in the agent's browser has opened. The page waits until the user answers it.
 import { useEffect, useRef } from 'react'
 import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -23,21 +23,24 @@ export function RemoteJavaScriptDialog({
 }: {
   session: RemoteSessionControls
   dialog: NonNullable<RemoteSessionControls['dialog']>
-  /** As of `RemoteControlBar`, which lies above it. */
+  /**
+   * Must be the same value as in `RemoteControlBar`. The dialog leaves room for that bar: at the bottom in portrait, at
+   * the side in landscape.
+   */
   isPortrait: boolean
 }) {
   const t = useT()
   const styles = useStyles()
   const { popover } = useElevation()
-  // A page can open it right under a finger that was clicking there.
+  // The dialog can open right under the user's finger. Ignore taps until the user has had time to read it.
   const isTooEarly = !useCanAnswer(`${id}\n${message}`)
-  // Whoever is asked for a password wants to know by whom: a page can ask from behind another one.
+  // Show which site is asking: a page in a background tab can open a dialog, too, for example to ask for a password.
   const { tabs } = session
   const { top } = useSafeAreaInsets()
   const isCompact = useIsShortWindow() || !isPortrait
   const field = useRef<TextInputHandle>(null)
   const { canSendInput } = session.leaseState
-  // Behind a phone's keyboard lies the way to take over again.
+  // Hide the keyboard if the user loses control: it covers the button to take over again.
   useEffect(() => {
     if (!canSendInput) field.current?.blur()
   }, [canSendInput])
@@ -94,7 +97,10 @@ export function RemoteJavaScriptDialog({
   )
 }
 
-/** What the top row and the controls take of the screen. */
+/**
+ * Space that the dialog leaves free, in points: at the top for the header, and for the controls at the bottom
+ * (portrait) or at the side (landscape).
+ */
 const TOP_ROW_HEIGHT = sizes.touch + 2 * space.md
 const CONTROLS_HEIGHT = 92
 const CONTROLS_WIDTH = 136
@@ -111,7 +117,7 @@ const useStyles = themedStyles(colors => ({
   card: {
     width: '100%',
     maxWidth: 400,
-    // A page may say more than fits: the answers stay in view.
+    // Keeps the buttons visible if the page's message is long.
     maxHeight: '100%',
     gap: space.lg,
     padding: space.xxl,
@@ -119,7 +125,7 @@ const useStyles = themedStyles(colors => ({
     backgroundColor: colors.popoverSolid,
     ...RADIUS_CURVE,
   },
-  // Above the keyboard of a turned phone there is room for three lines.
+  // Smaller spacing for landscape, where only three lines fit above the keyboard.
   low: { gap: space.sm, paddingVertical: space.md, paddingHorizontal: space.xl },
   line: { flexDirection: 'row', alignItems: 'baseline', gap: space.md },
   site: { flexShrink: 1 },

@@ -1,4 +1,4 @@
-// The phone's keyboard as the computer's, and the keys that a phone hasn't got.
+// Lets the user type on the computer with the phone's keyboard, and adds the keys that a phone's keyboard lacks.
 import { useEffect, useRef } from 'react'
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -15,7 +15,7 @@ import type { KeyboardItem } from '../session/keyboardItems'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
 import { RemoteScreenTextInput } from '../stage/RemoteScreenTextInput'
 
-/** Without the phone's own edge below it. */
+/** Height of the bar, without the safe area at the bottom of the phone's screen. */
 export const REMOTE_KEYBOARD_BAR_HEIGHT = sizes.touch + 2 * space.md
 
 export function RemoteKeyboardBar({
@@ -81,7 +81,7 @@ function LiveTextField({ session }: { session: RemoteSessionControls }) {
       spellCheck={false}
       returnKeyType="send"
       submitBehavior="submit"
-      // Browsers know only the older word.
+      // React Native for Web doesn't support `submitBehavior`, only this older prop.
       blurOnSubmit={false}
       onSubmitEditing={session.pressEnter}
       style={styles.field}

@@ -1,4 +1,5 @@
-// The way out, what is shown and how it stands with it, and the stop of everything.
+// Back button, title with the connection status, and emergency stop button. Pressing the title lets the user switch to
+// another tab or window.
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
@@ -18,7 +19,7 @@ interface RemoteScreenHeaderProps {
   session: RemoteSessionControls
   canStop: boolean
   onClose: () => void
-  /** Left out while nothing else can be shown. */
+  /** Undefined while the user can't switch to another tab or window. */
   onOpenPicker?: () => void
   onStop: () => void
 }
@@ -38,7 +39,7 @@ export function RemoteScreenHeader({
   const { top, left, right } = useSafeAreaInsets()
   const { statusBadge: badge, pickerTitle, pickerSite, leaseState } = session
   const isBrowser = mode === 'browser'
-  // A site's end says whose it is.
+  // Shorten a long host name at its start, because its end shows whom the site belongs to.
   const TitleText = pickerSite ? StartTruncatedText : AppText
   const shown = pickerSite ?? pickerTitle
   const subtitle = badge.text ?? (pickerSite && pickerTitle)

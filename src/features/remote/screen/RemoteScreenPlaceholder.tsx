@@ -1,4 +1,4 @@
-// Why there is no picture.
+// Explains why there is no remote picture.
 
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -21,7 +21,7 @@ export function RemoteScreenPlaceholder({
   const t = useT()
   const { reconnect, openPairing } = useConnection()
   const connectionState = useConnectionLine()
-  // In the words of every other page, as soon as they say it.
+  // If the computer is unavailable, show the same text as the connection message on other pages.
   if (isComputerUnavailable(connectionState)) {
     return (
       <View style={styles.notice}>

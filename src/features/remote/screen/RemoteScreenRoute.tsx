@@ -1,4 +1,5 @@
-// The address of the remote screen: which surface it shows, and where marked pictures of it go.
+// Route of the remote screen. The parameters select the computer's screen or an agent's browser, and the chat that
+// receives annotated pictures.
 import { Stack } from 'expo-router'
 import { useComputerName } from '@/features/connection/useComputerName'
 import { useChatDraftKey } from '@/features/sessions/outgoing'
@@ -20,11 +21,12 @@ export function RemoteScreenRoute() {
   const mode = modeParam === 'browser' ? 'browser' : 'desktop'
   const chat = threadId ? sessions.find(({ id }) => id === threadId) : undefined
   const draftKey = useChatDraftKey(chat?.id)
-  // A link on another site may lead here, but says nothing of whose screen this is.
+  // Take the title from the phone's own data, not from the URL: a link on any website can open this route.
   const title = mode === 'desktop' ? computer : chat?.title
   const session = useRemoteSession({ mode, threadId, title: title ?? '' })
   return (
-    // A turned phone may have a drawer beside the other screens, which counts the edge on its side as covered.
+    // Measure the safe area again, because this screen fills the whole window. The measured area of other screens
+    // leaves out the edge next to the drawer.
     <SafeAreaProvider>
       <Stack.Screen options={{ headerShown: false }} />
       <StatusBar style="light" animated />

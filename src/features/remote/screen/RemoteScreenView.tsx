@@ -1,4 +1,4 @@
-// The computer's screen, or an agent's browser, with everything that operates it.
+// Shows the computer's screen or an agent's browser, with all controls to operate it.
 import { useRef, useState, useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -26,7 +26,7 @@ interface RemoteScreenViewProps {
   mode: RemoteViewMode
   session: RemoteSessionControls
   onClose: () => void
-  /** False when it could not be handed on: it stays where it can be changed. */
+  /** Returns false if the annotated picture couldn't be added to a chat. The user can then still change it. */
   onAnnotated: (annotated: AnnotatedScreenshot) => boolean
 }
 
@@ -43,12 +43,12 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const isBrowser = mode === 'browser'
   const isControlling = leaseState.mode === 'controlling'
-  // Whatever ended control, nothing can be typed any more.
+  // Close the keyboard when the user no longer controls the computer, because typing has no effect any more.
   if (open === 'keyboard' && !isControlling) close()
 
   useBackButtonHandler(open === 'keyboard' || open === 'annotating', close)
 
-  /** Where the menu's right click acts. Nothing is drawn of it. */
+  /** Position at which the menu item "Right click" clicks. Stored in a ref, because a change needs no rendering. */
   const lastPointRef = useRef<RemotePoint | null>(null)
   const annotating = open === 'annotating'
   const stage = useStageGestures({
@@ -87,7 +87,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
     (isBrowser && session.tabs.some(({ loading }) => loading))
   return (
     <View style={styles.screen}>
-      {/* What is being typed has to be seen: the picture makes room for both keyboards. */}
+      {/* Shrink the picture to make room for the phone's keyboard and the row of keys above it, so that the user sees what they type. */}
       <KeyboardAvoid behavior="padding" enabled={open === 'keyboard'} style={styles.stage}>
         <TouchCanvas
           stage={stage}
@@ -108,9 +108,9 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
         {open === 'keyboard' && <View style={styles.room} />}
       </KeyboardAvoid>
-      {/* Below the controls: only who has taken over can answer it. It waits for whoever marks the picture. */}
+      {/* The controls are drawn on top of the dialog, because the user has to take control before answering it. The dialog is hidden while the user annotates the picture. */}
       {session.dialog && !annotating && (
-        // What is being typed for one question is no answer to the next.
+        // Start with a new component for each dialog, so that text typed for one question isn't submitted for the next.
         <RemoteJavaScriptDialog
           key={session.dialog.id}
           session={session}
@@ -134,7 +134,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         />
       )}
       {open === 'keyboard' && <RemoteKeyboardBar session={session} onClose={close} />}
-      {/* Nothing lies over the way out and the stop. */}
+      {/* Drawn on top of the controls and the dialog, so that the buttons to leave and to stop are never covered. */}
       <RemoteScreenHeader
         mode={mode}
         session={session}
@@ -171,7 +171,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         onClose={close}
         title={isBrowser ? t('Tabs') : t('Windows')}
         options={session.pickerOptions}
-        // What was zoomed in on is no place in another picture.
+        // Reset the zoom: the zoomed area has no meaning in the picture of another tab or window.
         onSelectionChange={stage.resetView}
         onStop={canStop ? stopAgents : undefined}
       />
@@ -195,7 +195,7 @@ const styles = StyleSheet.create({
   room: { height: REMOTE_KEYBOARD_BAR_HEIGHT },
   notices: {
     position: 'absolute',
-    // Centred by itself, a long one would stand at the right edge in Safari.
+    // Full width with centered content: a long notice that is centered by itself appears at the right edge in Safari.
     left: 0,
     right: 0,
     alignItems: 'center',

@@ -1,4 +1,4 @@
-// The tabs of the agent's browser, or the windows of the computer.
+// Lists the tabs of the agent's browser, or the windows of the computer, so that the user can switch to another one.
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
@@ -11,9 +11,9 @@ interface TabOrWindowSheetProps {
   onClose: () => void
   title: string
   options: RemoteSessionControls['pickerOptions']
-  /** Another one than before. */
+  /** Called when the user selects an option that wasn't selected before. */
   onSelectionChange: () => void
-  /** Given while some agent works. */
+  /** Only set while there are agents to stop. */
   onStop?: () => void
 }
 

@@ -1,4 +1,4 @@
-// Hands a marked picture of the remote screen to a chat: into its draft, so that more can be written to it.
+// Adds an annotated picture of the remote screen to the draft of a chat. The user can write more before sending it.
 
 import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentLimits'
 import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
@@ -13,13 +13,13 @@ import type { AnnotatedScreenshot } from '../stage/AnnotateOverlay'
 
 interface TargetChat {
   draftKey: string
-  /** None: the next new chat. */
+  /** Undefined for the next new chat. */
   chat?: { id: string; projectId: string }
-  /** What the picture shows. */
+  /** Describes what the picture shows, for example "Computer screen". */
   label: string
 }
 
-/** False when the draft can't take it, which the person is told. */
+/** Returns false if the picture can't be added to the draft. In that case, a dialog shows the reason. */
 export function addAnnotationToDraft(
   { note, frameUri }: AnnotatedScreenshot,
   targetChat: TargetChat,
@@ -43,7 +43,7 @@ export function addAnnotationToDraft(
 async function addToChatDraft(picture: Attachment, message: string, { draftKey, chat, label }: TargetChat) {
   const { drafts, files } = outgoingContent
   const ifStillHere = guardNavigation()
-  // Megabytes, which the record of a draft has no room for.
+  // Save the picture as a file. It can have several megabytes, too much for the draft's own storage.
   const savedPicture = await saveContent(files, picture)
   drafts.writeDraftFiles(draftKey, [...drafts.readDraftFiles(draftKey), savedPicture])
   if (chat) addMessageWithQuote(`[${label}]`, message, chat.id, draftKey)

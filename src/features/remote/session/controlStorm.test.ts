@@ -1,5 +1,5 @@
-// Somebody operates the computer and an agent's browser while the link breaks, crawls and falls silent. Nothing that he
-// does is carried out later than two seconds, unless the phone has said so.
+// Simulates a user who operates the computer and an agent's browser while the connection is lost, slow or silent. No
+// input may take effect more than two seconds later, unless the phone has warned the user.
 import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
@@ -14,7 +14,7 @@ let cleanUp = async () => {}
 afterEach(() => cleanUp())
 
 test.each<RemoteViewMode>(['desktop', 'browser'])(
-  `no tap on the %s is done late unsaid (seed ${seed})`,
+  `no tap on the %s takes effect late without a warning (seed ${seed})`,
   async mode => {
     const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
     const phone = await pairedPhone()
@@ -46,7 +46,7 @@ test.each<RemoteViewMode>(['desktop', 'browser'])(
       clipboard: { canRead: () => false, readText: async () => '', writeText: async () => {} },
     })
     const stopSession = session.start()
-    /** When each place was touched, and when the phone said that something may come late. */
+    /** Time of each tap, by its x coordinate, and the times at which the phone warned about late input. */
     const tapTimes = new Map<number, number>()
     const warningTimes: number[] = []
     session.subscribe(() => {

@@ -1,4 +1,4 @@
-// What a remote screen is lent of the phone and of its connection to the computer.
+// Creates a `RemoteSession` with what it needs from the phone and from the connection to the computer.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
 import type { Computer } from '@/tarn/adapter/computer'
@@ -32,7 +32,10 @@ const defaultDependencies: PhoneDependencies = {
   adapterFor,
 }
 
-/** `threadId` is the chat whose browser is shown, or to whose work the desktop belongs. */
+/**
+ * `threadId` is the chat whose browser is shown. For the computer's screen, it is the chat from which the user opened
+ * the screen, if any.
+ */
 export function createRemoteSession(
   { subscribe, value }: ConnectionStore,
   pairing: Pairing | null,
@@ -70,7 +73,7 @@ export function createRemoteSession(
   })
 }
 
-/** `computer` is null while the phone is paired with none. */
+/** `computer` is null if the phone isn't paired. */
 function createEmergencyStop(computer: Computer | null, threadId?: string): EmergencyStopControl {
   const stops = computer && pendingStopRequestsOf(computer)
   return {

@@ -1,4 +1,4 @@
-// The row of keys above a phone's own keyboard.
+// The row of keys above the phone's keyboard.
 import type { useT } from '@/i18n'
 import type { ModifierKeyId } from '@/tarn/remote/control/inputEvents'
 import { MODIFIER_KEYS, QUICK_KEYS, type QuickKey } from '@/tarn/remote/session/keys'
@@ -6,10 +6,10 @@ import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
 
 export interface KeyboardItem {
   key: string
-  /** Read aloud. */
+  /** Accessibility label. */
   label: string
   text: string
-  /** Given for keys that stay down until the next click or key. */
+  /** Only set for modifier keys, which stay pressed until the next click or key. */
   selected?: boolean
   press: () => void
 }

@@ -1,4 +1,4 @@
-// A person at a phone, a computer with a screen and an agent with a browser, over a real network, in their own time.
+// Tests remote sessions with a simulated computer and agent, over a real network but with a simulated clock.
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
@@ -18,7 +18,7 @@ let phone: TestPhone
 let session: RemoteSession
 let cleanups: Stop[]
 let clipboardText: string
-/** What the computer says and does on the newest stream. */
+/** Callbacks of the newest browser stream, to simulate messages from the computer. */
 let stream: SocketEventHandlers
 
 beforeEach(async () => {
@@ -38,7 +38,7 @@ afterEach(async () => {
   await desktop.close()
 })
 
-/** By itself, but never while something is on its way: on a busy machine, nobody would answer in time. */
+/** Keeps the clock running, but stops it while requests are in transit: on a slow machine, they would time out. */
 function runClock(): Stop {
   let isStopped = false
   const advance = async () => {
@@ -50,7 +50,7 @@ function runClock(): Stop {
   }
 }
 
-/** Waits are so many times shorter, for computers that don't answer. */
+/** A clock with shorter timeouts, for tests in which the computer doesn't respond. */
 const withShorterTimeouts = (factor: number): Clock => ({
   now: () => clock.now(),
   every: (ms, run) => clock.every(ms, run),
@@ -84,13 +84,13 @@ function openSession(mode: RemoteViewMode, threadId?: string, ownClock: Clock = 
 const until = (find: (view: RemoteView) => unknown, of = session) =>
   untilChange(of.subscribe, () => Boolean(find(of.snapshot())))
 
-/** The next picture that isn't the one on the screen now. */
+/** Resolves when the current frame has been replaced. */
 function untilNewFrame(): Promise<unknown> {
   const before = session.frames.snapshot()
   return untilChange(session.frames.subscribe, () => session.frames.snapshot() !== before)
 }
 
-/** A pixel of the remote screen as a finger points at it. */
+/** Returns a position on the remote screen, in pixels, as a touch reports it. */
 const pointAt = (x: number, y: number) => {
   const { width, height } = session.snapshot().remoteSize
   return { x, y, normX: x / width, normY: y / height, inside: true }
@@ -100,12 +100,15 @@ const tap = (x: number, y: number) =>
   session.canvasHandlers.onClick({ point: pointAt(x, y), button: 'left', sentAtMs: clock.now() })
 
 const delay = (ms: number) => new Promise<void>(resolve => clock.after(ms, resolve))
-/** At a page or window that has just come. */
+/**
+ * Waits until the session accepts input on a new page or window. Earlier input is ignored, because the user can't have
+ * noticed the change yet.
+ */
 const waitForReaction = () => delay(900)
 
 const outcomes = async (tag: string) => (await desktop.receivedRequests(tag)).map(({ outcome }) => outcome)
 
-describe('the computer’s own screen', () => {
+describe('the computer’s screen', () => {
   const LAMP = [478, 172] as const
   const LOG = [700, 240] as const
 
@@ -115,7 +118,7 @@ describe('the computer’s own screen', () => {
     await until(view => view.hasFrame)
   })
 
-  test('is seen, taken over, clicked and typed into, and handed back', async () => {
+  test('is displayed, can be clicked and typed on after taking over, and can be handed back', async () => {
     const { remoteSize, statusBadge, canInteract, pickerOptions } = session.snapshot()
     expect([remoteSize, statusBadge.tone, canInteract]).toEqual([
       { width: 1280, height: 800 },
@@ -149,7 +152,7 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(2)
   })
 
-  test('a window is shown alone, and a touch on it lands where it stands', async () => {
+  test('shows a single window, and translates taps on it to positions on the full screen', async () => {
     session.select('notes')
     await until(view => view.remoteSize.width === 440)
     await session.takeOver()
@@ -159,12 +162,12 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.input.click')).toMatchObject([
       { payload: { x: 780, y: 240 } },
     ])
-    // Its red button.
+    // The window's close button.
     tap(22, 20)
     await until(view => view.selectedWindowId === null && view.remoteSize.width === 1280)
   })
 
-  test('new pictures of the same windows change nothing else', async () => {
+  test('new frames of unchanged windows don’t change the view', async () => {
     const pictures = async (more: number) =>
       desktop.untilReceived(
         'computer.getState',
@@ -176,7 +179,7 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot()).toBe(before)
   })
 
-  test('a link that breaks in the middle of a drag: nothing of it comes later', async () => {
+  test('a drag that was interrupted by a lost connection is never sent', async () => {
     await session.takeOver()
     const drag = { from: pointAt(700, 90), to: pointAt(900, 400), durationMs: 300 }
     await desktop.dropConnections()
@@ -188,7 +191,7 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.drag')).toEqual([])
   })
 
-  test('a computer that falls silent is operated no further, and nobody gets control before it answers', async () => {
+  test('control ends if the computer stops responding, and can’t be taken again until it responds', async () => {
     session = openSession('desktop', undefined, withShorterTimeouts(5))
     await until(view => view.hasFrame)
     await session.takeOver()
@@ -202,7 +205,7 @@ describe('the computer’s own screen', () => {
     }
     await desktop.resume()
     await until(view => !view.desktopStale && !view.isSilent)
-    // Time for a held tap to come after all.
+    // Gives delayed taps time to arrive.
     await delay(1000)
     expect(session.snapshot().warningText).toBeNull()
     expect((await desktop.receivedRequests('computer.input.click')).length).toBeLessThanOrEqual(1)
@@ -210,7 +213,7 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot().leaseState.canSendInput).toBe(true)
   })
 
-  test('nobody points at an old picture, or at a computer whose input was switched off', async () => {
+  test('taps are rejected on an outdated frame, and if input is disabled on the computer', async () => {
     await session.takeOver()
     await desktop.refuse('computer.getState', 'Busy')
     await until(view => view.desktopStale)
@@ -226,7 +229,7 @@ describe('the computer’s own screen', () => {
     expect(await outcomes('computer.input.click')).toEqual(['refused'])
   })
 
-  test('nobody points at a picture that hasn’t come yet', async () => {
+  test('taps are rejected until the first frame has arrived', async () => {
     await desktop.injectFault('computer.getState', { kind: 'held', ms: 60_000 }, 9)
     session = openSession('desktop')
     await until(view => view.canTakeOver)
@@ -238,7 +241,7 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.input.click')).toEqual([])
   })
 
-  test('nobody points at a picture from before the phone was away, or types by it', async () => {
+  test('after the app was in the background, taps and typing are rejected until a new frame has arrived', async () => {
     await desktop.injectFault('computer.getState', { kind: 'held', ms: 60_000 }, 9)
     phone.setAppState('background')
     await delay(50)
@@ -261,7 +264,7 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.typeText')).toEqual([])
   })
 
-  test('a letter after Ctrl is one key, pasted text is text, and control ends with no key held', async () => {
+  test('Ctrl applies to the next letter but not to pasted text, and ending control releases all modifier keys', async () => {
     await session.takeOver()
     tap(...LOG)
     session.toggleModifier('ctrl')
@@ -291,7 +294,7 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot().activeModifiers).toEqual([])
   })
 
-  test('an iPhone that asks first whether the app may paste takes no control away', async () => {
+  test('the dialog in which iOS asks for permission to paste doesn’t end control', async () => {
     await session.takeOver()
     clipboardText = '灯塔'
     const pasting = session.pastePhoneClipboardToRemote()
@@ -303,7 +306,7 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
   })
 
-  test('what is turned on at the computer is noticed at once', async () => {
+  test('taking over works as soon as input has been enabled on the computer', async () => {
     await desktop.request('server.updateSettings', { computerUse: { input: false } })
     await session.takeOver()
     expect(session.snapshot().toast).toContain('View-only mode')
@@ -312,7 +315,7 @@ describe('the computer’s own screen', () => {
     expect(session.snapshot().leaseState.canSendInput).toBe(true)
   })
 
-  test('a tap is meant for the window that was there when the finger came', async () => {
+  test('taps that wait to be sent are dropped if the user selects another window', async () => {
     await session.takeOver()
     const window = session.snapshot().windows[0]!.id
     await desktop.injectFault('computer.input.click', { kind: 'late', ms: 300 }, 1)
@@ -324,7 +327,7 @@ describe('the computer’s own screen', () => {
     expect(await desktop.receivedRequests('computer.input.click')).toHaveLength(1)
   })
 
-  test('a tap is meant for the picture that was there, however late the next one comes', async () => {
+  test('taps on the old frame are dropped if a new window is displayed before they are sent', async () => {
     await session.takeOver()
     await desktop.injectFault('computer.getState', { kind: 'late', ms: 1500 })
     session.select(session.snapshot().windows[0]!.id)
@@ -346,7 +349,7 @@ describe('the computer’s own screen', () => {
     await desktop.untilReceived('computer.input.click', 2)
   })
 
-  test('the app in the background gives control back and asks for no picture', async () => {
+  test('in the background, the app gives up control and requests no frames', async () => {
     await session.takeOver()
     phone.setAppState('background')
     expect(session.snapshot().leaseState.lastReleaseReason).toBe('background')
@@ -358,7 +361,7 @@ describe('the computer’s own screen', () => {
     await desktop.untilReceived('computer.getState', asked + 1)
   })
 
-  test('control that is taken back at the computer ends, and is found again when the user returns', async () => {
+  test('control ends if screen control is disabled on the computer, and after it is enabled again, the screen is back when the user returns to the app', async () => {
     await session.takeOver()
     await desktop.request('server.updateSettings', { computerUse: { enabled: false } })
     await until(view => view.desktopBlockedText)
@@ -372,7 +375,7 @@ describe('the computer’s own screen', () => {
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
-  test('what is missing at the computer is found out without anybody asking, also that it came back', async () => {
+  test('notices by itself if screen capture is disabled or enabled on the computer', async () => {
     await session.takeOver()
     await desktop.request('server.updateSettings', { computerUse: { capture: false } })
     await until(view => view.desktopBlockedText?.includes('permission'))
@@ -380,7 +383,7 @@ describe('the computer’s own screen', () => {
     await desktop.request('server.updateSettings', { computerUse: { capture: true } })
     await until(view => view.hasFrame && !view.desktopBlockedText)
 
-    // An older computer, until Tarn is updated there.
+    // An older version of Tarn on the computer, which is then updated.
     await desktop.injectFault(
       'computer.getStatus',
       { kind: 'refused', message: 'Unknown method', details: {} },
@@ -392,7 +395,7 @@ describe('the computer’s own screen', () => {
     await until(view => view.hasFrame && !view.desktopBlockedText)
   })
 
-  test('a lost answer is no “not enabled”', async () => {
+  test('a failed status request isn’t reported as “not enabled”', async () => {
     await desktop.injectFault('computer.getStatus', { kind: 'refused', message: 'Busy', details: {} }, 1)
     phone.setAppState('background')
     phone.setAppState('active')
@@ -424,7 +427,7 @@ describe('an agent’s browser', () => {
 
   const isAgentRunning = async () => (await desktop.thread(threadId))!.latestTurn?.state === 'running'
 
-  test('shows the agent’s work, and waits while the user has it in hand', async () => {
+  test('shows the agent’s work, and the agent waits while the user has control', async () => {
     expect(session.snapshot().activeTab?.url).toContain('harbour.example')
     await untilNewFrame()
     await untilNewFrame()
@@ -439,7 +442,7 @@ describe('an agent’s browser', () => {
     await until(view => view.toast?.includes('pay.bank.example'))
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
-    // Meant for the page before.
+    // This tap is ignored, because the user could still mean the previous page.
     tap(690, 235)
     await waitForReaction()
     expect(session.snapshot().dialog).toBeNull()
@@ -462,7 +465,7 @@ describe('an agent’s browser', () => {
     await untilNewFrame()
   })
 
-  test('what is typed belongs to the page that was seen, also when it is pasted', async () => {
+  test('typed and pasted text isn’t sent to a page that the user hasn’t noticed yet', async () => {
     const typed = async () =>
       (await desktop.receivedRequests('serverBrowser.text')).map(({ payload }) => payload.text).join('')
     await session.takeOver()
@@ -471,7 +474,7 @@ describe('an agent’s browser', () => {
     await desktop.untilReceived('serverBrowser.text')
     session.navigateBrowser('lights.example')
     await until(view => view.pickerSite === 'lights.example')
-    // Whoever types on has not looked up.
+    // A user who keeps typing hasn't noticed the new page.
     for (const letter of 'et47') {
       session.handleLiveTextChange(session.snapshot().liveTextValue + letter)
       await delay(300)
@@ -488,7 +491,7 @@ describe('an agent’s browser', () => {
     expect([await typed(), await outcomes('serverBrowser.key')]).toEqual(['secrw', []])
   })
 
-  test('a map that writes down where it was drawn to can be drawn on at once', async () => {
+  test('accepts input right after only the fragment of the URL has changed, as on a map that stores its position there', async () => {
     await session.takeOver()
     await waitForReaction()
     const { activeTab } = session.snapshot()
@@ -499,7 +502,7 @@ describe('an agent’s browser', () => {
     await desktop.untilReceived('serverBrowser.mouse')
   })
 
-  test('a second viewer takes over: the first one is told, and can do nothing more', async () => {
+  test('if a second viewer takes over, the first one is notified and loses control', async () => {
     const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)
     await session.takeOver()
@@ -512,7 +515,7 @@ describe('an agent’s browser', () => {
     await until(view => view.leaseState.mode === 'watching')
   })
 
-  test('comes back after a lost link, without control', async () => {
+  test('reconnects after a lost connection, but without control', async () => {
     await session.takeOver()
     await desktop.untilReceived('serverBrowser.takeControl')
     await desktop.dropConnections()
@@ -524,11 +527,11 @@ describe('an agent’s browser', () => {
     expect(await outcomes('serverBrowser.mouse')).toEqual([])
   })
 
-  test('nobody points at a page from before the phone was away, or types into it', async () => {
+  test('after the app was in the background, taps and typing are rejected until a new frame has arrived', async () => {
     phone.setAppState('background')
     phone.setAppState('active')
     await until(view => view.browserStatus === 'open')
-    // The next picture takes its time.
+    // Delay the next frame.
     const { receivedBytes } = stream
     const picture = new Promise<Uint8Array>(resolve => {
       stream.receivedBytes = resolve
@@ -543,7 +546,7 @@ describe('an agent’s browser', () => {
     session.handleLiveTextChange('\u200bah')
     receivedBytes?.(bytes)
     expect(session.snapshot().canInteract).toBe(true)
-    // Half a word is worse than none.
+    // The rest of a word isn't sent if its beginning was rejected.
     session.handleLiveTextChange('\u200boy')
     await waitForReaction()
     session.pressKey('enter')
@@ -551,7 +554,7 @@ describe('an agent’s browser', () => {
     expect([await outcomes('serverBrowser.mouse'), await outcomes('serverBrowser.text')]).toEqual([[], []])
   })
 
-  test('what a page asks keeps its answer through a lost link', async () => {
+  test('text typed in a page’s dialog survives a lost connection', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
@@ -575,7 +578,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialogPrompt).toBe('Ada')
   })
 
-  test('what was typed for one site is not offered to another, whatever number its question has', async () => {
+  test('text typed for one site isn’t offered to another site, even if both dialogs have the same id', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
@@ -591,7 +594,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot()).toMatchObject({ dialog: { id: dialog!.id }, dialogPrompt: 'Demo' })
   })
 
-  test('what is typed for a question stays while another page comes to the front', async () => {
+  test('text typed in a page’s dialog stays while another tab becomes active', async () => {
     await session.takeOver()
     const tell = (message: object) => stream.received(JSON.stringify(message))
     const [form, news] = ['https://harbour.example/', 'https://news.example/'].map((url, index) => ({
@@ -601,14 +604,14 @@ describe('an agent’s browser', () => {
     }))
     const tabs = [form, news]
     tell({ type: 'tabs', tabs, selectedTabId: form!.tabId })
-    // Not every desktop tells which of them asks.
+    // Some versions of the desktop don't send the id of the tab that opened the dialog.
     tell({ type: 'dialogOpen', id: 'name', kind: 'prompt', message: 'Who goes there?', defaultPrompt: '' })
     session.setDialogPrompt('Ada')
     tell({ type: 'tabs', tabs, selectedTabId: news!.tabId })
     expect(session.snapshot()).toMatchObject({ selectedTabId: news!.tabId, dialogPrompt: 'Ada' })
   })
 
-  test('what a page asked is gone once it was answered elsewhere, also while the link was lost', async () => {
+  test('a page’s dialog disappears after it was answered elsewhere, even if the connection was lost meanwhile', async () => {
     const ours = stream
     const other = openSession('browser', threadId)
     await until(view => view.hasFrame, other)
@@ -626,7 +629,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialog).toBeNull()
   })
 
-  test('a browser that the agent closed is no lost connection', async () => {
+  test('a browser that the agent closed isn’t reported as a lost connection', async () => {
     await session.takeOver()
     stream.closed(4404)
     const { leaseState, hasFrame, browserStatus, toast } = session.snapshot()
@@ -638,14 +641,14 @@ describe('an agent’s browser', () => {
     ])
   })
 
-  test('a stream that the computer ended isn’t waited for: it can be tried again', async () => {
+  test('after the computer has ended the stream, the user can retry', async () => {
     stream.closed(1000)
     expect(session.snapshot()).toMatchObject({ hasFrame: false, tabs: [], emptyNotice: { retry: true } })
     session.retryBrowser()
     await until(view => view.hasFrame)
   })
 
-  test('what phones may do there is found out whenever somebody takes over or types', async () => {
+  test('checks whether the computer allows browser control whenever the user takes over or types', async () => {
     const allowBrowserControl = (browser: boolean) =>
       desktop.request('server.updateSettings', { computerUse: { browser } })
     await allowBrowserControl(false)
@@ -661,7 +664,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().toast).toContain('View-only mode')
   })
 
-  test('what a page asks is still asked where the computer refused the answer', async () => {
+  test('a page’s dialog stays open if the computer refused the answer', async () => {
     await session.takeOver()
     session.navigateBrowser('harbour.example/ferries')
     await until(view => view.activeTab?.url.endsWith('/ferries'))
@@ -680,7 +683,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().dialog).toBeNull()
   })
 
-  test('an open stream of a silent computer is no answer', async () => {
+  test('control ends if the computer stops responding, even though the stream is still open', async () => {
     await session.takeOver()
     await desktop.stall()
     for (let taps = 0; taps < 8; taps++) tap(690, 235)
@@ -696,7 +699,7 @@ describe('an agent’s browser', () => {
     expect(clicks.length).toBeLessThanOrEqual(1)
   })
 
-  test('an emergency stop says “stopped” once the agent stands still', async () => {
+  test('an emergency stop shows “Stopped” once the agent has stopped', async () => {
     expect(await isAgentRunning()).toBe(true)
     session.emergencyStop()
     expect(session.snapshot().statusBadge.text).toBe('Stopping…')
@@ -707,7 +710,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().statusBadge.text).toBeNull()
   })
 
-  test('whoever takes over before a stop is confirmed gets control at once, and keeps it', async () => {
+  test('a user who takes over before a stop is confirmed gets control immediately and keeps it', async () => {
     await session.takeOver()
     await desktop.injectFault('computer.setControlEnabled', { kind: 'late', ms: 1500 }, 1)
     session.emergencyStop()
@@ -719,7 +722,7 @@ describe('an agent’s browser', () => {
     expect(session.snapshot().canInteract).toBe(true)
   })
 
-  test('what was not confirmed is named', async () => {
+  test('warns the user if a part of the emergency stop wasn’t confirmed', async () => {
     await desktop.injectFault('computer.setControlEnabled', { kind: 'held', ms: 60_000 }, 1)
     session.emergencyStop()
     await until(view => view.stop.state === 'unconfirmed')
@@ -731,7 +734,7 @@ describe('an agent’s browser', () => {
   })
 })
 
-test('a stop that can’t leave is told soon, goes out when the link is back, and is then confirmed', async () => {
+test('an emergency stop without a connection shows a warning, and is sent and confirmed after reconnecting', async () => {
   session = openSession('desktop', undefined, withShorterTimeouts(20))
   await desktop.goOffline()
   await until(view => !view.connected)
@@ -742,7 +745,7 @@ test('a stop that can’t leave is told soon, goes out when the link is back, an
   await until(view => view.stop.state === 'stopped')
 })
 
-test('a chat without a browser says so', async () => {
+test('explains that the chat has no open browser', async () => {
   const [thread] = await desktop.threads()
   session = openSession('browser', thread!.id)
   await until(view => view.browserStatus === 'unavailable')

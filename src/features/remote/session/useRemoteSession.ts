@@ -1,5 +1,5 @@
-// One remote screen as React shows it. `RemoteSession` does the work, and its pictures go past all this, straight to
-// what draws them.
+// Provides a `RemoteSession` to React components. Frames don't go through React: the component that draws them
+// subscribes to them directly.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
@@ -10,15 +10,15 @@ import { keyboardItems } from './keyboardItems'
 
 export interface RemoteSessionOptions {
   mode: RemoteViewMode
-  /** The chat whose browser is shown, or to whose work the desktop belongs. */
+  /** The chat whose browser is shown. For the computer's screen, the chat from which the user opened it, if any. */
   threadId?: string
-  /** Shown until the computer tells a better one. */
+  /** Shown until the computer has sent the title of a page or window. */
   title?: string
 }
 
 export type RemoteSessionControls = ReturnType<typeof useRemoteSession>
 
-/** They stay the same for the life of the session. */
+/** These functions stay the same for the lifetime of the session. */
 const sessionActions = (session: RemoteSession) => ({
   frames: session.frames,
   canvasHandlers: session.canvasHandlers,

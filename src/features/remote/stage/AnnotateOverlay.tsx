@@ -1,4 +1,4 @@
-// Marks on a frame that stands still, and a note to go with them.
+// Lets the user draw on a frozen frame and write a note about it.
 import { useSyncExternalStore } from 'react'
 import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -25,20 +25,20 @@ import { RemoteScreenTextInput } from './RemoteScreenTextInput'
 import type { AnnotationStroke, RemoteScreenGestures } from './remoteScreenGestures'
 
 export interface AnnotatedScreenshot {
-  /** Trimmed; empty when none was written. */
+  /** The user's note, without spaces at its ends. Empty if the user wrote none. */
   note: string
-  /** The frame itself when nothing was drawn on it. */
+  /** Data URI of the frame with the user's drawing, or of the original frame if nothing was drawn. */
   frameUri: string
 }
 
 interface AnnotateOverlayProps {
   stage: RemoteScreenGestures
   remoteSize: Size
-  /** The frame that stands still. */
+  /** Data URI of the frozen frame, or null if there was none. */
   frame: string | null
-  /** So much at the bottom of the stage it covers. */
+  /** Reports how much of the stage the overlay covers at the bottom, in points. */
   onCoveredHeightChange: (points: number) => void
-  /** False when nobody took it. */
+  /** Returns false if the picture wasn't accepted. The overlay then keeps the note. */
   onDone: (annotated: AnnotatedScreenshot) => boolean
   onCancel: () => void
 }
@@ -51,10 +51,10 @@ export function AnnotateOverlay(props: AnnotateOverlayProps) {
   const { popover } = useElevation()
   const { bottom, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
-  // The picture needs what little height there is.
+  // In landscape, the controls are in one row, because the picture needs the height.
   const isLandscapeWindow = isLandscape(window)
   const isShortPortrait = useIsShortWindow() && !isLandscapeWindow
-  // Beside it on a small phone, nobody could read the note that is being written.
+  // Hide the hint where it would leave too little room for the note.
   const hasRoomForHint = isLandscapeWindow ? window.width >= MIN_WIDTH_FOR_HINT : !isShortPortrait
   const marginBottom = Math.max(bottom, space.lg)
   const [note, setNote] = useFieldDraft('screen note')

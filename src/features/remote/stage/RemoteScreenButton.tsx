@@ -1,4 +1,4 @@
-// The buttons that lie over the remote picture.
+// Button on top of the remote picture.
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
@@ -7,18 +7,18 @@ import { radii, sizes, space, themedStyles, useColors, weights, withAlpha } from
 
 interface RemoteScreenButtonProps {
   label: string
-  /** Where the label alone says too little. */
+  /** Needed if the label alone is unclear without seeing the screen. */
   accessibilityLabel?: string
   icon?: IconName
-  /** Shows the icon alone. */
+  /** Shows only the icon. */
   iconOnly?: boolean
   onPress: () => void
-  /** "primary" is the one thing to do next. Default "secondary". */
+  /** "primary" is the main action. Default "secondary". */
   variant?: 'primary' | 'secondary' | 'danger'
-  /** Tinted: what it stands for is switched on. */
+  /** Tints the button to show that its setting is switched on. */
   active?: boolean
   disabled?: boolean
-  /** Its work runs, which a spinner says. */
+  /** Shows a spinner while the action is running. */
   busy?: boolean
 }
 

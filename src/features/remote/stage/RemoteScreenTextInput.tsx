@@ -1,4 +1,4 @@
-// The text field of what lies over the remote picture.
+// Text field on top of the remote picture.
 import { AppTextInput, type AppTextInputProps } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
 

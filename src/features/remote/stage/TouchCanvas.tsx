@@ -1,4 +1,5 @@
-// The remote picture under the person's fingers: zoomed and moved here, operated there.
+// Draws the remote picture and handles touches on it. Gestures either zoom and move the picture on the phone, or
+// operate the computer.
 import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -39,7 +40,7 @@ const stageClock: ClockWithAnimationFrames = {
   },
 }
 
-/** The fingers of one remote screen, for as long as it is open. */
+/** Creates the object that handles gestures on a remote screen. It is kept as long as the screen is open. */
 export function useStageGestures(
   options: Omit<RemoteScreenGestureOptions, 'onLongPress' | 'isTapIntended'>,
 ): RemoteScreenGestures {
@@ -58,11 +59,11 @@ interface TouchCanvasProps {
   stage: RemoteScreenGestures
   frames: LiveFrameSource
   remoteSize: Size
-  /** What a screen reader calls the picture. */
+  /** Accessibility label of the picture. */
   label: string
-  /** Draws the trackpad's cursor. */
+  /** Draws the cursor of the trackpad mode. */
   showsCursor: boolean
-  /** Stands in for the picture until there is one. */
+  /** Shown until the first frame has arrived. */
   placeholder: ReactNode
   annotating: boolean
   onAnnotated: (annotated: AnnotatedScreenshot) => boolean
@@ -75,7 +76,8 @@ export function TouchCanvas(props: TouchCanvasProps) {
   const hasFrame = useSyncExternalStore(frames.subscribe, () => frames.snapshot() !== null)
   const [coveredHeight, setCoveredHeight] = useState(0)
   const window = useWindowDimensions()
-  // Of a wide screen on an upright phone. A tall window has none, and none is left above a browser's keyboard.
+  // Height of the empty space below the picture. The picture shrinks only if the annotation controls need more room
+  // than that.
   const spaceBelow = (window.height - computeFittedFrame(window, remoteSize).height) / 2
   return (
     <View style={styles.stage}>
@@ -110,7 +112,10 @@ export function TouchCanvas(props: TouchCanvasProps) {
 
 type DisplayedFrames = Pick<TouchCanvasProps, 'frames' | 'remoteSize'>
 
-/** While annotating, what was shown when it began: nothing may move, grow or vanish under the pen. */
+/**
+ * Returns the live frames. While the user annotates, returns the frame that was displayed at the start, so that the
+ * picture doesn't change during drawing.
+ */
 function useDisplayedFrames({ frames, remoteSize, annotating }: TouchCanvasProps): DisplayedFrames {
   const [frozen, setFrozen] = useState<DisplayedFrames | null>(null)
   if (annotating !== (frozen !== null)) {
@@ -122,7 +127,7 @@ function useDisplayedFrames({ frames, remoteSize, annotating }: TouchCanvasProps
   return frozen ?? { frames, remoteSize }
 }
 
-/** A value that follows the fingers without drawing anything anew. */
+/** A value that is updated during gestures without rendering the component again. */
 function useStageSharedValue<Value>(
   stage: RemoteScreenGestures,
   read: (view: RemoteScreenViewState) => Value,
@@ -202,14 +207,14 @@ function TapRipple({ stage }: { stage: RemoteScreenGestures }) {
   )
 }
 
-/** Says how far the picture is zoomed, and brings it back. */
+/** Shows the zoom factor. Pressing it resets the view. */
 function ZoomResetChip({ stage }: { stage: RemoteScreenGestures }) {
   const t = useT()
   const chip = useChipStyles()
   const { popover } = useElevation()
   const { top, left, right } = useSafeAreaInsets()
   const window = useWindowDimensions()
-  // On a turned phone the controls stand at the right.
+  // In landscape, place the chip on the left, because the controls are on the right.
   const side = isLandscape(window) ? { left: left + space.lg } : { right: right + space.lg }
   const zoom = useSyncExternalStore(stage.subscribe, () => {
     const { zoom } = stage.snapshot()
@@ -222,7 +227,7 @@ function ZoomResetChip({ stage }: { stage: RemoteScreenGestures }) {
       aria-label={t('Reset')}
       hitSlop={8}
       onPress={stage.resetView}
-      // Not too near to the stop of everything.
+      // Keep some distance from the emergency stop button.
       style={[popover, chip.chip, side, { top: top + 2 * sizes.touch }]}
     >
       <AppText variant="captionMedium" style={tabularNums}>{`${zoom}×`}</AppText>

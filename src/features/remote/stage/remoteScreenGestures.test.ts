@@ -5,7 +5,6 @@ import { type RemoteScreenGestureOptions, RemoteScreenGestures } from './remoteS
 
 const SCREEN = { width: 1280, height: 800 }
 const PHONE = { width: 390, height: 700 }
-/** In the middle of the picture. */
 const CENTER = { x: 195, y: 350 }
 
 function createStage(overrides: Partial<RemoteScreenGestureOptions> = {}) {
@@ -51,7 +50,7 @@ function createStage(overrides: Partial<RemoteScreenGestureOptions> = {}) {
       await clock.advance(ms)
       touchHandlers.onUp()
     },
-    /** Two fingers, each with its way, in so many steps of 16 ms. */
+    /** Moves two fingers in a straight line each, in steps of 16 ms. */
     async moveTwoFingers(from: [Point, Point], to: [Point, Point], steps = 10) {
       touchHandlers.onDown([from[0]])
       touchHandlers.onChange(from)
@@ -72,7 +71,7 @@ const interpolate = (a: Point, b: Point, part: number) => ({
 })
 const pointAt = (x: number, y: number) => ({ x, y })
 
-test('a tap clicks where it lands, two are a double click, and beside the picture it is nothing', async () => {
+test('a tap clicks, a double tap double-clicks, and a tap next to the picture does nothing', async () => {
   const { clock, tap, events, stage } = createStage()
   await tap()
   expect(stage.snapshot().ripple).toEqual(CENTER)
@@ -87,7 +86,7 @@ test('a tap clicks where it lands, two are a double click, and beside the pictur
   expect(events()).toEqual([])
 })
 
-test('a hold is a right click, and a drag once it moves', async () => {
+test('a long press right-clicks, or drags if the finger moves', async () => {
   const { clock, watch, tap, events } = createStage()
   await tap(CENTER, 400)
   expect(events()).toEqual(['hold', 'right 640,400'])
@@ -100,7 +99,7 @@ test('a hold is a right click, and a drag once it moves', async () => {
   expect(events()).toEqual(['hold', 'drag 640-853 in 100'])
 })
 
-test('a drag that the system takes away ends where it was', async () => {
+test('a drag that the system interrupts ends at its last position', async () => {
   const { clock, watch, events } = createStage()
   watch.onDown([CENTER])
   await clock.advance(400)
@@ -113,7 +112,7 @@ test('a drag that the system takes away ends where it was', async () => {
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('without control a touch only says so, and two fingers still move the zoomed picture', async () => {
+test('without control, a tap is reported as blocked, but two fingers still zoom and move the picture', async () => {
   const { tap, moveTwoFingers, events, stage, watch } = createStage({ interactive: false })
   await tap()
   await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(50, 350), pointAt(350, 350)])
@@ -121,12 +120,12 @@ test('without control a touch only says so, and two fingers still move the zoome
   expect(stage.snapshot().zoom).toBeCloseTo(3)
   const before = stage.snapshot().pan.x
   await moveTwoFingers([pointAt(150, 300), pointAt(250, 300)], [pointAt(190, 300), pointAt(290, 300)])
-  // It takes some way to tell it from a pinch.
+  // The first 12 points only decide that this isn't a pinch.
   expect(stage.snapshot().pan.x - before).toBeCloseTo(28)
   expect(events()).toEqual(['blocked'])
 })
 
-test('what is pinched stays under the fingers within a point, however they turn', async () => {
+test('the pinched spot stays under the fingers within one point, even if they rotate', async () => {
   const { clock, stage, watch } = createStage()
   const [one, other] = [pointAt(140, 330), pointAt(230, 380)]
   const under = mapPointToRemote(185, 355, PHONE, SCREEN)
@@ -161,7 +160,7 @@ test('two fingers scroll the computer in whole steps', async () => {
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('a finger that rested before the other one came to pinch with it clicks nothing', async () => {
+test('a long press doesn’t click if a second finger joins for a pinch', async () => {
   const { clock, watch, stage, events } = createStage()
   const [one, other] = [pointAt(150, 350), pointAt(250, 350)]
   watch.onDown([one])
@@ -175,7 +174,7 @@ test('a finger that rested before the other one came to pinch with it clicks not
   expect(events()).toEqual(['hold'])
 })
 
-test('a slip of two fingers leaves no zoom behind', async () => {
+test('an accidental tiny pinch is reset', async () => {
   const { clock, moveTwoFingers, stage, watch } = createStage()
   await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(140, 350), pointAt(260, 350)])
   watch.onChange([pointAt(147, 350), pointAt(253, 350)])
@@ -185,7 +184,7 @@ test('a slip of two fingers leaves no zoom behind', async () => {
   expect(stage.snapshot()).toMatchObject({ zoom: 1, pan: { x: 0, y: 0 } })
 })
 
-test('the finger that stays after two doesn’t throw the picture or the cursor', async () => {
+test('the picture and the cursor don’t jump when one of two fingers is lifted', async () => {
   const { clock, moveTwoFingers, stage, watch, updateOptions } = createStage()
   await moveTwoFingers([pointAt(150, 350), pointAt(250, 350)], [pointAt(50, 350), pointAt(350, 350)])
   const before = stage.snapshot().pan
@@ -200,7 +199,7 @@ test('the finger that stays after two doesn’t throw the picture or the cursor'
   expect(stage.snapshot().cursor.x).toBeLessThan(0.5)
 })
 
-test('a trackpad moves a cursor, clicks where it is, and keeps it in sight', async () => {
+test('the trackpad mode moves a cursor, clicks at its position, and keeps it visible', async () => {
   const { clock, stage, watch, moveTwoFingers, tap, events } = createStage({ mode: 'trackpad' })
   watch.onDown([pointAt(20, 600)])
   for (let x = 20; x <= 120; x += 2) {
@@ -225,7 +224,7 @@ test('a trackpad moves a cursor, clicks where it is, and keeps it in sight', asy
   expect(pan.x).toBe((-390 * (zoom - 1)) / 2)
 })
 
-test('while annotating, fingers draw, and the computer hears nothing', async () => {
+test('while the user annotates, fingers draw and nothing is sent to the computer', async () => {
   const { watch, stage, updateOptions, events, tap } = createStage()
   updateOptions({ annotating: true })
   watch.onDown([CENTER])
@@ -238,7 +237,7 @@ test('while annotating, fingers draw, and the computer hears nothing', async () 
   expect(stage.snapshot().strokes).toEqual([])
 })
 
-test('a mark is sent as from the larger picture, whether it was drawn above a keyboard or before that came', () => {
+test('a drawing is exported at the larger size of the picture, whether it began before or after the keyboard opened', () => {
   const { stage, watch } = createStage({ annotating: true })
   const above = { width: 390, height: 80 }
   watch.onDown([CENTER])
@@ -251,7 +250,7 @@ test('a mark is sent as from the larger picture, whether it was drawn above a ke
   expect(strokes.map(({ points }) => points)).toEqual([[CENTER], [CENTER]])
 })
 
-test('on a turned phone a mark lies on what was marked', async () => {
+test('a drawing stays on the marked content when the phone is rotated', async () => {
   const { stage, watch, updateOptions, moveTwoFingers } = createStage()
   await moveTwoFingers([pointAt(180, 350), pointAt(210, 350)], [pointAt(120, 320), pointAt(330, 420)])
   watch.onUp()
@@ -265,7 +264,7 @@ test('on a turned phone a mark lies on what was marked', async () => {
   }
   const before = marked()
   for (const turned of [{ width: 844, height: 390 }, PHONE, { width: 390, height: 400 }]) {
-    // A browser's keyboard may leave it no height meanwhile.
+    // In the web version, the phone's keyboard can reduce the height to zero for a moment.
     stage.setLayout({ width: 390, height: 0 })
     stage.setLayout(turned)
     for (const [place, point] of marked().entries()) {

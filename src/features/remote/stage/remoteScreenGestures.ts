@@ -1,5 +1,5 @@
-// What fingers on the remote picture mean: a click, a drag or a scroll on the computer, or another view of the picture
-// here. It is led by fingers and a clock, and knows no screen.
+// Interprets touches on the remote picture: as a click, drag or scroll on the computer, or as zooming and moving the
+// picture on the phone. Needs only touch positions and a clock, so that tests can run it without a screen.
 import type { MultiTouchHandlers } from '@/platform/multiTouchArea'
 import type { Clock, Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
@@ -24,29 +24,29 @@ const DOUBLE_TAP_MS = 280
 const MAX_DOUBLE_TAP_DISTANCE = 24
 const RIPPLE_MS = 240
 
-/** Two fingers first show whether they pinch or scroll. */
+/** How long two fingers are observed before they count as a pinch or as scrolling. */
 const INTENT_DELAY_MS = 40
 const MIN_PINCH_CHANGE = 0.08
 const MIN_SCROLL_DISTANCE = 12
-/** Closer together, fingers tell nothing of a pinch. */
+/** If the fingers are closer together than this, their distance is too imprecise for a pinch. */
 const MIN_FINGER_DISTANCE = 10
 const MIN_STEP = 0.25
 const SCROLL_FACTOR = 2.5
 
-/** Above it the picture can be moved. */
+/** Above this zoom factor, the picture can be moved. */
 export const MIN_ZOOM_TO_PAN = 1.02
-/** A zoom that ends here or below wasn't meant. */
+/** A pinch that ends at this zoom factor or below was an accident and is reset. */
 const ZOOM_RESET_LIMIT = 1.06
 const SETTLE_MS = 140
 
 const TRACKPAD_SPEED = 1.35
 const CURSOR_MARGIN = 40
-/** A finger that stays on the glass after two of them must not throw the cursor. */
+/** After a two-finger gesture, the finger that remains must not move the cursor for a moment. */
 const TRACKPAD_COOLDOWN_MS = 200
-/** As often as the input queue sends. */
+/** Minimum time between two reported movements of the pointer. The input queue sends movements at the same interval. */
 const MOVE_INTERVAL_MS = 33
 
-/** "touch": the finger is the pointer. "trackpad": it moves one that is drawn over the picture. */
+/** "touch": clicks happen where the user taps. "trackpad": the finger moves a cursor that is drawn on the picture. */
 export type RemotePointerMode = 'touch' | 'trackpad'
 
 interface TimedPoint {
@@ -54,32 +54,32 @@ interface TimedPoint {
   sentAtMs: number
 }
 
-/** What the person does to the computer. Times are wall-clock milliseconds. */
+/** Callbacks for input to the computer. Times are wall-clock milliseconds. */
 interface PointerHandlers {
   onClick(click: TimedPoint & { button: 'left' | 'right' }): void
   onDoubleTap(tap: TimedPoint): void
   onRightClick(click: TimedPoint): void
   onDragEnd(drag: { from: RemotePoint; to: RemotePoint; durationMs: number; sentAtMs: number }): void
   onMove(move: TimedPoint): void
-  /** In whole steps. */
+  /** The deltas are whole numbers. */
   onScroll(scroll: TimedPoint & { deltaX: number; deltaY: number }): void
 }
 
-/** What the stage shows and may do now. */
+/** Current settings and callbacks of the stage. */
 export interface RemoteScreenGestureOptions {
   remoteSize: Size
   mode: RemotePointerMode
-  /** Whether input may reach the computer. Without it, only the view of the picture changes. */
+  /** True if the user may operate the computer. Otherwise gestures only change the view of the picture. */
   interactive: boolean
-  /** Fingers draw instead. */
+  /** Fingers draw on the picture instead of operating the computer. */
   annotating: boolean
   input: PointerHandlers
   onPointerChange(point: RemotePoint): void
-  /** False for a quick tap that was meant for what stood here before. */
+  /** Returns false if the tap was probably meant for something that was at this position a moment ago. */
   isTapIntended(): boolean
-  /** The person tried to operate a computer that isn't in their hands. */
+  /** Called if the user tries to operate the computer without having control. */
   onBlockedTap(): void
-  /** A hold is complete, which a finger should feel. */
+  /** Called as soon as a press is a long press, for haptic feedback. */
   onLongPress(): void
 }
 
@@ -92,15 +92,18 @@ export interface RemoteScreenViewState {
   readonly layout: Size
   readonly zoom: number
   readonly pan: Point
-  /** The trackpad's cursor, in shares of the remote screen: it stays on its spot when anything changes its size. */
+  /**
+   * Position of the cursor in trackpad mode, as fractions of the picture's width and height. This way, it stays in
+   * place when the size changes.
+   */
   readonly cursor: Point
-  /** Where a tap was taken just now. */
+  /** Where to show a ripple after a tap, or null. */
   readonly ripple: Point | null
   readonly strokes: readonly AnnotationStroke[]
 }
 
 export interface ClockWithAnimationFrames extends Pick<Clock, 'now' | 'after'> {
-  /** Calls once, before the next frame of the display. */
+  /** Calls `run` once, before the next frame is displayed. */
   onNextFrame(run: () => void): Stop
 }
 
@@ -132,7 +135,10 @@ export class RemoteScreenGestures {
     ripple: null,
     strokes: [],
   }
-  /** As fingers last left it: what a keyboard leaves of it may have no height, and nothing can be found again there. */
+  /**
+   * State after the user's last gesture. `setLayout` calculates new positions from it, because an open keyboard can
+   * reduce the height of the current state to zero.
+   */
   private stateBeforeResize = this.state
   private readonly listeners = new Listeners()
   private options: RemoteScreenGestureOptions
@@ -142,7 +148,7 @@ export class RemoteScreenGestures {
   private startPoint = ORIGIN
   private lastPoint = ORIGIN
   private hasMoved = false
-  /** The hold is complete: lifted it is a right click, moved a drag. */
+  /** The press is a long press: lifting the finger right-clicks, moving it drags. */
   private isLongPress = false
   private drag: Drag | null = null
   private twoFingers: TwoFingerGesture | null = null
@@ -162,7 +168,10 @@ export class RemoteScreenGestures {
 
   readonly snapshot = (): RemoteScreenViewState => this.state
 
-  /** Where the picture is larger, now or as fingers last left it: above a keyboard, a line hides what it marks. */
+  /**
+   * Returns the state with the larger picture: the current one, or the one from before the layout changed. In a small
+   * picture, such as above a keyboard, the exported lines would be too thick.
+   */
   readonly stateAtLargestSize = (): RemoteScreenViewState => {
     const pictureWidth = ({ layout }: RemoteScreenViewState) =>
       computeFittedFrame(layout, this.options.remoteSize).width
@@ -173,13 +182,16 @@ export class RemoteScreenGestures {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** A gesture under way goes on with them. */
+  /** A running gesture continues with the new options. */
   setOptions(newOptions: RemoteScreenGestureOptions): void {
     if (newOptions.annotating !== this.options.annotating) this.clearStrokes()
     this.options = newOptions
   }
 
-  /** What was in the middle stays there, and marks on what they mark, when the phone is turned. */
+  /**
+   * Call when the size changes, for example because the phone is rotated. The same part of the picture stays in the
+   * center, and drawings stay on what they mark.
+   */
   setLayout(layout: Size): void {
     const { layout: oldLayout, pan: oldPan, zoom, strokes } = this.stateBeforeResize
     const [oldWidth, newWidth] = [oldLayout, layout].map(
@@ -232,11 +244,12 @@ export class RemoteScreenGestures {
       this.fingerCount = fingers.length
       if (!first) return
       if (this.options.annotating) {
-        // The one that drew may have gone: no line leads from it to another.
+        // If another finger continues the drawing, start a new line. Otherwise, a line would connect the two fingers.
         if (isSame) this.addPointToStroke(first)
         else this.startAnnotationStroke(first)
       } else if (second) this.handleTwoFingerMove(first, second)
-      // After two fingers the one that stays is somewhere else.
+      // After a two-finger gesture, the remaining finger can be far from the last position. Only record its position,
+      // so that the jump doesn't count as a movement.
       else if (isSame) this.handleOneFingerMove(first)
       else this.lastPoint = first
     },
@@ -352,7 +365,7 @@ export class RemoteScreenGestures {
     this.options.input.onMove({ point, sentAtMs: now })
   }
 
-  /** False when there is no picture to move it on. */
+  /** Moves the cursor of the trackpad mode. Returns false if there is no picture. */
   private moveCursor({ x, y }: Point): boolean {
     const { layout, zoom, cursor } = this.state
     const frame = computeFittedFrame(layout, this.options.remoteSize)
@@ -367,7 +380,7 @@ export class RemoteScreenGestures {
     return true
   }
 
-  /** A zoomed picture moves along, so that the cursor stays in sight. */
+  /** Moves a zoomed picture so that the cursor stays visible. */
   private panToCursor(): void {
     const { layout, zoom, pan, cursor } = this.state
     const position = projectCursorToStage(cursor, layout, this.options.remoteSize, this.getZoomAndPan())
@@ -413,7 +426,7 @@ export class RemoteScreenGestures {
       if (Math.abs(ratio - 1) > MIN_PINCH_CHANGE) twoFingers.intent = 'pinch'
       else if (distance(middle, twoFingers.firstMidpoint) > MIN_SCROLL_DISTANCE) twoFingers.intent = 'scroll'
       else return
-      // What lies under the first finger afterwards is not what it rested on.
+      // The picture has moved, so something else is under the finger now. Forget the long press.
       if (!this.drag) this.isLongPress = false
     }
     if (twoFingers.intent === 'pinch') {
@@ -450,7 +463,7 @@ export class RemoteScreenGestures {
     this.updateState({ pan: elasticClampPan({ x: pan.x + movement.x, y: pan.y + movement.y }, layout, zoom) })
   }
 
-  /** Brings the picture back within its bounds. */
+  /** Animates the picture back into its bounds. */
   private animatePictureIntoBounds(): void {
     this.cancelSettling()
     const { zoom, pan, layout } = this.state
@@ -487,7 +500,7 @@ export class RemoteScreenGestures {
   private addPointToStroke(point: Point): void {
     const { strokes } = this.state
     const stroke = strokes.at(-1)
-    // It was cleared under the finger.
+    // If the drawing was cleared while the finger was down, start a new line.
     if (!stroke) this.startAnnotationStroke(point)
     else
       this.updateState({
@@ -495,7 +508,7 @@ export class RemoteScreenGestures {
       })
   }
 
-  /** Where a touch acts. A trackpad's acts where the cursor is. */
+  /** Returns where a touch acts on the remote screen. In trackpad mode, that is the position of the cursor. */
   private remotePointAt(touchPosition: Point): RemotePoint {
     const { remoteSize, mode } = this.options
     const { layout, cursor } = this.state

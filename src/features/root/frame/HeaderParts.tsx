@@ -1,4 +1,5 @@
-// The pieces of the header row, drawn from the focused screen's chrome.
+// The parts of the header row. Their content comes from the focused screen's `ScreenChrome`, which describes its header
+// and composer.
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useDrawerNeedsAttention } from '@/features/navigation/useTabNeedsAttention'
@@ -96,10 +97,13 @@ export function HeaderTrailing({ trailing, action }: ScreenChrome) {
   return <ButtonPlaceholder />
 }
 
-/** As wide as a button, so that the title stays centred. */
+/** As wide as a button, so that the title stays centered. */
 const ButtonPlaceholder = () => <View style={{ width: sizes.iconButtonVisual }} />
 
-/** Tells the trailing pieces of two screens apart: the same button is kept, another content starts afresh. */
+/**
+ * React key for the content at the right end of the header. Screens with the same button have the same key, so that the
+ * button stays mounted.
+ */
 export function headerTrailingReactKey(
   { headerKey, trailing, action }: ScreenChrome,
   sceneKey: string,

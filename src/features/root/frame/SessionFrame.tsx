@@ -1,5 +1,5 @@
-// The one frame around every screen of the workspace. It stays while screens come and go, draws the focused
-// one's header and composer over it, and tells the screen how much room is left.
+// The frame around all screens, which stays mounted when the user navigates. Shows the header and composer of the
+// focused screen, and tells the screen how much room is left.
 import { usePathname } from 'expo-router'
 import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
@@ -57,11 +57,13 @@ import { type ComposerHeightTracker, useComposerHeight } from './useComposerHeig
 interface SessionFrameProps {
   /** The stack of screens. */
   children: ReactNode
-  /** The tab bar for an address. */
+  /** Returns the tab bar for a path. */
   footer?: (path: string) => ReactNode
 }
 
-/** Outlives the frame, like the composer's height. */
+/**
+ * Last measured height of the tab bar. Stored outside the component, so that a new frame starts with the right layout.
+ */
 let savedFooterHeight = 0
 
 export function SessionFrame({ children, footer }: SessionFrameProps) {
@@ -76,9 +78,10 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const readFacts = () => (modal ? null : chromeStore.factsOf(sceneKey))
   const facts = useSyncExternalStore(chromeStore.subscribe, readFacts, readFacts)
   const hasComposer = facts?.hasComposer === true
-  // The store is heard once the first frame is painted. What the first page has handed over by then belongs into it.
+  // Render again before the first paint, because the first page has now registered its header and composer. The
+  // subscription to the store starts only after that paint.
   const [, rerender] = useState(facts)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only then
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only needed after the first render
   useLayoutEffect(() => rerender(readFacts()), [])
 
   const hasFooter = facts?.hidesTabBar !== true && (isPersistentTabRoute(path) || hasComposer)
@@ -157,13 +160,16 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
 
 primeKeyboardProbe()
 
-/** The page of the tab bar to whose part of the frame a scene belongs: the chats share that of their home. */
+/**
+ * Returns the tab page to which a scene belongs. A scene is a page, or several pages that share a header and composer,
+ * such as all chats.
+ */
 const tabPageOf = (sceneKey: string) =>
   (KEEPS_PAGES_ALIVE && placeOf(sceneKey.slice(1))?.id) || HOME_ROUTE_NAME
 
 function staysMounted(path: string, sceneKey: string): boolean {
   if (!isPersistentTabRoute(path)) return false
-  // The chats lie over their home, and take its part over.
+  // While a chat is open, its header and composer replace those of the home page, so these don't stay mounted.
   return sceneKey === HOME_SCENE_KEY
     ? activeTabForPath(path) !== 'home'
     : tabPageOf(sceneKey) !== HOME_ROUTE_NAME
@@ -209,7 +215,7 @@ function useSessionLayout(measures: ScreenFrameLayout, composer: ComposerHeightT
 interface FramePartsProps {
   chromeStore: ScreenChromeStore
   path: string
-  /** Null where the frame draws nothing of the scene. */
+  /** Key of the current scene, see `sceneKeyFor`. Null if the open page covers the frame. */
   sceneKey: string | null
   measures: ScreenFrameLayout
   measureFor: (of: ScreenChromeLayoutInput | null, owner: string) => ScreenFrameLayout
@@ -218,7 +224,10 @@ interface FramePartsProps {
   footer: ReactNode
 }
 
-/** What the frame draws for its pages. It comes after them, and so finds what they have just handed over. */
+/**
+ * Header, composer and tab bar for the pages. Rendered after the pages, so that it includes what they have just
+ * registered.
+ */
 function FrameParts({
   chromeStore,
   path,
@@ -233,7 +242,7 @@ function FrameParts({
   const all = useSyncExternalStore(chromeStore.subscribe, chromeStore.all, chromeStore.all)
   const focused = all.find(each => each.sceneKey === sceneKey)
   const hasComposer = focused?.chrome.composer !== undefined
-  // What belongs to the tabs' own pages waits with them, and the way back builds none anew.
+  // The headers and composers of the tab bar's pages stay mounted while hidden, so that returning to a page is fast.
   const parts = all
     .filter(each => each === focused || staysMounted(path, each.sceneKey))
     .map(({ sceneKey, chrome, facts }) => {
@@ -284,8 +293,8 @@ interface DockProps {
 }
 
 /**
- * Ends below the header, also once the keyboard has lifted what stands in it. Only a turned phone has no room for both:
- * there the field would be left without any height.
+ * Holds the composer and the tab bar at the bottom, and keeps them below the header. On a phone in landscape, they may
+ * cover the header, because the text field would have no room above the keyboard otherwise.
  */
 function Dock({ measures: { coveredTo, keyboardOffset }, style, children }: DockProps) {
   const styles = useStyles()
@@ -426,7 +435,8 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
   },
   titleText: { flexShrink: 1, minWidth: 0, pointerEvents: 'box-none' },
-  // As wide as the spinner at the other side, so that a title doesn't move when work begins. A long one needs the room.
+  // As wide as the spinner on the other side, so that the title doesn't move when work begins. Shrinks if a long title
+  // needs the room.
   counterweight: { width: 26, flexShrink: 1000 },
   trailing: { flexDirection: 'row', alignItems: 'center', gap: 6, pointerEvents: 'box-none' },
   buttons: { flexDirection: 'row', gap: 6 },
@@ -446,7 +456,7 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
     ...SIZE_CONTAINMENT_STYLE,
   },
-  /** What can be scrolled grows smaller before it would reach over the header. */
+  /** Scrollable content shrinks instead of covering the header. */
   aboveBottom: { flexShrink: 1, justifyContent: 'flex-end', pointerEvents: 'box-none' },
   footer: { backgroundColor: colors.paper },
   fault: { justifyContent: 'center', paddingHorizontal: 16 },

@@ -7,9 +7,9 @@ const composer = {} as never
 const below = {} as never
 
 test.each([
-  ['as expected', { composer }, true],
-  ['with a strip below its header', { composer, below, belowHeight: 34 }, false],
-])('a home %s is drawn in one go', (_, chrome, isExpected) => {
+  ['with the expected layout', { composer }, true],
+  ['with a banner below its header', { composer, below, belowHeight: 34 }, false],
+])('a home page %s renders without another update of the frame', (_, chrome, isExpected) => {
   const held = createScreenChromeStore(() => 'home')
   const told = vi.fn()
   held.subscribe(told)
@@ -21,7 +21,7 @@ test.each([
   expect(held.factsOf('/') === expected).toBe(isExpected)
 })
 
-test('a page that is drawn again moves nothing, and another one takes its part over', () => {
+test("a page that renders again doesn't change the layout, and another page replaces its header and composer", () => {
   const held = createScreenChromeStore(() => 'home')
   held.register('/', { composer })
   const told = vi.fn()

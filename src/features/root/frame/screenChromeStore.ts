@@ -1,4 +1,5 @@
-// What the pages have handed the frame, the latest of each part of it.
+// Stores what each page wants the frame to show, such as its header and composer. If several pages use the same part of
+// the frame, only the latest registration is stored.
 
 import {
   DEFAULT_HEADER_NOTICE_HEIGHT,
@@ -20,25 +21,37 @@ interface StoredChrome {
 export interface ScreenChromeStore extends ScreenChromeRegistry {
   subscribe: (listener: () => void) => () => void
   all: () => readonly StoredChrome[]
-  /** What the room in the frame follows from: the same object until it changes. Null for who has handed over nothing. */
+  /**
+   * Returns what the frame needs to calculate the room for a page, or null if the page hasn't registered anything. The
+   * object stays the same until its content changes.
+   */
   factsOf: (sceneKey: string) => ScreenChromeLayoutInput | null
 }
 
 export const HOME_SCENE_KEY = '/'
 
-/** The frame measures its room before the home is drawn: the app then begins with one drawing instead of two. */
+/**
+ * Assumed until the home page has rendered. The frame can already reserve the right room, so the app starts with one
+ * render instead of two.
+ */
 const EXPECTED_HOME_FACTS: ScreenChromeLayoutInput = {
   hasComposer: true,
   belowHeight: null,
   belowPasses: false,
 }
 
-/** `getFramePartKey` tells to which part of the frame a scene belongs. */
+/**
+ * `getFramePartKey` returns a key for the part of the frame that a scene uses. If two scenes have the same key, only the
+ * one that registered last is stored.
+ */
 export function createScreenChromeStore(getFramePartKey: (sceneKey: string) => string): ScreenChromeStore {
   const { subscribe, notify } = createListeners()
   let stored: readonly StoredChrome[] = []
 
-  /** Equal chrome keeps the held object: a screen that redraws costs the frame nothing. */
+  /**
+   * Stores what a page wants the frame to show, and returns whether anything has changed. Without a change, the stored
+   * object stays the same, so a screen that rerenders doesn't rerender the frame.
+   */
   function update(sceneKey: string, chrome: ScreenChrome): boolean {
     const current = stored.find(each => getFramePartKey(each.sceneKey) === getFramePartKey(sceneKey))
     if (current?.sceneKey === sceneKey && isChromeShallowEqual(current.chrome, chrome)) return false

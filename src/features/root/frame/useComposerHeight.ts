@@ -1,4 +1,4 @@
-// Learns how tall the composer is at rest, and tells how much it has grown since.
+// Measures the composer: its smallest height, called resting height, and how much taller it is now.
 import { useEffect, useRef, useState } from 'react'
 import { reconcileComposerHeight } from '@/features/shell/frame/frameLayout'
 import type { ComposerGrowthSource } from '@/features/shell/frame/sessionLayout'
@@ -7,11 +7,14 @@ import { createListeners } from '@/ui/listeners'
 
 type Heights = Readonly<Record<string, number>>
 
-/** Of each page's composer. Outlives the frame: one that is mounted again is settled on its first drawing. */
+/**
+ * The resting height of each page's composer. Kept outside the component, so that a new frame starts with the right
+ * layout.
+ */
 let savedRestingHeights: Heights = {}
 
 export interface ComposerHeightTracker {
-  /** Of a page's composer: until that was measured, any other's, and 0 before the first. */
+  /** Resting height of a page's composer. If it hasn't been measured, the height of another page's composer, or 0. */
   restingHeightOf: (page: string) => number
   growth: ComposerGrowthSource
   animatedGrowth: SharedValue<number>
@@ -28,8 +31,9 @@ export function useComposerHeight(
   const currentRestingHeight = useRef<number | null>(null)
   const [growth] = useState(createGrowth)
 
-  // A turned phone, or another kind of screen, gives the composer another height at rest.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what makes the learned height stale
+  // Measure the resting height again after a rotation and on another kind of screen, because the composer has a
+  // different height there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of these values makes the measured height outdated
   useEffect(() => {
     currentRestingHeight.current = null
     if (hasComposer) return
@@ -45,7 +49,8 @@ export function useComposerHeight(
       savedRestingHeights = { ...savedRestingHeights, [page]: next.resting }
       setRestingHeights(savedRestingHeights)
     }
-    // Phones take the display's own value over a moment later: until then it reads as it was.
+    // Compare with `growth`, because on phones `animatedGrowth` still returns its old value for a moment after it was
+    // set.
     if (next.growth !== growth.current()) animatedGrowth.set(next.growth)
     growth.set(next.growth)
   }

@@ -1,4 +1,4 @@
-// The way to a computer: scan its code or paste its link, and see what comes of it.
+// Pairs the phone with a computer: the user scans its code or pastes its link, and sees whether that worked.
 import { useState } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'

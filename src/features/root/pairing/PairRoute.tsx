@@ -1,4 +1,5 @@
-// Where a pairing link from outside lands. The connection redeems it; this page says how that went.
+// The page that opens for a pairing link from outside the app. The connection redeems the link, and this page shows the
+// result.
 import { Stack } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
@@ -20,7 +21,7 @@ export function PairRoute() {
   const styles = useStyles()
   const { accent } = useColors()
   const { redeemIncomingPairing, pairingError, working } = useConnection()
-  /** How it ended, other than with a new pairing: that leads home from wherever it began. */
+  /** Set once the link has been processed. If `failure` is null, this page closes. */
   const [result, setResult] = useState<{ failure: string | null } | null>(null)
   const fromRoute = pairingLinkFromParams(useRouteParams())
 

@@ -1,5 +1,5 @@
-// Takes a pairing link that the user copied. The link lets a phone in, so it is masked, and gone from here as
-// soon as the sheet closes, whichever way.
+// Sheet into which the user pastes a pairing link. The link gives access to the computer, so it is masked, and cleared
+// whenever the sheet closes.
 import { type RefObject, useEffect, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -11,13 +11,13 @@ import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 
-/** The field is asked for its focus once the sheet stands. */
+/** Time until the sheet has opened. Only then can its field receive the focus. */
 const FOCUS_DELAY_MS = 350
 
 interface PairingLinkSheetProps {
   isPresented: boolean
   onDismiss: () => void
-  /** Gets the trimmed link. */
+  /** Receives the trimmed link. */
   onConnect: (link: string) => void
 }
 
@@ -41,7 +41,7 @@ interface LinkFormProps {
   onConnect: (link: string) => void
 }
 
-/** Ends with the sheet, and takes the text along. */
+/** Unmounted when the sheet closes, which also clears the text. */
 function LinkForm({ field, onConnect }: LinkFormProps) {
   const t = useT()
   const styles = useStyles()

@@ -1,4 +1,4 @@
-// The scanner inside the app: the camera over the whole screen, and what to do when it does not work.
+// The app's own QR scanner: a full-screen camera, and alternatives in case it doesn't work.
 import { useState } from 'react'
 import { ActivityIndicator, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -10,7 +10,7 @@ import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { QrPairingAttempts } from './qrPairingAttempts'
 
 interface QrScannerProps {
-  /** A pairing attempt runs. */
+  /** A pairing attempt is running. */
   working: boolean
   error: string | null
   onClose: () => void
@@ -128,7 +128,7 @@ function TextButton({
 
 const RETICLE_SIZE = 240
 
-// What lies over the camera's picture looks the same in every theme.
+// Controls on top of the camera picture have fixed colors, which don't depend on the theme.
 const useStyles = themedStyles(colors => ({
   surface: { ...StyleSheet.absoluteFill, zIndex: 100, backgroundColor: colors.background },
   stage: {

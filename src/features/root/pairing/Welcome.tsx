@@ -1,4 +1,4 @@
-// What a phone without a computer sees: what the app is, and the ways to connect.
+// The screen of a phone that isn't paired yet: says what the app does, and offers the ways to connect.
 import { useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -16,7 +16,7 @@ import { motion, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
 export type SignInMethod = 'scan' | 'paste'
 
-/** The first gets the large button, the others a small link. */
+/** The first method gets a large button, the others a small link. */
 export const SIGN_IN_METHODS: readonly [SignInMethod, ...SignInMethod[]] = ['scan', 'paste']
 
 const METHOD_LABELS: Record<SignInMethod, TextKey> = {
@@ -28,11 +28,11 @@ export interface WelcomePageProps {
   error: string | null
   working: boolean
   onStart: (method: SignInMethod) => void
-  /** Given while a sign-out is not finished. */
+  /** Set while a sign-out hasn't finished. */
   onRetrySignOut?: () => void
-  /** Given when there is a workspace to go back to. */
+  /** Set if there is a workspace to return to. */
   onCancel?: () => void
-  /** Its chats are still there. Default false. */
+  /** Whether the workspace to which `onCancel` returns still shows saved chats. Default false. */
   hasChats?: boolean
 }
 
@@ -199,7 +199,7 @@ export function LoginError({ message }: { message: string | null }) {
 
 const useStyles = themedStyles(colors => ({
   screen: { flex: 1, backgroundColor: colors.paper },
-  // As high as the screen, and higher on a turned phone or with large text.
+  // As tall as the screen, or taller in landscape and with large text.
   page: { flexGrow: 1, gap: 16, paddingHorizontal: 24 },
   brand: { flexGrow: 1, alignItems: 'center', justifyContent: 'center', gap: 28 },
   tagline: { maxWidth: 300, gap: 10 },

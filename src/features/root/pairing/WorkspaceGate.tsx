@@ -1,4 +1,4 @@
-// Decides whether the user sees the workspace, the way to pair, or a moment of waiting.
+// Shows the workspace or the pairing screen, and a spinner until the app knows which.
 import type { ReactNode } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'

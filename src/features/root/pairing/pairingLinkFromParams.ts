@@ -1,11 +1,11 @@
-// A pairing link as the router hands it over, put together again.
+// The router splits a pairing link into parameters. This puts the link together again.
 interface PairingParams {
   url?: unknown
   origin?: unknown
   token?: unknown
 }
 
-/** Null when there is none. A parameter that is given twice counts as absent. */
+/** Null if there is no link. A parameter that occurs twice is ignored. */
 export function pairingLinkFromParams({ url, origin, token }: PairingParams): string | null {
   const link = textParam(url)
   if (link) return link

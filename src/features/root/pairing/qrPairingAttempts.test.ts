@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { QrPairingAttempts, readScannedText } from './qrPairingAttempts'
 
-test('a failed code rests for three seconds, another one is tried at once, and never two together', async () => {
+test('retries a failed code after 3 seconds, tries another code at once, and never runs two attempts at a time', async () => {
   let now = 0
   const attempts = new QrPairingAttempts(() => now)
   const pair = vi.fn(async (_text: string) => false)
@@ -14,7 +14,7 @@ test('a failed code rests for three seconds, another one is tried at once, and n
   expect(pair.mock.calls.flat()).toEqual(['a', 'b', 'a'])
 })
 
-test('the text is taken from whichever field holds it', () => {
+test('reads the text from whichever field contains it', () => {
   expect(
     [{ data: ' x ' }, { data: 'null', raw: 'y' }, { data: ' ', raw: ' z ' }, {}].map(readScannedText),
   ).toEqual(['x', 'y', 'z', ''])

@@ -1,5 +1,5 @@
-// A camera reports the code it sees again and again. One attempt runs at a time, and a code that failed rests
-// a moment before it is tried again.
+// A camera reports the same code again and again. Only one attempt runs at a time, and a code that failed is retried
+// after a delay.
 const RETRY_SAME_CODE_MS = 3000
 
 interface ScannedCode {
@@ -7,7 +7,7 @@ interface ScannedCode {
   raw?: string
 }
 
-/** Some cameras report the text "null" beside the real one. */
+/** Some cameras report the text "null" in `data`, and the real text in `raw`. */
 export function readScannedText({ data, raw }: ScannedCode): string {
   const text = data?.trim()
   return text && text !== 'null' ? text : (raw?.trim() ?? '')

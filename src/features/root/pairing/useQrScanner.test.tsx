@@ -49,16 +49,28 @@ beforeEach(async () => {
 })
 
 test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: boolean }]>([
-  ['a phone without a scanner of its own uses the one in the app', {}, { scanning: true }],
-  ['a refused camera opens nothing', { allows: false }, { denied: true }],
-  ['a code', { launch: async () => ({ action: 'scanned', data: 'code' }) }, { heard: ['code'] }],
-  ['the wish to paste', { launch: async () => ({ action: 'paste' }) }, { heard: ['paste'] }],
-  ['nothing', { launch: async () => ({ action: 'cancelled' }) }, {}],
-  ['a scanner that does not start', { launch: () => Promise.reject(new Error()) }, { scanning: true }],
+  ["uses the app's scanner if the phone has none", {}, { scanning: true }],
+  ['opens no scanner without access to the camera', { allows: false }, { denied: true }],
+  [
+    'reports a scanned code',
+    { launch: async () => ({ action: 'scanned', data: 'code' }) },
+    { heard: ['code'] },
+  ],
+  [
+    'reports that the user wants to paste a link',
+    { launch: async () => ({ action: 'paste' }) },
+    { heard: ['paste'] },
+  ],
+  ['reports nothing if the user cancels', { launch: async () => ({ action: 'cancelled' }) }, {}],
+  [
+    "uses the app's scanner if the phone's scanner doesn't start",
+    { launch: () => Promise.reject(new Error()) },
+    { scanning: true },
+  ],
 ])('%s', async (_, abilities, { heard: words = [], scanning = false, denied = false }) => {
   Object.assign(phone, abilities)
   await act(async () => {
-    // A thumb that trembles.
+    // A double tap must open only one scanner.
     await Promise.all([scanner.open(), scanner.open()])
   })
   expect(calls).toEqual(words)
@@ -66,7 +78,7 @@ test.each<[string, object, { heard?: string[]; scanning?: boolean; denied?: bool
   expect(phone.launched).toBe(phone.launch ? 1 : 0)
 })
 
-test('a camera that was allowed in the phone’s settings is refused no longer', async () => {
+test("notices that the user has allowed the camera in the phone's settings", async () => {
   phone.allows = false
   await act(() => scanner.open())
   await act(() => phone.comesBack())

@@ -1,4 +1,4 @@
-// Asks for the camera and chooses the scanner: the phone's own where there is one, else the one in the app.
+// Requests access to the camera and opens a scanner: the phone's own if it has one, otherwise the app's.
 import { useEffect, useState } from 'react'
 import { t } from '@/i18n'
 import { onAppStateChange } from '@/platform/appState'
@@ -9,7 +9,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 interface QrScannerCallbacks {
-  /** Answers whether pairing succeeded. */
+  /** Resolves to whether the phone was paired. */
   onScanned?: (text: string) => Promise<boolean>
   onPaste?: () => void
 }
@@ -20,12 +20,13 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
   const requestCamera = useRequestCameraAccess()
   useEffect(() => {
     if (!denied) return
-    // Whoever comes back from the phone's settings may have allowed it there.
+    // Check the permission again when the app returns to the foreground. The user may have allowed the camera in the
+    // phone's settings.
     return onAppStateChange(async state => {
       if (state === 'active') setDenied((await readCameraPermission().catch(() => 'denied')) === 'denied')
     })
   }, [denied])
-  // The phone's scanner answers much later; it speaks to what the screen says by then.
+  // The phone's scanner may respond after this component has rendered again, so always call the latest callbacks.
   const onCode = useStableCallback(async (text: string) => onScanned?.(text))
   const onPasteChosen = useStableCallback(() => onPaste?.())
 
@@ -42,7 +43,7 @@ export function useQrScanner({ onScanned, onPaste }: QrScannerCallbacks) {
         if (result.action === 'paste') onPasteChosen()
         return
       } catch (failure) {
-        // biome-ignore lint/suspicious/noConsole: the only trace of a scanner that this phone can't start
+        // biome-ignore lint/suspicious/noConsole: nothing else shows that the phone's scanner couldn't be opened
         console.warn('[mobile] native QR scanner unavailable, falling back', failure)
       }
     }

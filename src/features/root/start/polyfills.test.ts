@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { installPolyfills, installRandom } from './polyfills'
 
-test('an engine without a copying sort gets one that leaves the receiver alone', () => {
+test('adds toSorted to engines without it, and leaves the original array unchanged', () => {
   const Bare = { prototype: Object.create(null) as { toSorted?: typeof Array.prototype.toSorted } }
   installPolyfills(Bare)
   const numbers = [10, 9, 1]
@@ -11,7 +11,7 @@ test('an engine without a copying sort gets one that leaves the receiver alone',
   expect(Object.keys(Bare.prototype)).toEqual([])
 })
 
-test('a present source of randomness is left untouched', () => {
+test('keeps an existing source of random values', () => {
   const getRandomValues = () => {}
   const target = { crypto: { getRandomValues } }
   installRandom(target)

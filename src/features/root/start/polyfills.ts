@@ -1,4 +1,4 @@
-// Gives older phone engines what the app takes for granted. Loaded before anything else of the app.
+// Adds features that older JavaScript engines on phones lack. Must be loaded before the rest of the app.
 type AnyArray = { prototype: object }
 
 export function installPolyfills(ArrayType: AnyArray = Array): void {
@@ -22,7 +22,7 @@ export function installRandom(target: { crypto?: unknown } = globalThis): void {
     crypto.getRandomValues = source.getRandomValues as unknown as Crypto['getRandomValues']
     if (!present) target.crypto = crypto
   } catch {
-    // Whoever needs randomness then fails at the point of use, with its own words.
+    // Code that needs random values will then throw an error of its own.
   }
 }
 

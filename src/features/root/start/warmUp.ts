@@ -1,4 +1,4 @@
-// Starts the platform's network machinery before the link to the computer needs it.
+// Starts the platform's networking before the connection to the computer needs it.
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 
 const UNREACHABLE_URL = 'ws://warm-up.invalid/'
@@ -10,7 +10,7 @@ function openWarmUpSocket(): void {
     socket.onerror = () => {}
     socket.onclose = () => {}
   } catch {
-    // The first real socket is then a little slower.
+    // Without the warm-up, the first real socket only takes a little longer to open.
   }
 }
 

@@ -1,2 +1,3 @@
-// A browser has its network running before the page; the throw-away socket would only fill its console.
+// Browsers start their networking before the page loads. Here, the warm-up socket would only log an error to the
+// console.
 export {}

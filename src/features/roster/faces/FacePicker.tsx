@@ -1,4 +1,5 @@
-// Chooses a Tarnbot's face and colour: each face in the colour it would get, each colour as the face would have it.
+// Lets the user choose a Tarnbot's face and color. Each face is shown in the selected color, and each color as it looks
+// on the selected face.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { TARNBOT_COLORS, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
@@ -32,7 +33,7 @@ const PICKER_FACES = new Set([
 
 interface FacePickerProps {
   face: string
-  /** Null leaves the face in its own colour. */
+  /** Null keeps the face's own color. */
   color: string | null
   onFace: (face: string) => void
   onColor: (color: string | null) => void

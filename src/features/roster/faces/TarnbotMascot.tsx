@@ -1,4 +1,4 @@
-// The large Tarnbot of empty pages and of the wizard: it bobs at the pace of its mood, and answers a tap.
+// The large Tarnbot on empty pages and in the wizard. It bobs, faster while it works, and reacts to taps.
 import { useEffect, useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import Animated, {
@@ -20,14 +20,14 @@ export type TarnbotMood =
 
 interface TarnbotMascotProps {
   icon?: string
-  /** A key of `TARNBOT_COLORS`. Default: the face's own colour. */
+  /** A key of `TARNBOT_COLORS`. Default: the face's own color. */
   color?: string | null
   /** Default "greeting". */
   mood?: TarnbotMood
   /** Default 96. */
   size?: number
   cutout?: string
-  /** Whether a kid's pinwheel turns. Default true. */
+  /** Whether the pinwheel of a kid face turns. Default true. */
   showPinwheel?: boolean
   /** Default true. */
   interactive?: boolean

@@ -1,4 +1,4 @@
-// How each kind of face is drawn: what never moves, and its eyes.
+// Draws each kind of face, with the eyes separate from the parts that never move.
 import type { ReactElement } from 'react'
 import { Circle, G, Path } from '@/platform/svg'
 import {
@@ -19,19 +19,19 @@ import {
 export interface TarnbotFaceStyle {
   icon: string | undefined
   color: string
-  /** Of the ground behind the face. */
+  /** Background color behind the face. */
   cutout: string
   hidePinwheel: boolean
 }
 
 export interface TarnbotFaceDrawing {
   viewBox: string
-  /** What stands out above the avatar's square, as a share of its side. */
+  /** How far the drawing extends above the avatar's square, as a fraction of the square's side. */
   overhang?: number
   staticParts: ReactElement
   openEyes: ReactElement
   closedEyes: ReactElement
-  /** Default as closed. */
+  /** Default: the closed eyes. */
   sleepingEyes?: ReactElement
 }
 
@@ -45,11 +45,11 @@ export function drawTarnbotFace(faceStyle: TarnbotFaceStyle): TarnbotFaceDrawing
   return blob ? blobFace(blob, color) : companionFace(companionColor(color))
 }
 
-// ---- Kids
+// ---- Kid faces
 
 const runsPath = (runs: readonly KidRun[]) => runs.map(({ x, y, w }) => `M${x} ${y}h${w}v1h-${w}z`).join('')
 
-/** One path for each colour; only the upper half of the eyes comes and goes. */
+/** Draws each color as one path. The upper half of the eyes is separate, because only this part changes in a blink. */
 function kidFace(form: KidFigureName, { color, hidePinwheel }: TarnbotFaceStyle): TarnbotFaceDrawing {
   const figure = { form, bodyColor: color, includePinwheel: !hidePinwheel }
   const closed = buildKidRuns({ ...figure, blink: true })
@@ -73,7 +73,7 @@ function kidFace(form: KidFigureName, { color, hidePinwheel }: TarnbotFaceStyle)
   }
 }
 
-// ---- Pixels
+// ---- Pixel faces
 
 const PIXEL_FACE_PATHS: ReadonlyMap<string, string> = new Map([
   ['tarnbot-sprout', 'M3 1h3v1h2v3h1V2h2V1h3v3h-2v1h-2v2h3v2h1v4h-2v2H9v-1H7v1H4v-2H2V9h1V7h4V5H5V4H3Z'],
@@ -99,11 +99,11 @@ function pixelFace(outline: string, color: string, cutout: string): TarnbotFaceD
   }
 }
 
-// ---- Blobs
+// ---- Blob faces
 
 interface BlobShape {
   outline: string
-  /** Of its eyes, in degrees. */
+  /** Rotation of the eyes, in degrees. */
   eyeRotation: number
 }
 
@@ -162,7 +162,7 @@ function blobFace({ outline, eyeRotation }: BlobShape, color: string): TarnbotFa
   }
 }
 
-// ---- Companions
+// ---- Companion faces
 
 const COMPANION_TONES: ReadonlyMap<string, { body: string }> = new Map(
   Object.entries(TARNBOT_COMPANION_TONES),
@@ -188,7 +188,7 @@ function companionColor(color: string): string {
   return /^(?:#|rgb)/.test(toneName) ? trimmed : TARNBOT_COMPANION_TONES.tarn.body
 }
 
-/** Above its square of 106. */
+/** How far the leaves extend above the avatar's square. The square's side is 106. */
 const LEAF_OVERHANG = 4
 
 function companionFace(body: string): TarnbotFaceDrawing {

@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
 import { buildKidRuns, type KidFigureDrawingOptions, kidFormFromIcon } from './kidFigures'
 
-/** The colour of one cell. */
+/** Returns the color of one cell. */
 const cellColor = (figure: KidFigureDrawingOptions, x: number, y: number) =>
   buildKidRuns(figure).find(run => run.y === y && run.x <= x && x < run.x + run.w)?.fill
 
-test('a face key names its kid; one that nobody knows is a block', () => {
+test('an unknown kid face is drawn as a block', () => {
   const keys = ['tarnbot-kid-cat', 'tarnbot-kid-constructor', 'tarnbot-pebble', undefined]
   expect(keys.map(kidFormFromIcon)).toEqual(['cat', 'block', undefined, undefined])
 })
 
-test('kids are as many runs as they were drawn with', () => {
+test('figures consist of the expected number of runs', () => {
   const count = (figure: Partial<KidFigureDrawingOptions>) =>
     buildKidRuns({ form: 'block', ...figure }).length
   expect(
@@ -18,7 +18,7 @@ test('kids are as many runs as they were drawn with', () => {
   ).toEqual([67, 63, 32, 28])
 })
 
-test('eyes, feet, pinwheel and edges stand where they belong', () => {
+test('eyes, feet, pinwheel and edges are in the right cells', () => {
   const block: KidFigureDrawingOptions = { form: 'block', bodyColor: '#FF5E4B' }
   expect([cellColor(block, 12, 21), cellColor(block, 12, 22)]).toEqual(['#141413', '#141413'])
   expect(cellColor({ ...block, blink: true }, 12, 21)).toBe('#FF5E4B')

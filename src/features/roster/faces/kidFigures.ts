@@ -1,13 +1,13 @@
-// The six kids: pixel creatures on a grid of 31 by 31, with a pinwheel above the head.
+// The six kid faces: pixel creatures on a grid of 31 by 31 cells, with a pinwheel above the head.
 import { TARN_BRAND_CORAL, TARN_BRAND_CORAL_FOLD } from '@/ui/theme/brandGeometry'
 
 export interface KidForm {
-  /** From top to bottom. "#" is body, "=" its edge, "." nothing; other letters are colours of their own. */
+  /** From top to bottom. "#" is the body, "=" its edge, and "." an empty cell. Letters are keys of `KID_PALETTE`. */
   rows: readonly string[]
   feet: 'legs' | 'nubs' | 'none'
-  /** Of the eyes' upper cells, counted from the first row. */
+  /** Row of the upper cells of the eyes, counted from the first row of the body. */
   eyeRow: number
-  /** From the middle column to each eye. */
+  /** Distance from the middle column to each eye. */
   eyeGap: number
   eyeKey: string
   footKey?: string
@@ -137,7 +137,7 @@ const KID_PALETTE: ReadonlyMap<string, string> = new Map([
   ['D', TARN_BRAND_CORAL_FOLD],
 ])
 
-/** The edge of each body colour. Others are their own. */
+/** Edge color for each body color. Bodies in any other color have edges in the same color. */
 const KID_EDGE_SHADES: ReadonlyMap<string, string> = new Map([
   ['#ff5e4b', TARN_BRAND_CORAL_FOLD],
   ['#5a873b', '#46692e'],
@@ -163,7 +163,10 @@ const FOOT_HEIGHTS = { legs: 2, nubs: 1, none: 0 } as const
 
 const KID_PREFIX = 'tarnbot-kid-'
 
-/** A kid that this phone doesn't know is a block. Undefined for faces of another kind. */
+/**
+ * Returns the kid figure for an icon, or undefined for other kinds of faces. Kid figures that this version of the app
+ * doesn't know become a block.
+ */
 export function kidFormFromIcon(faceIcon: string | undefined): KidFigureName | undefined {
   if (!faceIcon?.startsWith(KID_PREFIX)) return undefined
   const name = faceIcon.slice(KID_PREFIX.length)
@@ -225,7 +228,7 @@ export function buildKidRuns(figure: KidFigureDrawingOptions): KidRun[] {
 export const isEyeColumn = (figureName: KidFigureName, column: number) =>
   Math.abs(column - MIDDLE_COLUMN) === KID_FORMS[figureName].eyeGap
 
-/** Its right and lower edges lie in the shade. */
+/** The right and lower edges of the body are darker. */
 function bodyCellCode(rows: readonly string[], x: number, y: number): string {
   const isEmpty = (cell: string | undefined) => cell === undefined || cell === '.'
   return isEmpty(rows[y]?.[x + 1]) || isEmpty(rows[y + 1]?.[x]) ? 'U' : 'T'

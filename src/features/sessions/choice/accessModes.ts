@@ -1,4 +1,5 @@
-// How much an agent may do without asking: the three levels, their words, and the question before the last one.
+// Access modes: how much an agent may do without asking. Has the three modes, their texts, and the confirmation for
+// full access.
 import { getLanguage, type Language } from '@/i18n'
 import { type PermissionMode, type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import type { ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
@@ -6,7 +7,7 @@ import type { IconName } from '@/ui/icons/Icon'
 
 export const PERMISSION_MODES: readonly PermissionMode[] = ['approval-required', 'auto', 'full-access']
 export const DEFAULT_PERMISSION_MODE: PermissionMode = 'approval-required'
-/** What a chat shows when nothing else is known. */
+/** Used when neither the user nor the computer has set an access mode. */
 export const DEFAULT_ACCESS: RuntimeMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
 
 export interface PermissionModeText {
@@ -57,7 +58,7 @@ const ICONS: Record<PermissionMode, IconName> = {
   'full-access': 'shieldAccess',
 }
 
-/** Without a language the labels follow the app's, each time they are read. */
+/** Without `language`, the labels always follow the app's current language. */
 export function accessModes(language?: Language): AccessMode[] {
   return PERMISSION_MODES.map(mode => ({
     id: runtimeModeOf(mode),
@@ -73,14 +74,14 @@ export function accessModes(language?: Language): AccessMode[] {
 
 export const ACCESS_MODES: readonly AccessMode[] = accessModes()
 
-/** An unknown mode shows as the most careful one. */
+/** An unknown mode is shown as the most restrictive one. */
 export function accessMode(runtimeMode: string | null | undefined, language?: Language): AccessMode {
   const modes = language ? accessModes(language) : ACCESS_MODES
   const wanted = tarnRuntimeMode(runtimeMode)
   return modes.find(({ mode }) => mode === wanted) ?? (modes[0] as AccessMode)
 }
 
-/** What to ask before a chat gets this access; null when nothing needs asking. */
+/** The confirmation to show before a chat gets this access, or null if none is needed. */
 export function accessSafetyPrompt(runtimeMode: string): ConfirmationQuestion | null {
   if (runtimeMode !== 'full-access') return null
   const { label, description } = permissionModeWords('full-access')
@@ -93,7 +94,10 @@ export interface CameraPermissionStatus {
   canAskAgain: boolean
 }
 
-/** "explain": say why, then let the system ask. "settings": only the phone's settings can still allow it. */
+/**
+ * Returns what to do before using the camera. "go": use it. "explain": say why, then let the system ask. "settings":
+ * the user can allow the camera only in the phone's settings.
+ */
 export function permissionStep({
   granted,
   status,

@@ -10,7 +10,7 @@ const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name:
 
 const AT_WORK = { harness: 'codex', model: 'a', providerAccountId: 'work' }
 
-test('what was chosen for the next chat of a place holds for that one, and what is chosen later counts more', () => {
+test("settings for a project's next chat apply once, to that project only, until newer defaults are set", () => {
   const { drafts } = outgoingContent
   const chats = new NextChatSettingsStore(drafts, draftKey('desk'))
   const chat = (place: string, defaults = {}) =>
@@ -30,13 +30,13 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   expect(chat('harbour')).toEqual({ accounts: new Map([['codex', 'home']]) })
 
   prepare('harbour')
-  // Somebody may pick the place where it stands.
+  // The user may pick the project that is already selected.
   chats.moveSettings('harbour', 'harbour')
   chats.moveSettings('harbour', 'elsewhere')
   expect([chat('harbour').access, chat('elsewhere').access]).toEqual([undefined, 'full-access'])
   expect(chat('elsewhere').accounts.get('codex')).toBe('work')
 
-  // On its home, which notes it for all chats there.
+  // An account that is chosen on the home screen is saved for all new chats of the project.
   chats.updateSettings('elsewhere', { harness: 'codex', model: 'a' })
   chats.setAccount('elsewhere', 'codex', 'private')
   chats.moveSettings('elsewhere', 'harbour')
@@ -44,7 +44,7 @@ test('what was chosen for the next chat of a place holds for that one, and what 
   expect(paying).toEqual(['home', 'private'])
 })
 
-test('words that come back do no more than was chosen last, and what was chosen for them is spent with them', async () => {
+test('a message that returns to the draft restores its settings unless the defaults are newer, and sending it clears them', async () => {
   const phone = new OutgoingPhone()
   phone.online = false
   const { drafts, outbox } = phone.outgoing
@@ -75,29 +75,32 @@ test.each([
   ['half a sentence', undefined, 'full-access', undefined],
   ['half a sentence', undefined, 'supervised', 'supervised'],
   ['', 'supervised', 'full-access', 'full-access'],
-])('beside “%s” under %s, words for %s come back to run with %s', async (written, here, back, expected) => {
-  const phone = new OutgoingPhone()
-  phone.online = false
-  const { drafts, outbox } = phone.outgoing
-  const key = draftKey(FINGERPRINT)
-  const chats = new NextChatSettingsStore(drafts, key)
-  const start = { projectId: null, choice: { runtimeMode: 'auto' } }
-  await outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'Light it', start })
-  if (here) chats.updateSettings('', { runtimeMode: here }, phone.clock.now())
-  drafts.writeDraft(key, written)
-  outbox.updateNewChatSettings('first', { runtimeMode: back })
-  outbox.cancelOutgoing('first')
-  expect(nextChatSettings('', { next: chats.readChoices(), accounts: '' }, {}).access).toBe(expected)
-})
+])(
+  'with draft “%s” and access %s, a returned message with access %s results in access %s',
+  async (written, here, back, expected) => {
+    const phone = new OutgoingPhone()
+    phone.online = false
+    const { drafts, outbox } = phone.outgoing
+    const key = draftKey(FINGERPRINT)
+    const chats = new NextChatSettingsStore(drafts, key)
+    const start = { projectId: null, choice: { runtimeMode: 'auto' } }
+    await outbox.submitMessage({ id: 'first', conversationId: 'new', text: 'Light it', start })
+    if (here) chats.updateSettings('', { runtimeMode: here }, phone.clock.now())
+    drafts.writeDraft(key, written)
+    outbox.updateNewChatSettings('first', { runtimeMode: back })
+    outbox.cancelOutgoing('first')
+    expect(nextChatSettings('', { next: chats.readChoices(), accounts: '' }, {}).access).toBe(expected)
+  },
+)
 
-test('what new chats start with notes when it was chosen anew', () => {
+test('the default model records when the user last changed it', () => {
   vi.setSystemTime(30)
   updateDefaultModels('phone', defaults => ({ ...defaults, harness: 'codex', models: { codex: named } }))
   expect(defaultModelsOf('phone').get()).toMatchObject({ modelAt: 30 })
   vi.useRealTimers()
 })
 
-test('an access nobody knows shows as the most careful one, and only full access asks first', () => {
+test('an unknown access mode is shown as the most restrictive one, and only full access needs a confirmation', () => {
   expect(
     [undefined, 'auto-accept-edits', 'toString', 'full-access'].map(mode => accessMode(mode).id),
   ).toEqual(['supervised', 'supervised', 'supervised', 'full-access'])
@@ -110,6 +113,6 @@ test.each([
   [{ granted: false, status: 'undetermined', canAskAgain: false }, 'explain'],
   [{ granted: false, status: 'denied', canAskAgain: true }, 'explain'],
   [{ granted: false, status: 'denied', canAskAgain: false }, 'settings'],
-])('the camera with %j: %s', (status, step) => {
+])('camera permission %j leads to "%s"', (status, step) => {
   expect(permissionStep(status)).toBe(step)
 })

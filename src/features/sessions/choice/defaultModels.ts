@@ -1,4 +1,4 @@
-// What new chats on a computer start with, remembered for each computer.
+// Default model and access of new chats, stored for each computer.
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
@@ -23,16 +23,16 @@ export interface ModelPick {
 
 export interface ModelPickWithName {
   pick: ModelPick
-  /** As people read it. */
+  /** Name to display. */
   name: string
 }
 
 export interface DefaultModels {
-  /** Null leaves the choice to the computer, as does a null runtime mode. */
+  /** The default agent. Here and in `runtimeMode`, null lets the computer choose. */
   harness: string | null
   models: Readonly<Record<string, ModelPickWithName>>
   runtimeMode: RuntimeMode | null
-  /** When the model and the access were last chosen anew. */
+  /** When the user last changed the default model (`modelAt`) and the default access (`accessAt`), in milliseconds. */
   modelAt?: number
   accessAt?: number
 }
@@ -42,7 +42,7 @@ const namedModelPickShape = record<ModelPickWithName>({
   pick: record({ harness: text, model: text, modelSettings: or(entries(text), {}) }),
   name: or(text, ''),
 })
-/** A word that this version doesn't know is the most careful one: the computer's own choice could allow more. */
+/** Reads an unknown mode as the most restrictive one. The computer's own default could allow more. */
 const runtimeModeShape: Shape<RuntimeMode> = kept =>
   typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : INVALID
 const defaultsShape = record<DefaultModels>({
@@ -79,7 +79,7 @@ const withModel = (now: DefaultModels, entry: ModelPickWithName): DefaultModels 
 })
 
 export function useDefaultModels() {
-  // Known from the first frame on: a message may be sent before the pairing was read.
+  // Use `deviceKey`, because the pairing isn't available yet in the first frame after the app has started.
   const deviceId = useConnection().deviceKey
   const [defaults] = usePreference(defaultModelsOf(deviceId))
   return useMemo(

@@ -1,5 +1,5 @@
-// What the next new chat of a place runs with where that isn't what every new chat starts with: chosen on its home,
-// prepared by another chat, or back with the words of a chat that never began. It lies beside the words on the home.
+// Settings of a project's next new chat that differ from the defaults, for example a model chosen on the home screen.
+// They are stored beside the draft on the home screen.
 import { useMemo, useSyncExternalStore } from 'react'
 import type { Project } from '@/tarn/adapter/records'
 import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
@@ -16,21 +16,27 @@ import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './
 export interface NextChatSettings {
   readonly model?: ModelPickWithName
   readonly access?: RuntimeMode
-  /** Which one pays, by agent. */
+  /** Id of the account to use, by agent. */
   readonly accounts: ReadonlyMap<string, string>
 }
 
 const choicesShape = entries(newChatSettingsShape)
 const accountsShape = entries(entries(text))
 
-/** Chats without a project share one place. */
+/**
+ * Returns the key under which the settings of a project's next chat are stored. All chats without a project share one
+ * key.
+ */
 export const nextChatSettingsKey = (project?: Pick<Project, 'id' | 'container'>): string =>
   project && !project.container ? project.id : ''
 
 const parseByProject = <Value>(shape: Shape<Readonly<Record<string, Value>>>, stored: string) =>
   new Map(Object.entries(readJson(shape, stored, 'next chats') ?? {}))
 
-/** What new chats start with counts again once that was chosen anew. */
+/**
+ * Returns the settings of the next chat. If the user has changed a default after choosing a setting for this chat, the
+ * new default applies.
+ */
 export function nextChatSettings(
   place: string,
   stored: { next: string; accounts: string },
@@ -67,19 +73,19 @@ export class NextChatSettingsStore {
     )
   }
 
-  /** For all new chats there. */
+  /** Sets the account for one agent. It applies to all new chats of the project, not only to the next one. */
   setAccount(projectId: string, harness: string, accountId: string): void {
     this.update('.accounts', accountsShape, all =>
       all.set(projectId, { ...all.get(projectId), [harness]: accountId }),
     )
   }
 
-  /** The first message of its next chat is on its way. */
+  /** Deletes the settings of the project's next chat. Call this when the first message of that chat is sent. */
   clearSettings(projectId: string): void {
     this.update('.next', choicesShape, all => all.delete(projectId))
   }
 
-  /** The same chat will begin in another place: what was chosen for it holds there. Each place keeps its own accounts. */
+  /** Moves the settings of the next chat to another project. Accounts don't move, because each project has its own. */
   moveSettings(fromProjectId: string, toProjectId: string): void {
     if (fromProjectId === toProjectId) return
     this.update('.next', choicesShape, all => {

@@ -1,5 +1,5 @@
-// What a chat runs with, as the computer tells it now, with what was chosen here and is still on its way. Before the
-// computer has told anything of it, as the lists have it: they also tell of chats that wait to begin.
+// The settings a chat runs with, such as model and access. They come from the computer, with this phone's unconfirmed
+// changes, or else from the chat's row in the lists.
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -8,7 +8,10 @@ import type { SessionSummary } from '@/tarn/adapter/records'
 import type { Pairing } from '@/tarn/pairing/records'
 import { useChatSummary } from '../useWorkspace'
 
-/** What isn't known is absent. It must never pass for the most careful there is. */
+/**
+ * Unknown settings are missing. Don't show a missing access mode as the most restrictive one, because the agent may be
+ * allowed to do more.
+ */
 export type KnownChatSettings = Partial<ChatSettings>
 
 const NOTHING: KnownChatSettings = {}
@@ -33,7 +36,7 @@ export function useKnownChatSettings(chatId: string | null | undefined): KnownCh
   }, [chatId, reported, row, restrictions])
 }
 
-/** Null when the phone has just left this computer. */
+/** Null if the phone has just been unpaired from this computer. */
 function runsWithOf(pairing: Pairing): ChatRunSettings | null {
   try {
     return adapterFor(pairing).runSettings

@@ -1,4 +1,4 @@
-// The model, access and account of a chat, or of the next new one, as its screens show and change them.
+// Model, access and account of a chat, or of the next new chat, with the functions that change them.
 import { useMemo } from 'react'
 import { type ChangedSessionSettings, useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
@@ -13,25 +13,25 @@ import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } fr
 import { useKnownChatSettings } from './usePartialChatSettings'
 
 export interface SessionSettingsControls {
-  /** Absent while nobody has told it. */
+  /** Undefined while the model is unknown. */
   chosen: ModelPickWithName | undefined
-  /** The same: what an agent may do is never guessed. */
+  /** Undefined while the access is unknown: never guess what an agent may do. */
   access: RuntimeMode | undefined
   plansFirst: boolean | undefined
   accounts: ReadonlyMap<string, string | undefined>
-  /** For a new chat, later ones start with it too. */
+  /** For a new chat, the model also becomes the default of later ones. */
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
-  /** False when the user shrank back from full access. */
+  /** Resolves to false if the user declines full access. */
   pickAccess: (mode: RuntimeMode) => Promise<boolean>
-  /** Of a chat that is there; a new one has it with its words. */
+  /** Changes the plan mode of an existing chat. A new chat stores its plan mode with its draft. */
   pickPlan: (plansFirst: boolean) => void
-  /** An existing chat keeps its account: the pick prepares the project's next new chat. */
+  /** Selects the account for the project's next new chat. An existing chat keeps its account. */
   pickAccount: (pick: ModelPick, name: string, accountId: string) => void
-  /** The first message of the next new chat is on its way, and has taken along what another chat had prepared. */
+  /** Clears the settings that were prepared for the next new chat. Call this when its first message is sent. */
   clearPreparedChoice: () => void
 }
 
-/** Without a chat id the choice is that of the project's next new chat. */
+/** Without `chatId`, returns the settings of the project's next new chat. */
 export function useSessionChoice(
   project: Project | undefined,
   chatId?: string | null,
@@ -63,7 +63,7 @@ export function useSessionChoice(
     const question = mode === access ? null : accessSafetyPrompt(mode)
     if (question && !(await ask(question))) return false
     if (chatId) configure(chatId, { runtimeMode: mode })
-    // Later new chats start with it too.
+    // The access also becomes the default of later new chats.
     else setRuntimeMode(mode)
     return true
   })

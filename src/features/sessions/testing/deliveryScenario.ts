@@ -1,5 +1,5 @@
-// One thing that a user has sent, and that is on its way while something happens to it: on this phone, in another window,
-// on another phone or at the computer. In the end it tells where the words are, as a person would see them.
+// A message that the user has sent, and what happens to it before it arrives: on this phone, in another window, on
+// another phone or at the computer. In the end, the scenario reports where a user would find the text.
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { vi } from 'vitest'
@@ -16,7 +16,7 @@ import type { ChangedSessionSettings } from '../useWorkspace'
 export const PROJECT = 'project-lighthouse'
 export const TARNBOT = 'tarnbot-ada'
 export const ROOM = 'room-watch'
-/** A person has the newest answer of his computer by then, and a link that is lost is there again. */
+/** Enough time for a lost connection to be restored and for the phone to get the computer's latest state. */
 const SETTLE_MS = 120_000
 
 const content = 'Papers'
@@ -36,10 +36,10 @@ export class DeliveryScenario {
   readonly phone = new TestPhone(this.clock, this.traffic, this.browser)
   readonly chat: string = randomUUID()
   readonly newChat: string = randomUUID()
-  /** Stands in what is sent, and nowhere else. */
+  /** Occurs in the sent text and nowhere else. */
   readonly word: string = `word${Math.floor(Math.random() * 1e9)}.`
   text = this.word
-  /** With which a new chat begins. */
+  /** The access with which a new chat starts. */
   access: RuntimeMode = 'supervised'
   desktop!: DemoDesktop
   private hasFile = false
@@ -60,14 +60,14 @@ export class DeliveryScenario {
     return this
   }
 
-  /** With the same computer, perhaps anew. */
+  /** Pairs a phone with the computer. The phone may already have been paired with it before. */
   async pair(phone: TestPhone): Promise<void> {
     const pairing = phone.now.pair(await this.desktop.newPairingLink())
     await this.clock.advance(3000)
     await pairing
   }
 
-  /** Of the same browser. */
+  /** Opens another window of the same browser. */
   async openWindow(): Promise<TestPhone> {
     const window = new TestPhone(this.clock, this.traffic, this.browser)
     this.others.push(window)
@@ -75,7 +75,7 @@ export class DeliveryScenario {
     return window
   }
 
-  /** A command of the person at the computer, about the chat unless another one is named. */
+  /** Runs a command at the computer, in the chat unless `more` names another one. */
   dispatchAtComputer(type: string, more: object = {}): Promise<unknown> {
     const command = { type, threadId: this.chat, commandId: randomUUID(), ...more }
     return this.desktop.request('orchestration.dispatchCommand', command)
@@ -118,7 +118,7 @@ export class DeliveryScenario {
     else await this.desktop.request('projectAgent.archive', { requestId: 'archived', projectId: TARNBOT })
   }
 
-  /** Somebody has thought better of it. */
+  /** Someone at the computer edits the message and sends it again. */
   async replaceElsewhere(): Promise<void> {
     for (const { id: threadId, messages } of await this.desktop.threads()) {
       const said = messages.find(({ text }) => text.includes(this.word))
@@ -135,7 +135,7 @@ export class DeliveryScenario {
     return { threadId: place === 'the chat' ? this.chat : this.newChat }
   }
 
-  /** What the sheet of a chat does, also while that waits to begin. */
+  /** Changes the settings of a chat, as its sheet does, also while the chat still waits to start. */
   configureChat(conversationId: string, changes: ChangedSessionSettings): void {
     this.phone.workspace
       .value()
@@ -143,9 +143,9 @@ export class DeliveryScenario {
       .catch(() => {})
   }
 
-  /** Pressed on another phone, which is left lying open. Resolves once that says "Stopped", or has tried for long. */
+  /** Presses "Emergency stop" on another phone and waits until that phone shows "Stopped", or has tried for a while. */
   async stopEverythingElsewhere(): Promise<void> {
-    // An app of its own: what this phone knows of a stop must come from the computer.
+    // Load a second copy of the app, so that this phone can learn of the stop only from the computer.
     vi.resetModules()
     const theirs = await import('../../connection/testing/testPhone')
     const { stopEverything } = await import('@/tarn/stopping/stopEverything')
@@ -157,7 +157,7 @@ export class DeliveryScenario {
     await this.clock.advance(5000)
   }
 
-  /** The network is there again, and all that waited for it comes to rest. */
+  /** Reconnects the phone and waits until everything that was pending is done. */
   async reconnectAndSettle(): Promise<void> {
     const { phone, clock } = this
     phone.network.goOnline()
@@ -165,7 +165,10 @@ export class DeliveryScenario {
     await clock.advance(SETTLE_MS)
   }
 
-  /** Where the words are, and what else is left of them. Each place is named once for each time. */
+  /**
+   * Lists where the text is, and what else is left of the message. If the text occurs twice in one place, that place is
+   * listed twice.
+   */
   async messageLocations(): Promise<string[]> {
     const { desktop, phone, word, chat, newChat, chatsBefore } = this
     const places: string[] = []
@@ -178,7 +181,7 @@ export class DeliveryScenario {
     for (const thread of await desktop.threads()) {
       const { id, projectId, messages, archivedAt, runtimeMode, latestTurn, subagentAgentId, worktreePath } =
         thread
-      // What is said in a group is told to each of its members.
+      // A message to a group is passed on to each of its members.
       if (subagentAgentId) continue
       const name = names.get(id) ?? (projectId === TARNBOT ? 'the Tarnbot' : 'another chat')
       const said = messages.filter(message => message.role === 'user' && has(message))

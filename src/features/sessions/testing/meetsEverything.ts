@@ -1,58 +1,67 @@
-// Each thing that a user has sent meets each thing that can happen before it has arrived. In the end its words are said
-// once or are back where they were written, with the rights that were chosen last, and nothing is done that was called
-// off. One cell alone: npm test -- onItsWay -t 'a message, deleted elsewhere'
+// Combines each kind of message with each event that can happen before it arrives. In the end, the text must have been
+// sent once or be back where it was written, with the access that was chosen last, and canceled work must not run. To
+// run a single case: npm test -- onItsWay -t 'a message, deleted elsewhere'
 import { expect, test } from 'vitest'
 import { DeliveryScenario, TARNBOT } from './deliveryScenario'
 
 export interface SendCase {
-  /** The last that the computer is asked for. */
+  /** The last request that is needed to send the message. */
   readonly request: string
-  /** Where it is said. */
+  /** The chat in which the message appears. */
   readonly place: string
-  /** Where it is written, if elsewhere. */
+  /** Where the message is written, if not in the same chat. */
   readonly field?: string
   send(play: DeliveryScenario): unknown
-  /** Ends what it waits behind. */
+  /** Ends the turn behind which the message waits. */
   release?(play: DeliveryScenario): unknown
-  /** The events that it could meet otherwise than another thing does. */
+  /** Tests only these events: all others affect this message in the same way as another one. */
   readonly only?: readonly string[]
 }
 
 export const START_TURN = 'thread.turn.start'
 export const NEW_CHAT = { place: 'the new chat', field: 'the next chat' }
 
-/** How far it has come: it never left, it is just leaving, its request was lost, or the answer to that. */
+/** The delivery stage of a message: not sent yet, just being sent, its request was lost, or the response was lost. */
 const STAGES = ['waiting', 'leaving', 'unheard', 'unanswered'] as const
 type Stage = (typeof STAGES)[number]
 
 interface Interruption {
   run(play: DeliveryScenario, sendCase: SendCase): unknown
   before?(play: DeliveryScenario): unknown
-  /** To what it can happen; to everything when left out. */
+  /** Whether the event can happen to the message. If missing, it always can. */
   appliesTo?(sendCase: SendCase, stage: Stage): boolean
-  /** Once it is over, what was leaving isn't "waiting" and can't be taken back. */
+  /**
+   * Also tests the event while the message is just being sent. After the event, such a message no longer counts as
+   * "waiting" and can't be canceled.
+   */
   readonly includesLeaving?: true
   /**
-   * "said" and "written" stand for the thing's own places, "home" for the field of new chats, and "told" for a dialog. Each
-   * of several ends is right.
+   * Where the message may be in the end; any of several results is right. "said" and "written" stand for the message's
+   * own places, "home" for the field of new chats, and "told" for a dialog.
    */
   readonly expected: string | readonly string[]
-  /** Where it was said already. */
+  /** The expected result if the computer had already received the message. */
   readonly expectedIfReceived?: string | readonly string[]
-  /** The agent works on it until it is stopped. */
+  /** The agent works on the message until it is stopped. */
   readonly isLongTurn?: true
-  /** Whether it has arrived is asked of a desktop without the habits of the demo, too. */
+  /**
+   * Repeats the cases in which the phone has to find out whether the message has arrived, with a plain desktop, which
+   * does only what phones may rely on.
+   */
   readonly includesPlainDesktop?: true
 }
 
 const isNewChat = ({ place }: SendCase) => place === 'the new chat'
-/** A chat that is still to come can't go. */
+/** A chat that doesn't exist yet can't be deleted or archived. */
 const existsAtComputer = (thing: SendCase, way: Stage) =>
   !isNewChat(thing) ||
   (thing.request === START_TURN
     ? way !== 'waiting'
     : thing.request === 'thread.create' && way === 'unanswered')
-/** What waits in the queue is taken out of it, and what is said in a group counts as leaving until it is there. */
+/**
+ * A queued message is removed from its queue instead, and a message to a group counts as being sent until it has
+ * arrived.
+ */
 const canBeCancelled = ({ place, release }: SendCase, way: Stage) =>
   place !== 'the group' && (way !== 'waiting' || !release)
 
@@ -71,14 +80,14 @@ const pairAgain = (play: DeliveryScenario) => {
   play.phone.network.goOnline()
   return play.pair(play.phone)
 }
-/** The phone comes back later than anybody repeats a request for its own sake. */
+/** The phone reconnects only after all automatic retries of a single request have ended. */
 const thenStayAway =
   (happen: Interruption['run']): Interruption['run'] =>
   async (play, thing) => {
     await happen(play, thing)
     await play.clock.advance(90_000)
   }
-/** For a new chat that is given back: the next tap on "Send" must not do more than was allowed last. */
+/** For a new chat that returns to the draft: the next tap on "Send" must not allow more than was chosen last. */
 const withLessAccess = (happen: Interruption['run'], end: Interruption['expected']): Interruption => ({
   before: grantFullAccess,
   async run(play, thing) {
@@ -109,7 +118,7 @@ const EVENTS: Record<string, Interruption> = {
   'full access taken back': {
     before: grantFullAccess,
     run: revokeFullAccess,
-    // Tarnbots have their rights from their own settings.
+    // The access of a Tarnbot comes from its own settings.
     appliesTo: ({ place }) => place.endsWith('chat'),
     expected: 'said',
   },
@@ -133,7 +142,7 @@ const EVENTS: Record<string, Interruption> = {
   },
   refused: {
     run: refuse,
-    // What was done is answered as it was, however often it is asked for.
+    // If a request was already carried out, the computer repeats its first response, however often the request is sent.
     appliesTo: (_, way) => way !== 'unanswered',
     expected: 'written + told',
   },
@@ -163,13 +172,14 @@ const EVENTS: Record<string, Interruption> = {
     run: pairAgain,
     includesLeaving: true,
     includesPlainDesktop: true,
-    // What may have arrived goes on.
+    // A message that may have arrived is still delivered.
     expected: ['written + told', 'said'],
     expectedIfReceived: 'said',
   },
   'emergency stop elsewhere': {
     isLongTurn: true,
-    // Nobody hears of a stop but whoever pressed it, and nobody sees what waits in a tunnel.
+    // Leaves out messages that this stop can't reach: only the phone on which it was pressed knows of it, and nobody
+    // else can see a message that waits on an offline phone.
     appliesTo: ({ release }, way) => way === 'unanswered' || (way === 'waiting' && release !== undefined),
     run: play => play.stopEverythingElsewhere(),
     expected: ['written + told', 'said', 'in the queue'],
@@ -180,7 +190,7 @@ const EVENTS: Record<string, Interruption> = {
   'access taken back, paired again': withLessAccess(pairAgain, ['written, to be asked + told', 'said']),
 }
 
-/** What is still wrong. A cell that comes right fails here until it is taken out. */
+/** Known bugs. Once such a case works, it fails here until it is removed from this list. */
 const KNOWN_FAILURES: Readonly<Record<string, readonly string[]>> = {
   'what an archived Tarnbot has is offered again': ['a message to a Tarnbot, archived elsewhere, unanswered'],
 }
@@ -202,7 +212,7 @@ async function playCase(
   if (stage === 'unheard' || stage === 'unanswered')
     network.goOfflineAtRequest(`"${sendCase.request}"`, stage === 'unanswered')
   else if (!sendCase.release) network.goOffline()
-  // The phone knows that it can't leave.
+  // Gives the phone time to notice that it is offline.
   if (stage === 'waiting') await clock.advance(1000)
   await sendCase.send(play)
   if (stage === 'unheard' || stage === 'unanswered') {
@@ -212,7 +222,7 @@ async function playCase(
   }
   if (stage !== 'leaving') await clock.advance(5000)
   await interruption.run(play, sendCase)
-  // What it waited behind was stopped with all else.
+  // The emergency stop has already ended the turn behind which the message waited.
   if (stage === 'waiting' && !interruption.isLongTurn) await release()
   await play.reconnectAndSettle()
   const places = await play.messageLocations()
@@ -239,7 +249,7 @@ export function testInterruptions(things: Readonly<Record<string, SendCase>>): v
     const check = knownFailures.has(cell) ? test.fails : test
     check(cell, async () => {
       const { request, place, field = place } = thing
-      // What is asked for before the words can be there without them.
+      // These requests are sent before the message itself. Even if they succeed, the message hasn't arrived.
       const isSaid =
         way === 'unanswered' && !['thread.create', 'git.createDetachedWorktree'].includes(request)
       const ends = [(isSaid && event.expectedIfReceived) || event.expected].flat()

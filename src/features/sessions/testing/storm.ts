@@ -1,11 +1,11 @@
-// What every storm needs: one seed for all that happens by chance, a computer and phones in a time of the test's own.
+// Setup that all storm tests share: one seed for everything random, a computer, and phones, all on a simulated clock.
 import { seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { TrafficMonitor } from '../../connection/testing/appRun'
 import { TestPhone } from '../../connection/testing/testPhone'
 
 export const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
-/** Every other storm meets a desktop without the habits of the demo, and each does with DESKTOP=plain. */
+/** True for odd seeds, and always with DESKTOP=plain. A plain desktop does only what phones may rely on. */
 export const isPlainDesktop = process.env.DESKTOP === 'plain' || seed % 2 === 1
 
 export async function startStorm({ speed = 20, ...nature }: { speed?: number; plain?: boolean } = {}) {

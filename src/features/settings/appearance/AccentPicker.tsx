@@ -1,4 +1,4 @@
-// The colour of what can be pressed: the theme's own, or one for all themes.
+// Lets the user choose the accent color: the theme's own, or a fixed one for all themes.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -92,11 +92,11 @@ function AccentDot({ label, color, chosen, isThemeDefault = false, onPress }: Ac
 
 const circle = (size: number) => ({ width: size, height: size, borderRadius: size / 2 })
 
-/** Between a colour and the ring around the chosen one. */
+/** Gap between a color and the ring that marks it as selected. */
 const RING_WIDTH = 2
 
 const useStyles = themedStyles(colors => ({
-  // All eight in one line, from the narrowest phone on.
+  // All eight colors fit in one line, even on the narrowest phone.
   row: {
     flexDirection: 'row',
     justifyContent: 'space-between',

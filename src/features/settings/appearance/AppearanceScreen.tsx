@@ -1,4 +1,4 @@
-// The language and the looks of the app. Every choice holds at once.
+// Settings for the app's language and appearance. Each choice applies immediately.
 import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
 import { type LanguageSetting, useLanguageSetting, useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'

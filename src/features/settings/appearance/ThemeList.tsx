@@ -1,4 +1,4 @@
-// The app's themes, each with a look at its colours.
+// List of the app's themes, each with a preview of its colors.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
@@ -28,7 +28,7 @@ export function ThemeList() {
   )
 }
 
-/** Its light and its dark side, and its accent. */
+/** Shows the theme's light and dark surface colors, and its accent color. */
 function Swatch({ theme: { palettes } }: { theme: Theme }) {
   const styles = useStyles()
   return (

@@ -1,4 +1,5 @@
-// A choice that redraws the whole app is made once its mark is seen to move.
+// For choices that render the whole app again, such as the theme. Shows the new selection first and applies it after
+// the next paint, so that the tap gets an immediate response.
 import { useState } from 'react'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { haptics } from '@/ui/haptics'

@@ -1,4 +1,4 @@
-// How the default model works: its effort, fast mode, and whatever else it offers, each row with a sheet of its own.
+// Options of the default model, such as effort and fast mode. An option with several values opens a sheet.
 import { useState } from 'react'
 import { EffortChoiceList } from '@/features/models/effort/EffortChoiceList'
 import { thinkingWords } from '@/features/models/effort/effort'

@@ -1,4 +1,4 @@
-// The models of one agent: which of them new chats start with, and how.
+// Lists the models of one agent. The user chooses the default model for new chats, and its options.
 
 import { Stack } from 'expo-router'
 import { useState } from 'react'
@@ -53,7 +53,7 @@ export function ModelsScreen() {
     haptics.selection()
     save(withModel(stored ?? emptyPick, entry))
   }
-  /** New chats then start with this agent. */
+  /** Saves the default model. This also makes its agent the default for new chats. */
   const save = (pick: ModelPick) =>
     setModel({ pick, name: models.find(({ id }) => id === pick.model)?.name ?? pick.model })
 

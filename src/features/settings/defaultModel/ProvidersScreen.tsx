@@ -1,4 +1,4 @@
-// Whose model new chats start with: the computer's choice, or one agent's.
+// Lets the user choose the default for new chats: the computer's own default, or a model of one agent.
 
 import { ActivityIndicator } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'

@@ -1,4 +1,5 @@
-// What new chats can start with: in the project that the page was opened for, else in the first one, else as at home.
+// Returns the models that new chats can use: those of the project for which the settings were opened, or else those of
+// the first project.
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -6,7 +7,10 @@ import { useRouteParams } from '@/ui/navigation/useRouteParams'
 
 export function useDefaultModelCatalog() {
   const { projectId } = useRouteParams<{ projectId?: string }>()
-  /** Only this one's default is that of the chats that are meant. */
+  /**
+   * The project for which the settings were opened, if any. The first project is used only for its list of models,
+   * because its default model applies only to its own chats.
+   */
   const project = useWorkspaceSelector(({ projects }) => homeProject(projects, projectId))
   const first = useWorkspaceSelector(({ projects }) => projects[0])
   return { project, ...useModelCatalog((project ?? first)?.id ?? NO_PROJECT_ID) }

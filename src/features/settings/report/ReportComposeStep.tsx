@@ -1,4 +1,4 @@
-// What happened, in the user's words.
+// First step of a problem report: the user chooses a category and describes the problem.
 import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
 import { Chip } from '@/ui/choices/Chip'

@@ -1,4 +1,4 @@
-// A quiet remark beside a picture.
+// Note with an icon, for example about privacy.
 import { View } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// Reporting a problem: it is written, read again with everything that would be sent, and only then sent.
+// Sheet for reporting a problem. The user writes the report, reviews all data that would be sent, and then submits it.
 import { useState } from 'react'
 import { Platform } from 'react-native'
 import { makeCommandId } from '@/features/connection/phoneServices'
@@ -22,13 +22,13 @@ import { ReportSubmittedStep } from './ReportSubmittedStep'
 interface ReportProblemSheetProps {
   open: boolean
   onClose: () => void
-  /** The chat that it is about. */
+  /** The chat that the report is about. */
   threadId?: string
 }
 
 export function ReportProblemSheet(props: ReportProblemSheetProps) {
   const { open } = props
-  // Nothing of one report reaches the next, not even a late answer.
+  // Mount a new form each time the sheet opens, so that a late response to the previous report can't change it.
   const [opening, setOpening] = useState({ count: 0, open })
   if (opening.open !== open) setOpening({ count: opening.count + (open ? 1 : 0), open })
   return <ReportForm key={opening.count} {...props} />
@@ -82,7 +82,7 @@ function ReportForm({ open, onClose, threadId }: ReportProblemSheetProps) {
       },
     )
   }
-  /** What was written goes with the sheet: only the user may say so. */
+  /** Closing the sheet deletes the text, so ask the user first. */
   const leave = async () => {
     const isSending = busy && step.at === 'review'
     if (hasUnsentText) {

@@ -1,4 +1,4 @@
-// Everything that would be sent, before it is.
+// Second step of a problem report: shows all data that will be sent.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ProblemReportPreview } from '@/tarn/methods/reports'

@@ -1,4 +1,4 @@
-// The report has arrived.
+// Last step of a problem report: confirms that the report has arrived.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -7,7 +7,7 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredCircleStyle, sizes, space, tabularNums, useColors, withAlpha } from '@/ui/theme/theme'
 
 const CIRCLE_SIZE = 48
-/** Enough of an id to find the report by. */
+/** The first characters of the id are enough to find the report. */
 const SHORT_ID_LENGTH = 8
 
 export function ReportSubmittedStep({ id, onDone }: { id?: string; onDone: () => void }) {

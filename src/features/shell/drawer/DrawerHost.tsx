@@ -1,4 +1,4 @@
-// Slides the whole workspace aside to show the drawer beneath it.
+// Slides the workspace aside to show the drawer underneath.
 
 import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
@@ -27,7 +27,7 @@ const EDGE_SHADOW = { width: 18, strength: 0.1, fullAt: 24 }
 interface DrawerHostProps {
   /** The workspace frame. */
   children: ReactNode
-  /** Without it there is nothing to open: wide windows show the drawer beside the frame. */
+  /** Undefined on wide windows, where the drawer is always visible next to the frame. */
   drawer?: ReactNode
 }
 
@@ -38,7 +38,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   const scheme = useScheme()
   const width = useContentWidth()
   const hasDrawer = drawer != null
-  // Nobody sees it at first, so the first frame does not wait for its rows, nor for what moves with it.
+  // The drawer is closed at first, so render it after the first paint to keep the start of the app fast.
   const painted = usePostFirstPaint()
 
   const { open, shift, swipe, actions } = useDrawerAnimation(width, hasDrawer)
@@ -46,7 +46,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   useCloseOnModalRoute(open, actions.close)
   useEffect(() => externalNavigationEvents.subscribe(actions.close), [actions])
 
-  // Before it takes the focus, which only what can be seen may have.
+  // Must come before `useFocusWhileOpenProps`: only a visible element can take the focus.
   const drawerStyle = useAnimatedStyle(() => visibilityStyle(open || shift.get() > 0))
   const focus = useFocusWhileOpenProps(open)
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))

@@ -1,4 +1,4 @@
-// The part of the window beside a pinned drawer, and how wide it is.
+// The part of the window next to a pinned drawer. Provides its width to everything inside.
 import { createContext, type ReactNode, useContext, useState } from 'react'
 import { Platform, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import type { EdgeInsets } from 'react-native-safe-area-context'
@@ -6,11 +6,13 @@ import { useColors } from '@/ui/theme/theme'
 
 const ContentWidthContext = createContext<number | null>(null)
 
-/** Of the whole window, for what iPhones show over the pane. */
+/** Safe-area insets of the whole window, for screens that iOS shows on top of the pane. */
 export const WindowInsetsContext = createContext<EdgeInsets | null>(null)
 
 interface ContentPaneProps {
-  /** What the camera and the corners of a turned phone cover of it. Null where that is nothing. */
+  /**
+   * Padding that keeps the content clear of the camera and the rounded corners in landscape. Null if none is needed.
+   */
   sidePadding: { paddingLeft: number; paddingRight: number } | null
   children: ReactNode
 }
@@ -18,7 +20,9 @@ interface ContentPaneProps {
 export function ContentPane({ sidePadding, children }: ContentPaneProps) {
   const { paper } = useColors()
   const window = useWindowDimensions()
-  /** Null for the window's own width: a pane that takes all of it is never drawn again for having been measured. */
+  /**
+   * Measured width of the pane. Null if the pane is as wide as the window, which avoids another render after measuring.
+   */
   const [width, setWidth] = useState<number | null>(null)
   return (
     <View style={[styles.pane, { backgroundColor: paper }, sidePadding, WEB_MIN_WIDTH]}>
@@ -34,15 +38,18 @@ export function ContentPane({ sidePadding, children }: ContentPaneProps) {
   )
 }
 
-/** The window's width until the pane has been measured, and outside any pane. */
+/**
+ * Returns the width of the surrounding pane. Returns the window's width outside of any pane, and until the pane has
+ * been measured.
+ */
 export function useContentWidth(): number {
   const window = useWindowDimensions()
   return useContext(ContentWidthContext) ?? window.width
 }
 
 /**
- * Where a turned phone has no more room for the drawer, that leaves a moment late: until then the pane reaches out of the
- * window, or all lines of a chat would break anew twice, and nobody's place in it would be found again.
+ * When a phone is turned to portrait, the pinned drawer disappears a moment later. Until then, this minimum width keeps
+ * the lines of a chat from wrapping again, which would lose the scroll position.
  */
 const WEB_MIN_WIDTH = Platform.select({ web: { minWidth: 'min(100%, 480px)' } as unknown as ViewStyle })
 

@@ -1,4 +1,4 @@
-// What screens may do with the side drawer.
+// Lets screens open and close the side drawer.
 import { useIsFocused } from 'expo-router'
 import { createContext, useContext, useEffect } from 'react'
 import { makeMutable } from '@/platform/motion'
@@ -6,7 +6,10 @@ import { makeMutable } from '@/platform/motion'
 export interface DrawerActions {
   open: () => void
   close: () => void
-  /** Runs a navigation first and closes a frame later, so that the new screen is there when the frame returns. */
+  /**
+   * Runs the navigation first and closes the drawer one frame later, so that the new screen is ready when the frame
+   * slides back.
+   */
   closeThen: (navigate: () => void) => void
   /** Lets a swipe open the drawer until the returned function is called. */
   allowSwipe: () => () => void
@@ -14,10 +17,13 @@ export interface DrawerActions {
 
 export const DrawerActionsContext = createContext<DrawerActions | null>(null)
 export const IsDrawerOpenContext = createContext(false)
-/** False where the drawer stands beside the screens, with nothing to open. */
+/** False if the drawer is pinned next to the screens, because it can't be opened or closed then. */
 export const CanOpenDrawerContext = createContext(false)
 
-/** The top edge of the tab bar, or of the panel above it: no swipe starts below. 0 without a bar. */
+/**
+ * Top edge of the tab bar, or of an open panel above it, in window coordinates. A swipe that starts below this edge
+ * doesn't move the drawer. 0 without a tab bar.
+ */
 export const tabBarZone = makeMutable(0)
 
 export function useOptionalDrawerActions(): DrawerActions | null {
@@ -34,7 +40,7 @@ export function useDrawerOpen(): boolean {
   return useContext(IsDrawerOpenContext)
 }
 
-/** Allows the opening swipe while the calling screen is the one on top. */
+/** Lets a swipe open the drawer while the calling screen is on top of the stack. */
 export function useDrawerSwipe(enabled = true): void {
   const { allowSwipe } = useDrawerActions()
   const focused = useIsFocused()

@@ -7,13 +7,13 @@ const CLOSING = { canOpen: true, canClose: true }
 
 test.each([
   ['a quick slanted swipe', 25, 9, CLOSED, true],
-  ['a swipe the other way', -25, 0, CLOSED, false],
+  ['a swipe in the wrong direction', -25, 0, CLOSED, false],
   ['a closing swipe', -25, 9, OPEN, true],
-  ['an opening swipe while the drawer still closes', 25, 9, CLOSING, true],
-  ['a scroll', 4, 6, CLOSED, false],
+  ['an opening swipe while the drawer is still closing', 25, 9, CLOSING, true],
+  ['a vertical scroll', 4, 6, CLOSED, false],
   ['a slanted scroll', 9, -9, CLOSED, false],
-  ['a trembling thumb', 5, 5, CLOSED, null],
-] as const)('%s', (_, dx, dy, ways, moves) => {
+  ['an unsteady tap', 5, 5, CLOSED, null],
+] as const)('decides whether %s moves the drawer', (_, dx, dy, ways, moves) => {
   expect(shouldMoveDrawer(dx, dy, ways)).toBe(moves)
 })
 
@@ -25,6 +25,9 @@ test.each([
   [false, 61, 0, true],
   [false, 100, -20, false],
   [false, 4, 900, false],
-])('open %s, travelled %d at %d: open %s', (wasOpen, travel, velocity, open) => {
-  expect(isDrawerOpenAfterSwipe(wasOpen, travel, velocity)).toBe(open)
-})
+])(
+  'with the drawer open: %s, a release after %d points at %d points per second leaves it open: %s',
+  (wasOpen, travel, velocity, open) => {
+    expect(isDrawerOpenAfterSwipe(wasOpen, travel, velocity)).toBe(open)
+  },
+)

@@ -1,15 +1,18 @@
-// When a touch moves the drawer, and where the drawer goes when it is let go. Runs on the display's frame clock.
+// Decides when a touch moves the drawer, and whether the drawer is open after the touch ends. Runs on the UI thread.
 const SWIPE_MIN_OFFSET = 5
 const SWIPE_MIN_DISTANCE = 60
 const SWIPE_MIN_VELOCITY = 500
 
-/** Which ways there are from where the drawer is: both while it still moves. */
+/** Directions in which the drawer can move from its current position. Both are possible while it is still moving. */
 interface AllowedSwipes {
   canOpen: boolean
   canClose: boolean
 }
 
-/** Null while the touch has not moved far enough to tell. A vertical one belongs to the content. */
+/**
+ * Whether a touch moves the drawer, or null until the touch has moved far enough to decide. Vertical movements belong
+ * to the content.
+ */
 export function shouldMoveDrawer(
   dx: number,
   dy: number,
@@ -21,7 +24,10 @@ export function shouldMoveDrawer(
   return dx > 0 ? canOpen : canClose
 }
 
-/** Whether the drawer is open after a release; a hesitant drag leaves it as it was. */
+/**
+ * Whether the drawer should be open after the finger was lifted. After a short, slow drag, the drawer returns to its
+ * previous state.
+ */
 export function isDrawerOpenAfterSwipe(wasOpen: boolean, distance: number, velocity: number): boolean {
   'worklet'
   const isFling = Math.abs(distance) > SWIPE_MIN_OFFSET && Math.abs(velocity) > SWIPE_MIN_VELOCITY

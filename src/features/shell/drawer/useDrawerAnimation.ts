@@ -1,6 +1,4 @@
-// Moves the workspace aside and back: by what screens ask for, by a finger, and at once when its width changes.
-// Following the finger and the springs never wait for the app's event loop; only the change between open and
-// closed crosses over.
+// Slides the workspace aside when the drawer opens, and back when it closes. Animations and drags run on the UI thread.
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
 import {
   cancelAnimation,
@@ -19,11 +17,11 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { type DrawerActions, tabBarZone } from './drawerActions'
 import { isDrawerOpenAfterSwipe, shouldMoveDrawer } from './swipeRules'
 
-/** The drawer moves even with reduced motion: without it nobody could tell where the screen went. */
+/** Ignores the "reduce motion" setting: without the animation, users couldn't tell where the screen went. */
 const SPRING = { ...DRAWER_SPRING, reduceMotion: ReduceMotion.Never }
 
 export function useDrawerAnimation(contentWidth: number, hasDrawer: boolean) {
-  /** As screens know it: a moment behind `isOpen`, which names where the drawer is heading. */
+  /** Whether the drawer is open, as React state. Changes a moment later than the shared value `isOpen`. */
   const [open, setOpen] = useState(false)
   const isOpen = useSharedValue(false)
   const shift = useSharedValue(0)
@@ -48,7 +46,8 @@ export function useDrawerAnimation(contentWidth: number, hasDrawer: boolean) {
     isOpen.set(next)
     shift.set(withSpring(next ? contentWidth : 0, SPRING))
   })
-  // A finger that has opened a menu by resting on something drags nothing below that.
+  // Disable swipes while something covers the workspace. Otherwise, a finger that has opened a menu with a long press
+  // could also drag the drawer below that menu.
   const enabled = useIsVisible() && hasDrawer && contentWidth > 0
   const swipe = useSwipeGesture({ enabled, width: contentWidth, shift, isOpen, swipes, onToggle })
   return { open, shift, swipe, actions: useStableActions(animateTo, swipes) }
@@ -83,7 +82,7 @@ function useSwipeGesture({
       mayBegin: ({ y, byMouse }) => {
         'worklet'
         const zone = tabBarZone.get()
-        // A mouse that is dragged over a page selects its text.
+        // A mouse can't open the drawer, because dragging the mouse over a page selects text.
         return (isOpen.get() || (swipes.get() > 0 && !byMouse)) && !(zone > 0 && y > zone)
       },
       isDrag: (dx, dy) => {
@@ -115,7 +114,7 @@ function useSwipeGesture({
 }
 
 function useStableActions(animateTo: (open: boolean) => void, swipes: SharedValue<number>): DrawerActions {
-  // Screens keep these for their whole life; the effects that depend on them must not run again.
+  // Screens use these functions in effect dependencies, so they must stay the same for the lifetime of the screen.
   return useMemo(() => {
     const close = () => animateTo(false)
     let allowanceCount = 0

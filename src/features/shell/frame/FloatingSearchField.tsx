@@ -1,20 +1,23 @@
-// The search field that floats over the end of a page.
+// Search field that floats above the bottom of a page.
 import { StyleSheet } from 'react-native'
 import { SearchField } from '@/ui/search/SearchField'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { PageBottomDock } from './PageBottomDock'
 import { useSessionInsets } from './sessionLayout'
 
-/** What it covers of the page: the last row must be able to scroll clear of it. */
+/**
+ * Height that the search field covers at the bottom of the page. Add it to the list as padding, so that the field
+ * doesn't hide the last row.
+ */
 export const FLOATING_SEARCH_FIELD_HEIGHT = sizes.touch + 2 * space.md
 const FADE_HEIGHT = 12
 
 interface FloatingSearchFieldProps {
   value: string
   onChangeText: (text: string) => void
-  /** What can be looked for; it is also what screen readers call the field. */
+  /** Also the accessibility label of the field. */
   placeholder: string
-  /** The page's ground. Default "paper". */
+  /** Background of the page. Default "paper". */
   background?: 'paper' | 'sheet'
 }
 

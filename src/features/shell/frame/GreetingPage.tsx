@@ -1,5 +1,4 @@
-// The page of a chat in which nothing was said yet: a greeting between header and composer, which makes way for whoever
-// types.
+// Page of a chat without messages. Shows a greeting between header and composer, which fades out while the user types.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -31,10 +30,10 @@ export function GreetingPage({ children }: { children: ReactNode }) {
       >
         <View style={FLEXIBLE_SPACE} />
         <HiddenWhileTyping>{children}</HiddenWhileTyping>
-        {/* Only a composer that reaches up to it moves it. */}
+        {/* Keep at least as much space below the greeting as the composer has grown. The greeting then moves only if the composer would reach it. */}
         <View style={[FLEXIBLE_SPACE, { minHeight: composerGrowth }]} />
       </ScrollView>
-      {/* Nothing shows through between the chips above a tall composer. */}
+      {/* Covers the page behind a tall composer, so that nothing shows through between the chips above it. */}
       {composerGrowth > 0 && (
         <GradualFade
           edge="bottom"
@@ -47,5 +46,5 @@ export function GreetingPage({ children }: { children: ReactNode }) {
   )
 }
 
-/** Of the room that is left. */
+/** Style of the spaces above and below the greeting. Each takes up half of the free height. */
 const FLEXIBLE_SPACE = { flexGrow: 1, flexBasis: 0 } as const

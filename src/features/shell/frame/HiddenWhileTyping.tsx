@@ -1,10 +1,10 @@
-// What greets in an empty chat makes room for what is being written.
+// Hides the greeting of an empty chat while the user types.
 import type { ReactNode } from 'react'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { useSessionInsets } from './sessionLayout'
 
-/** Leaves with the rising keyboard, on its frames. */
+/** Fades the content out together with the rising keyboard. */
 export function HiddenWhileTyping({ children }: { children: ReactNode }) {
   const { keyboardProgress } = useSessionInsets()
   const keyboard = useKeyboardAnimation()

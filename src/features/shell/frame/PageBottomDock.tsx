@@ -1,4 +1,4 @@
-// What floats over the end of a page, and above the keyboard.
+// Area for controls that float above the bottom of a page, and above the keyboard when it is open.
 import type { ReactNode } from 'react'
 import { View, type ViewStyle } from 'react-native'
 import Animated from '@/platform/motion'
@@ -9,11 +9,11 @@ import { useKeyboardLift, useSessionInsets } from './sessionLayout'
 
 interface PageBottomDockProps {
   height: number
-  /** How much of it hides the page: above that, the page fades. */
+  /** Height of the opaque part, from the bottom. Above it, the page fades out. */
   solid: number
-  /** What it keeps free below its controls. */
+  /** Padding below the controls. */
   bottomPadding: number
-  /** The page's. */
+  /** Background of the page. */
   background: 'paper' | 'sheet'
   style?: ViewStyle
   children: ReactNode

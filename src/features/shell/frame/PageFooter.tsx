@@ -1,4 +1,4 @@
-// The buttons that a page ends with. They stay in reach above the keyboard, over what scrolls.
+// Buttons at the end of a page. They stay visible above the keyboard and above scrolling content.
 import type { ReactNode } from 'react'
 import type { ViewStyle } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
@@ -7,7 +7,7 @@ import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
 import { useKeyboardLift } from './sessionLayout'
 
-/** What a page keeps free for them between a field and the keyboard. */
+/** Space that a page keeps free for the buttons, between a focused field and the keyboard. */
 export const PAGE_FOOTER_HEIGHT = 54 + 2 * space.xl
 
 export function PageFooter({ style, children }: { style?: ViewStyle; children: ReactNode }) {

@@ -15,7 +15,7 @@ const chat: ScreenFrameMeasurements = {
   restingComposer: 56,
 }
 
-test('content clears the composer and the tab bar', () => {
+test('leaves room for the composer and the tab bar', () => {
   expect(computeScreenFrameLayout(chat)).toMatchObject({
     composerBase: 98,
     bottom: 170,
@@ -28,18 +28,18 @@ test('content clears the composer and the tab bar', () => {
   expect(computeScreenFrameLayout({ ...chat, footerShown: false }).keyboardOffset).toBe(4)
 })
 
-test('a page that ends above the tab bar does not clear it once more', () => {
+test("a page that ends above the tab bar doesn't leave room for the bar again", () => {
   const page = computeScreenFrameLayout({ ...chat, chrome: null })
   expect(page).toMatchObject({ endsAboveFooter: true, bottom: 16, dockBottom: 0, keyboardOffset: 90 })
 })
 
-test('content starts below the header and the strip under it', () => {
+test('content starts below the header, or below the strip under the header', () => {
   expect(computeScreenFrameLayout(chat)).toMatchObject({ headerLine: 76, pageTop: 84, top: 112 })
   const withStrip = { ...chat, chrome: { hasComposer: true, belowHeight: 22 } }
   expect(computeScreenFrameLayout(withStrip)).toMatchObject({ headerLine: 100, top: 136 })
 })
 
-test('nothing moves for a strip that passes, nothing shows through it, and a list at its start shows all of it', () => {
+test("a temporary strip moves nothing, is opaque, and doesn't cover the start of a list", () => {
   const { stripTop: _, stripHeight: _height, coveredTo: _covered, ...still } = computeScreenFrameLayout(chat)
   for (const fontScale of [1, 2]) {
     const chrome = { hasComposer: true, belowHeight: reconnectingBannerHeight(fontScale), belowPasses: true }
@@ -50,7 +50,7 @@ test('nothing moves for a strip that passes, nothing shows through it, and a lis
   }
 })
 
-test('a frame is settled only once its screen and its composer are known', () => {
+test("the layout is settled only when the screen's chrome and the composer's height are known", () => {
   expect(computeScreenFrameLayout({ ...chat, chrome: null }).settled).toBe(false)
   expect(computeScreenFrameLayout({ ...chat, restingComposer: 0 }).settled).toBe(false)
   expect(
@@ -62,7 +62,7 @@ test('a frame is settled only once its screen and its composer are known', () =>
   ).toBe(true)
 })
 
-test('a composer grows above the lowest height it was seen at', () => {
+test("the composer's growth is measured from the lowest height seen so far", () => {
   expect(reconcileComposerHeight(null, 55.6)).toEqual({ resting: 56, growth: 0, rebased: true })
   expect(reconcileComposerHeight(56, 78)).toEqual({ resting: 56, growth: 22, rebased: false })
   expect(reconcileComposerHeight(56, 50)).toEqual({ resting: 50, growth: 0, rebased: true })

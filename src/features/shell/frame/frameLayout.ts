@@ -1,20 +1,24 @@
-// Where content starts and ends between the header, the composer and the tab bar. All lengths are points.
+// Computes where a page's content starts and ends between the header, the composer and the tab bar. All lengths are in
+// points.
 import { sizes } from '@/ui/theme/theme'
 
 export const HEADER_HEIGHT = 44
 export const HEADER_GAP = 0
-/** The clearance above a resting composer; what sits on its top edge places itself at `bottom` less this. */
+/**
+ * Height of the space above the composer. `bottom` includes this space, so subtract it to place a view directly on the
+ * composer's top edge.
+ */
 export const COMPOSER_FADE = 16
-/** The native identifier of the chat composer's text input. */
+/** Native id of the chat composer's text input. */
 export const COMPOSER_INPUT_ID = 'composer-input'
 
-/** The floating bar, and the room below it. */
+/** Height of the floating tab bar with the space below it. */
 export const TAB_BAR_HEIGHT = sizes.floatingTabBar + 4
 
 export const DEFAULT_HEADER_NOTICE_HEIGHT = 22
 const MIN_BOTTOM_INSET = 12
 
-/** What of a screen's chrome decides how much room is left. */
+/** The parts of a screen's chrome (its header and composer) that affect the layout. */
 export interface ScreenChromeLayoutInput {
   hasComposer: boolean
   hidesTabBar?: boolean
@@ -25,26 +29,26 @@ export interface ScreenChromeLayoutInput {
 export interface ScreenFrameMeasurements {
   safeTop: number
   safeBottom: number
-  /** Null while no screen has handed over its chrome. */
+  /** Null until the screen has registered its chrome. */
   chrome: ScreenChromeLayoutInput | null
   footerShown: boolean
-  /** 0 until the tab bar was measured. */
+  /** 0 until the tab bar has been measured. */
   measuredFooter: number
-  /** 0 until any composer was measured. */
+  /** Height of the composer before it grows with the text. 0 until a composer has been measured. */
   restingComposer: number
 }
 
-/** The numbers of a `SessionLayout`, and those that only the frame itself needs. */
+/** The numbers of a `SessionLayout`, and values that only the frame needs. */
 export interface ScreenFrameLayout {
   bottomInset: number
   footerHeight: number
-  /** How far above the screen's bottom edge the composer rests. */
+  /** Distance from the bottom of the screen to the bottom of the resting composer. */
   composerBase: number
   endsAboveFooter: boolean
   stripTop: number
   stripHeight: number
   headerLine: number
-  /** Down to here nothing that is scrolled shows through. */
+  /** Height of the area at the top of the screen in which the header hides scrolled content completely. */
   coveredTo: number
   top: number
   pageTop: number
@@ -64,7 +68,10 @@ export function computeScreenFrameLayout(input: ScreenFrameMeasurements): Screen
   const bottomInset = atLeastMinBottomInset(input.safeBottom)
   const footerHeight = footerShown ? input.measuredFooter || TAB_BAR_HEIGHT + bottomInset : 0
   const composerBase = footerShown ? footerHeight + 8 : bottomInset
-  /** A page without chrome ends above the tab bar: what it measures from its own end doesn't count the bar again. */
+  /**
+   * True if the page ends above the tab bar, because it has registered no header or composer. Its insets must not
+   * include the tab bar then.
+   */
   const endsAboveFooter = footerShown && chrome === null
   const dockBottom = endsAboveFooter ? 0 : footerShown ? footerHeight : bottomInset
 
@@ -102,7 +109,7 @@ export function computeScreenFrameLayout(input: ScreenFrameMeasurements): Screen
 interface ComposerHeight {
   resting: number
   growth: number
-  /** The measured height is the new resting height. */
+  /** The measured height has become the new resting height. */
   rebased: boolean
 }
 

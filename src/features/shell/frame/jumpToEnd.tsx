@@ -1,4 +1,4 @@
-// The button that leads back to the newest reply. The transcript steers it; it rides on the composer.
+// Button above the composer that scrolls to the newest reply. The transcript controls it.
 import { createContext, useContext, useEffect, useMemo, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -9,29 +9,29 @@ import { motion as durations, easeOutTiming } from '@/ui/theme/animationTimings'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface JumpToEnd {
-  /** 0 hidden to 1 shown; the transcript animates it. */
+  /** From 0 (hidden) to 1 (visible). Animated by the transcript. */
   visible: SharedValue<number>
-  /** What a press does; null takes the button away. */
+  /** Sets what a press does. Null removes the button. */
   setTarget: (jump: (() => void) | null) => void
-  /** Marks that replies arrived below what is on screen. */
+  /** Shows a dot if replies have arrived below the visible part of the chat. */
   setUnseen: (unseen: boolean) => void
 }
 
 export const JumpToEndContext = createContext<JumpToEnd | null>(null)
 
-/** Null outside a frame. */
+/** Returns null outside of a frame. */
 export function useJumpToEnd(): JumpToEnd | null {
   return useContext(JumpToEndContext)
 }
 
-/** Where the reader of a list is. */
+/** `following` is true while the list stays scrolled to its end. */
 export interface JumpToEndScrollState {
   readonly following: boolean
-  /** Something arrived below meanwhile. */
+  /** New entries have arrived below the visible ones. */
   readonly unseen: boolean
 }
 
-/** Shows or hides the button, as the reader leaves the end or comes back. */
+/** Shows the button when the reader scrolls away from the end, and hides it at the end. */
 export function updateJumpButton(
   { visible, setUnseen }: JumpToEnd,
   { following, unseen }: JumpToEndScrollState,
@@ -40,7 +40,7 @@ export function updateJumpButton(
   setUnseen(unseen)
 }
 
-/** The frame has one button for all its screens: it serves the list of the one that is used. */
+/** Connects the button to the focused screen's list. All screens of the frame share one button. */
 export function useJumpButtonTarget(
   focused: boolean,
   jumpToEnd: () => void,
@@ -77,7 +77,7 @@ interface JumpToEndButtonProps {
   unseen: boolean
   visible: SharedValue<number>
   growth: SharedValue<number>
-  /** From the composer block's bottom edge. */
+  /** Distance from the bottom edge of the composer block. */
   bottom: number
 }
 

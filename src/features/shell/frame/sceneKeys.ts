@@ -1,9 +1,9 @@
-// Which scene an address belongs to, and whether it lies over the frame.
+// Maps paths to scenes. A scene is a page, or a group of pages that share one header and composer, such as all chats.
 import { isPersistentTabRoute } from '../places/places'
 
 const CHAT_SCENE = '/project/[projectId]/session/[sessionId]'
 
-/** All chats are one scene, so that moving between them keeps the header and the composer in place. */
+/** All chats share one scene, so that the header and the composer stay in place when the user switches chats. */
 export function sceneKeyFor(path: string, sessionId?: string): string {
   if (/^\/project\/[^/]+\/session\/[^/]+$/.test(path)) return CHAT_SCENE
   return sessionId ? `${path}?session=${sessionId}` : path
@@ -39,5 +39,5 @@ export function isModalRoute(path: string): boolean {
   return MODAL_PREFIXES.some(prefix => path === prefix || path.startsWith(`${prefix}/`))
 }
 
-/** iPhones give such a screen their whole display by themselves; elsewhere nothing may stay beside it. */
+/** Whether a screen needs the full window. Except on iOS, the pinned drawer has to be hidden for such a screen. */
 export const isFullWindowRoute = (path: string) => path === '/viewer' || path === '/remote-screen'

@@ -1,4 +1,4 @@
-// What a focused screen hands the frame: its header, and the composer that is docked below it.
+// What the focused screen passes to the frame: its header, and the composer docked at the bottom.
 import { useIsFocused } from 'expo-router'
 import { createContext, type ReactElement, type ReactNode, useContext, useLayoutEffect } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
@@ -22,31 +22,31 @@ export interface HeaderPill {
 }
 
 /**
- * `pill`, `center`, `action`, `trailing`, `below` and `composer` are compared by identity: a screen that makes
- * them anew on every drawing redraws the frame each time.
+ * What a screen wants the frame to show, such as its header and composer. Pass the same elements and objects on each
+ * render, because new ones render the frame again.
  */
 export interface ScreenChrome {
   title?: string
   subtitle?: string
-  /** A glass pill in place of the title. */
+  /** Shown as a glass pill instead of the title. */
   pill?: HeaderPill
-  /** In place of both. */
+  /** Shown instead of the title and the pill. */
   center?: ReactElement
-  /** Screens with the same key share their title and trailing pieces. */
+  /** Screens with the same key share their title and trailing elements. */
   headerKey?: string
-  /** The menu button unless given. */
+  /** Default: the button that opens the drawer. */
   leading?: HeaderAction
   busy?: boolean
   action?: HeaderAction
-  /** In place of `action`. */
+  /** Shown instead of `action`. */
   trailing?: ReactElement
-  /** A strip under the header row. Unless given, what every page says there; null for none. */
+  /** Strip under the header. Default: the notice that all pages show, if there is one. Null for no strip. */
   below?: ReactElement | null
   belowHeight?: number
-  /** The strip soon goes again: it stands close to the header, and nothing moves for it. */
+  /** True if the strip is shown only for a short time. It doesn't move the content then. */
   belowPasses?: boolean
   composer?: ReactElement
-  /** What waits above the composer needs its room. */
+  /** Hides the tab bar, to make room for a question or request above the composer. */
   hidesTabBar?: boolean
   dockStyle?: StyleProp<ViewStyle>
 }
@@ -77,9 +77,12 @@ export function isChromeShallowEqual(one: ScreenChrome, other: ScreenChrome): bo
   )
 }
 
-/** The frame, as a screen sees it. */
+/** Functions with which screens register their chrome (header and composer) with the frame. */
 export interface ScreenChromeRegistry {
-  /** While the home is drawn for the first time: the frame draws its pieces after it, in the same go, and isn't told. */
+  /**
+   * Called on every render of the focused screen, but only has an effect on the first render of the home screen. The
+   * frame can then show its header and composer in the same pass.
+   */
   registerDuringRender: (sceneKey: string, chrome: ScreenChrome) => void
   register: (sceneKey: string, chrome: ScreenChrome) => void
 }
@@ -89,7 +92,7 @@ export const ScreenChromeContext = createContext<ScreenChromeRegistry>({
   register() {},
 })
 
-/** Wraps a screen's content; what it is given shows in the frame while the screen is focused. */
+/** Wraps the content of a screen. The frame shows the given chrome while the screen is focused. */
 export function SessionScreen({ children, ...ownChrome }: ScreenChrome & { children?: ReactNode }) {
   const notice = useContext(PageNoticeContext)
   const chrome =
@@ -100,7 +103,8 @@ export function SessionScreen({ children, ...ownChrome }: ScreenChrome & { child
   const sceneKey = useSceneKey()
   const focused = useIsFocused()
   if (focused) frame.registerDuringRender(sceneKey, chrome)
-  // In the layout pass, so that the first painted frame already has its header. The frame ignores equal chrome.
+  // Register in a layout effect, so that the header is already visible at the first paint. The session frame ignores
+  // the call if nothing has changed.
   useLayoutEffect(() => {
     if (focused) frame.register(sceneKey, chrome)
   })

@@ -1,4 +1,4 @@
-// The room that the frame leaves to the screen inside it.
+// The space that the frame leaves to the screen inside it.
 import { createContext, type ReactNode, useContext, useMemo, useSyncExternalStore } from 'react'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardAnimation } from '@/platform/keyboard'
@@ -10,27 +10,32 @@ import { atLeastMinBottomInset, HEADER_HEIGHT } from './frameLayout'
 export { COMPOSER_FADE, COMPOSER_INPUT_ID, HEADER_GAP, HEADER_HEIGHT } from './frameLayout'
 
 export interface SessionLayout {
-  /** Where the first item of a scrolling list starts. */
+  /** Top inset of scrolling lists: where the first item starts. */
   top: number
-  /** The same for pages whose title sits right under the header. */
+  /** Top inset of pages whose title is directly below the header. */
   pageTop: number
-  /** Room that content keeps free at its end. */
+  /** Space to keep free at the end of the content. */
   bottom: number
-  /** The same on a screen without composer. */
+  /** Space to keep free at the end of the content on a screen without a composer. */
   bareBottom: number
-  /** Where a floating control docks, from the screen's bottom edge. */
+  /** Distance from the bottom of the screen at which a floating control is placed. */
   dockBottom: number
-  /** What of the keyboard's height lies under the composer anyway. */
+  /**
+   * Height of the area below the composer. When the keyboard opens, the composer rises by the keyboard's height minus
+   * this value.
+   */
   keyboardOffset: number
-  /** How much taller than at rest the composer is. */
+  /** How much taller the composer is than at rest, while it contains several lines. */
   composerGrowth: number
-  /** The growth on the display's frame clock. */
+  /** Same as `composerGrowth`, as an animated value for the UI thread. */
   extraContentPadding?: SharedValue<number>
-  /** 0 closed to 1 open. */
+  /** From 0 (closed) to 1 (open). */
   keyboardProgress?: SharedValue<number>
   keyboardOpen?: SharedValue<number>
   keyboardAnimating?: SharedValue<number>
-  /** False until the insets are final: content that is placed by them stays invisible, so that nothing jumps. */
+  /**
+   * False until the insets are final. Content that depends on them stays invisible until then, so that nothing jumps.
+   */
   settled: boolean
 }
 
@@ -55,12 +60,14 @@ const NO_GROWTH: ComposerGrowthSource = { subscribe: () => () => {}, current: ()
 export const ScreenInsetsContext = createContext<SessionLayout>(DEFAULT_LAYOUT)
 export const ComposerGrowthContext = createContext<ComposerGrowthSource>(NO_GROWTH)
 
-/** Does not change while the user types; most screens want this one. */
+/** Returns the insets that most screens need. They don't change while the user types. */
 export function useSessionInsets(): SessionLayout {
   return useContext(ScreenInsetsContext)
 }
 
-/** Follows the composer: its reader is drawn again on every line that is typed. */
+/**
+ * Returns the insets together with the composer's growth, so the caller renders again on every line that the user adds.
+ */
 export function useSessionLayout(): SessionLayout {
   const insets = useContext(ScreenInsetsContext)
   const growth = useContext(ComposerGrowthContext)
@@ -71,7 +78,7 @@ export function useSessionLayout(): SessionLayout {
   )
 }
 
-/** For screens presented with the navigator's own header; `top` is its height. */
+/** For screens with the navigator's own header. `top` is the height of that header. */
 export function SheetLayout({ top, children }: { top: number; children: ReactNode }) {
   const safe = useSafeAreaInsets()
   const bottomInset = atLeastMinBottomInset(safe.bottom)
@@ -95,14 +102,17 @@ export function SheetLayout({ top, children }: { top: number; children: ReactNod
   )
 }
 
-/** Lets a page run out softly at its bottom edge. */
+/** Fades out a page at its bottom edge. */
 export function PageBottomBlur() {
   const { bareBottom } = useSessionInsets()
   const { paper } = useColors()
   return <GradualBlur edge="bottom" height={bareBottom} color={paper} />
 }
 
-/** Lifts a view docked `distanceFromScreenBottom` above the bottom edge by what the keyboard rises beyond that. */
+/**
+ * Moves a view up so that the keyboard doesn't cover it. `distanceFromScreenBottom` is the view's distance from the
+ * bottom of the screen while the keyboard is closed.
+ */
 export function useKeyboardLift(distanceFromScreenBottom: number) {
   const { height } = useKeyboardAnimation()
   return useAnimatedStyle(() => ({

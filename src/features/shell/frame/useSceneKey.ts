@@ -1,4 +1,5 @@
-// The scene of the address on show.
+// Returns the key of the current scene. Pages of the same scene, such as all chats, share one header and composer,
+// which the frame keeps in place.
 import { useGlobalSearchParams, usePathname } from 'expo-router'
 import { sceneKeyFor } from './sceneKeys'
 

@@ -18,7 +18,7 @@ test.each([
   ['/file', undefined, false, true],
   ['/remote-screen', undefined, false, true],
 ] as const)(
-  '%s highlights %s, belongs to the frame: %s, lies over it: %s',
+  '%s highlights the tab %s, is shown in the frame: %s, covers the frame: %s',
   (path, tab, persistent, modal) => {
     expect([activeTabForPath(path), isPersistentTabRoute(path), isModalRoute(path)]).toEqual([
       tab,
@@ -28,13 +28,13 @@ test.each([
   },
 )
 
-test('every chat is the same scene; other addresses are told apart by their chat', () => {
+test('all chats share one scene; other paths are distinguished by their chat', () => {
   expect(sceneKeyFor('/project/p1/session/s1', 's1')).toBe(sceneKeyFor('/project/p2/session/s9'))
   expect(sceneKeyFor('/project/p1/session/s1/extra')).toBe('/project/p1/session/s1/extra')
   expect(sceneKeyFor('/file', 's1')).toBe('/file?session=s1')
 })
 
-test('placeholders without a value stay as they are', () => {
+test('placeholders without a value stay unchanged', () => {
   expect(shellT('quickJump.openPlace', { label: 'Space' })).toBe('Open Space')
   expect(shellT('quickJump.openPlace', { toString: 'x' })).toBe('Open {label}')
 })

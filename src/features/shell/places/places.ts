@@ -1,4 +1,4 @@
-// The app's fixed destinations, and which tab an address belongs to.
+// The app's main destinations, and the tab to which a path belongs.
 import { getLanguage, type Language, type TextKey, t } from '@/i18n'
 import type { IconName } from '@/ui/icons/Icon'
 import { shellT } from './shellTexts'
@@ -6,7 +6,7 @@ import { shellT } from './shellTexts'
 export type PlaceId =
   'hubs' | 'projects' | 'images' | 'tasks' | 'apps' | 'space' | 'computer' | 'tarnbots' | 'settings'
 
-/** A tab of the tab bar: the chat home, or a place. */
+/** A tab of the tab bar: the chat home, or one of the main destinations ("places"). */
 export type TabId = 'home' | PlaceId
 
 export interface Place {
@@ -33,7 +33,7 @@ export function isPlaceId(id: unknown): id is PlaceId {
   return PLACES.some(place => place.id === id)
 }
 
-/** Names that the desktop uses too; they are the same on both. */
+/** Names that the desktop app uses, too. They must be the same in both apps. */
 const PLACE_NAMES = {
   en: {
     tarnbots: 'Tarnbot',
@@ -98,7 +98,7 @@ function withoutTrailingSlash(path: string | null | undefined): string {
   return path.length > 1 && path.endsWith('/') ? path.slice(0, -1) : path
 }
 
-/** Whether an address is a tab's own screen or a chat, rather than a screen laid over them. */
+/** Whether a path is a tab's own screen or a chat, rather than a screen on top of them. */
 export function isPersistentTabRoute(address: string | null | undefined): boolean {
   const path = withoutTrailingSlash(address)
   return (
@@ -115,7 +115,7 @@ const TABS_BY_PREFIX: readonly (readonly [prefix: string, tab: TabId])[] = [
   ['/hub-chat/', 'hubs'],
 ]
 
-/** The tab that an address highlights. */
+/** Returns the tab that is highlighted for a path. */
 export function activeTabForPath(address: string | null | undefined): TabId | undefined {
   const path = withoutTrailingSlash(address)
   if (path === '/') return 'home'

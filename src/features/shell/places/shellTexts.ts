@@ -1,4 +1,4 @@
-// The short texts of the tab bar, the quick-jump panel, the drawer and a project's page, side by side in both languages.
+// Texts of the tab bar, the quick-jump panel, the drawer and the project page, in both languages.
 import { getLanguage, messagesFrom, type TextVariables, useLanguage } from '@/i18n'
 
 const shellText = messagesFrom({

@@ -1,4 +1,5 @@
-// Every screen of the workspace, and how it is presented. A folder's name stands for all of its pages.
+// The navigation stack with all screens of the workspace, and how each one is presented. A route such as "settings"
+// includes all pages below it.
 import { Stack } from 'expo-router'
 import { createContext, memo, type ReactElement, use } from 'react'
 import { Platform } from 'react-native'
@@ -40,24 +41,33 @@ const PRESENTATIONS = new Map<string, ScreenPresentation>([
   ['files', 'changes'],
 ])
 
-/** The others have theirs drawn by the frame or by a stack of their own, and pictures fill the window. */
+/**
+ * Routes whose header is drawn by this stack. Other routes use the frame's header or a nested stack, or fill the
+ * window.
+ */
 const ROUTES_WITH_STACK_HEADER = new Set(
   Array.from(PRESENTATIONS).flatMap(([route, look]) =>
     look === 'code' || look === 'changes' || look === 'page' || look === 'tabWithHeader' ? [route] : [],
   ),
 )
 
-/** iPhones show these over the whole window, and not between its sides as the pages below. */
+/**
+ * On iOS, these presentations cover the whole window instead of the content pane. They need padding for the safe area
+ * at the sides.
+ */
 const FULL_WINDOW_PRESENTATIONS = new Set<ScreenPresentation>(
   Platform.OS === 'ios' ? ['modal', 'page', 'code', 'changes', 'window'] : [],
 )
 
 const NO_SIDE_INSETS = { left: 0, right: 0 }
 
-/** Chats, and whatever is not listed, are shown with these alone. */
+/** Options of chats and of all routes that aren't listed above. */
 const DEFAULT_OPTIONS = { headerShown: false, animation: 'none' } as const
 
-/** iPhones show these over the pane, which keeps its sides: they keep off the edges by themselves. */
+/**
+ * On iOS, these routes cover the whole window and handle the safe area themselves. They need the insets of the window,
+ * not those of the content pane.
+ */
 const FULL_WINDOW_ROUTES = new Set(Platform.OS === 'ios' ? ['viewer', 'remote-screen'] : [])
 
 function WithWindowInsets({ children }: { children: ReactElement }) {
@@ -67,14 +77,17 @@ function WithWindowInsets({ children }: { children: ReactElement }) {
   )
 }
 
-/** While the user is led home into another workspace, no page of the earlier one is built in it. */
+/**
+ * True while the user is being taken to the home page after a change of workspace. Pages of the previous workspace
+ * aren't rendered in the new one.
+ */
 export const IsSwitchingWorkspaceContext = createContext(false)
 
 function HiddenWhileSwitching({ children }: { children: ReactElement }) {
   return use(IsSwitchingWorkspaceContext) ? null : children
 }
 
-/** A screen that can't be drawn leaves the frame's header, and with it the way to the other chats. */
+/** If a screen fails to render, the frame keeps its header, so that the user can still get to other chats. */
 const renderScreen = ({ route, children }: { route: { name: string }; children: ReactElement }) => (
   <ErrorBoundary
     fallback={retry => (
@@ -107,6 +120,7 @@ export const WorkspaceStackNavigator = memo(function WorkspaceStack() {
     if (left + right === 0 || !FULL_WINDOW_PRESENTATIONS.has(presentation)) return look
     return { ...look, contentStyle: [look.contentStyle, { paddingLeft: left, paddingRight: right }] }
   }
-  // Screens named one by one stand in another order than the router's own, and it would begin by putting them right.
+  // Don't list the screens as `<Stack.Screen>` children: their order would differ from the router's own, and the router
+  // would start with an extra update to correct it.
   return <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={keepAliveRouter} />
 })

@@ -1,3 +1,3 @@
-// For the layout of a place with pages of its own: whoever comes to one of them by its address, or reloads it, finds
-// the place's home behind it.
+// Router settings for layouts with nested pages. If such a page is opened by its URL or reloaded, "Back" leads to the
+// first page of the layout.
 export const unstable_settings = { anchor: 'index' }

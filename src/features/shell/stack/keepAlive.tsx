@@ -1,4 +1,5 @@
-// Only a browser shows pages ahead of the router.
+// The version for phones, which unmount the page of a tab when the user leaves it. Only browsers keep these pages
+// alive.
 import { Activity, type ReactNode } from 'react'
 
 interface KeepAlivePageProps {
@@ -8,7 +9,7 @@ interface KeepAlivePageProps {
 
 export const KeepAlivePage = ({ children }: KeepAlivePageProps) => children
 
-/** The page of a place ends when it is left, and with it what the frame draws for it. */
+/** False on phones: when the user leaves a tab, its page is unmounted, together with its header and composer. */
 export const KEEPS_PAGES_ALIVE = false
 
 interface KeepAliveFramePartProps {

@@ -1,4 +1,4 @@
-// What `showPageBeforeNavigation` needs to find: the pages of the tab bar, and what the frame draws for each of them.
+// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `showPageBeforeNavigation`.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -25,7 +25,7 @@ import { pageElementsByName, pageNamesByFramePart } from './showPageBeforeNaviga
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
-/** Around the page of each route of the stack. */
+/** Wraps the page of each route. The pages of the tab bar stay mounted when the user leaves them. */
 export function KeepAlivePage({ name, children }: { name: string; children: ReactNode }) {
   return name === HOME_ROUTE_NAME || PLACE_ROUTE_NAMES.has(name) ? (
     <TabPage name={name}>{children}</TabPage>
@@ -34,7 +34,10 @@ export function KeepAlivePage({ name, children }: { name: string; children: Reac
   )
 }
 
-/** The room in the frame changes with every page; one that waits keeps its own, and is as it was when it is shown. */
+/**
+ * Wraps a page of the tab bar. While the page is hidden, it keeps its own insets, so that it looks the same when it is
+ * shown again.
+ */
 function TabPage({ name, children }: { name: string; children: ReactNode }) {
   const isFocused = useIsFocused()
   const layout = useLatestWhile(useContext(ScreenInsetsContext), isFocused)
@@ -58,17 +61,17 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
   )
 }
 
-/** With the page of a place, what the frame draws for it waits too. */
+/** True in browsers: the header and composer of a tab's page stay mounted together with the page. */
 export const KEEPS_PAGES_ALIVE = true
 
 interface KeepAliveFramePartProps {
-  /** Of the tab bar: it belongs to this one alone. */
+  /** Name of the tab's page to which this part belongs. */
   page: string
   isHidden: boolean
   children: ReactNode
 }
 
-/** Around what the frame draws for one page. */
+/** Wraps a part of the frame that belongs to one page, such as its header. */
 export function KeepAliveFramePart({ page, isHidden, children }: KeepAliveFramePartProps) {
   const path = usePathname()
   const ref = useElementRegistration(element => {
@@ -79,7 +82,7 @@ export function KeepAliveFramePart({ page, isHidden, children }: KeepAliveFrameP
       pageNamesByFramePart.delete(element)
     }
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the router has followed, and what it shows holds again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `showPageBeforeNavigation` may have changed the styles in the meantime
   useLayoutEffect(() => {
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])
@@ -94,15 +97,15 @@ export function KeepAliveFramePart({ page, isHidden, children }: KeepAliveFrameP
 
 function useElementRegistration(register: (element: HTMLElement) => () => void) {
   const ref = useRef<ComponentRef<typeof View>>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: an element belongs to one page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an element belongs to the same page for its whole lifetime
   useLayoutEffect(() => register(elementOf(ref)), [])
   return ref
 }
 
-/** In a browser a view is its element. */
+/** In browsers, the ref of a view is its DOM element. */
 const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 
 const PAGE_STYLE = { flex: 1 } as const
-/** Its pieces lie in the frame. */
+/** Not positioned, so that its content is laid out relative to the frame. */
 const PART_STYLE = { position: 'static', flexShrink: 1, pointerEvents: 'box-none' } as const
 const CONTENT_STYLE = { display: FRAME_CONTENT_CSS_DISPLAY } as const

@@ -1,2 +1,2 @@
-// The phones' own stacks can't take a screen out and keep it: there a place's page is built for each visit.
+// The native stacks of phones can't keep a removed screen, so the page of a tab is mounted again on each visit.
 export const keepAliveRouter = undefined

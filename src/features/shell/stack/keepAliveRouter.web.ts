@@ -1,5 +1,5 @@
-// A browser keeps the pages of the tab bar's places when they are left, so that the next tap finds them built. They
-// wait behind the stack, where the router keeps screens that were made ahead: hidden, and out of Back's way.
+// Keeps the pages of the tab bar mounted in browsers, so that the next tap is fast. They are kept as preloaded routes,
+// which the router hides and "Back" skips.
 import type { Stack } from 'expo-router'
 import type { ComponentProps } from 'react'
 import { PLACES } from '../places/places'
@@ -8,12 +8,12 @@ type RouterOverride = NonNullable<ComponentProps<typeof Stack>['UNSTABLE_router'
 type StackState = Parameters<ReturnType<RouterOverride>['getStateForAction'] & {}>[0]
 type StackRoute = StackState['routes'][number]
 
-/** Each holds its views in memory. */
+/** Limits the memory that hidden pages use. */
 const MAX_KEPT_PAGES = 4
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
-/** Pages over the place's own begin anew, and so does one that was opened with wishes. */
+/** Whether a page may be kept: only the first page of a tab, and only if it was opened without parameters. */
 function isPlainPlacePage({ name, params, state }: Pick<StackRoute, 'name' | 'params' | 'state'>): boolean {
   const isOnlyPage = !state || (state.routes.length === 1 && state.routes[0]?.name === 'index')
   const paramValues = [params, state?.routes[0]?.params].flatMap(each => Object.values(each ?? {}))
@@ -34,7 +34,7 @@ export const keepAliveRouter: RouterOverride = original => ({
     const keys = new Set(routes.map(({ key }) => key))
     const leftPages = from.routes.filter(page => !keys.has(page.key) && isPlainPlacePage(page))
     if (!canReuse && leftPages.length === 0) return result
-    // The router would give it a new page inside.
+    // Restore the nested state of the kept page. Otherwise, the router would create a new page inside it.
     const shown = routes.map(page =>
       canReuse && page.key === keptPage.key ? { ...page, state: keptPage.state } : page,
     )

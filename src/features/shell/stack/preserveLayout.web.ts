@@ -1,5 +1,5 @@
-// What waits behind the page on show keeps its layout, so that a tap on its tab leaves little to do but to paint it.
-// `display: none`, with which the router and React hide things, would throw it away.
+// Keeps the layout of hidden pages, so that the browser only has to paint a page when its tab is tapped. The router and
+// React hide elements with `display: none`, which would discard their layout.
 
 const CAN_KEEP_LAYOUT = globalThis.CSS?.supports?.('content-visibility', 'hidden') ?? false
 
@@ -16,21 +16,22 @@ if (CAN_KEEP_LAYOUT) {
   document.adoptedStyleSheets.push(sheet)
 }
 
-/** The screen around a page: the router shows and hides it with `display`. */
+/** Returns the router's element around a page. The router shows and hides it with `display`. */
 export function findRouterScreenElement(page: HTMLElement): HTMLElement | null {
   let screen: HTMLElement | null = page
   while (screen && !screen.style.display) screen = screen.parentElement
   return screen
 }
 
-/** Whoever hides the screen of this page, its layout stays. Gives the way to end that. */
+/** Keeps the page's layout while the router hides its screen. Returns a function that stops this. */
 export function keepLayoutWhilePageHidden(page: HTMLElement): () => void {
   const screen = findRouterScreenElement(page)
   if (!screen?.parentElement || !CAN_KEEP_LAYOUT) return () => {}
   const update = () => {
     const waits = screen.style.display === 'none'
     screen.toggleAttribute(HIDDEN_ATTRIBUTE, waits)
-    // Nobody reaches what is hidden like this, and an inert screen is styled anew, element by element, when it is shown.
+    // Remove the router's `inert` attribute, because removing it later would restyle all elements. `content-visibility`
+    // already makes the hidden screen unreachable.
     if (waits) screen.inert = false
   }
   const visibilityObserver = new MutationObserver(update)
@@ -42,7 +43,8 @@ export function keepLayoutWhilePageHidden(page: HTMLElement): () => void {
     if (target instanceof Element) scrollPositions.set(target, [target.scrollLeft, target.scrollTop])
   }
   page.addEventListener('scroll', recordScroll, { capture: true, passive: true })
-  // The router puts its screens in another order, and a browser forgets the layout of what is moved.
+  // The router sometimes moves its screens in the DOM, and a moved element loses its layout and scroll positions.
+  // Restore both.
   const moveObserver = new MutationObserver(changes => {
     if (!changes.some(({ addedNodes }) => Array.from(addedNodes).includes(screen))) return
     page.getBoundingClientRect()
@@ -59,10 +61,13 @@ export function keepLayoutWhilePageHidden(page: HTMLElement): () => void {
   }
 }
 
-/** How the pieces of a part of the frame lie in it. */
+/** The `display` value of the content of a frame part while it is visible. */
 export const FRAME_CONTENT_CSS_DISPLAY = 'contents'
 
-/** React stops what waits, but hides it with `display` too: `setElementHidden` alone does that here. */
+/**
+ * React's `<Activity>` pauses hidden content, but also hides it with `display: none`, which discards the layout. Undo
+ * that, because `setElementHidden` already hides the element.
+ */
 export function keepLayoutWhileFramePartHidden(part: HTMLElement): () => void {
   const update = () => {
     const content = part.firstElementChild
@@ -71,7 +76,7 @@ export function keepLayoutWhileFramePartHidden(part: HTMLElement): () => void {
     if (content.style.display === 'none') content.style.display = FRAME_CONTENT_CSS_DISPLAY
   }
   const observer = new MutationObserver(update)
-  // Pieces that wait from the start come later.
+  // If the content is hidden from the start, React adds it to the part later.
   observer.observe(part, { childList: true })
   update()
   return () => observer.disconnect()

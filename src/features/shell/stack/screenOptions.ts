@@ -1,4 +1,4 @@
-// How each kind of screen is presented, and the navigation look that follows the theme.
+// Navigation options for each kind of screen, and the navigation theme for the current colors.
 import { DarkTheme, DefaultTheme, type NativeStackNavigationOptions, type Theme } from 'expo-router'
 import { codeScreenOptions, modalStackOptions } from '@/ui/navigation/headerOptions'
 import { modalSheetOptions } from '@/ui/sheets/ModalSheet'
@@ -89,7 +89,7 @@ function navigationStyleFor(
   return look
 }
 
-/** The same choices always give the same object, so that the stack is not redrawn needlessly. */
+/** Returns the same object for the same settings, so that the stack isn't rendered again unnecessarily. */
 export function useNavigationLook(): NavigationStyle {
   return navigationStyleFor(useScheme(), useTheme(), useAccent(), useReduceMotion())
 }

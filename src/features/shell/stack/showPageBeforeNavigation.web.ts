@@ -1,13 +1,13 @@
-// Shows a page of the tab bar in the moment of the tap, if it stands already: the router, which has the whole app to go
-// through, follows once it is seen.
+// Shows a tab's page right after the tap, if the page is still mounted. The router has to update the whole app, so it
+// follows after the next paint.
 import { FRAME_BODY_TEST_ID, FRAME_FOOTER_TEST_ID, HOME_ROUTE_NAME } from '../frame/frameNames'
 import { findRouterScreenElement, setElementHidden } from './preserveLayout.web'
 
 export const pageElementsByName = new Map<string, HTMLElement>()
-/** What the frame draws over a page, and the page's name. */
+/** Elements that the frame shows over the pages, with the name of their page. */
 export const pageNamesByFramePart = new Map<HTMLElement, string>()
 
-/** Gives the way back, or null when the page has yet to be built. */
+/** Shows a page at once. Returns a function that restores the previous page, or null if the page isn't mounted yet. */
 export function showPageBeforeNavigation(path: string): (() => void) | null {
   const name = path.slice(1) || HOME_ROUTE_NAME
   const page = pageElementsByName.get(name)
@@ -20,7 +20,7 @@ export function showPageBeforeNavigation(path: string): (() => void) | null {
     element => [element, element?.style.cssText ?? ''] as const,
   )
 
-  // The frame lets a page for which it draws run under the tab bar, and ends another above it.
+  // Pages with their own parts in the frame, such as a header, extend below the tab bar. All other pages end above it.
   const runsUnder = Array.from(pageNamesByFramePart.values()).includes(name)
   if (body) body.style.paddingBottom = runsUnder || !footer ? '' : `${footer.offsetHeight}px`
   for (const other of screens) other.style.display = other === screen ? 'flex' : 'none'

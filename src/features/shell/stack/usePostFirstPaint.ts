@@ -1,11 +1,11 @@
-// True from one frame after the first drawing: for what the first frame does not need.
+// Returns true after the first paint. For everything that the first frame doesn't need.
 import { startTransition, useEffect, useState } from 'react'
 import { afterPaint } from '@/ui/activity/afterPaint'
 
 export function usePostFirstPaint(): boolean {
   const [painted, setPainted] = useState(false)
   useEffect(() => {
-    // What comes then is drawn in small steps, between which the user's touches are answered.
+    // In a transition, so that the app can respond to touches while the rest renders.
     return afterPaint(() => startTransition(() => setPainted(true)))
   }, [])
   return painted

@@ -1,8 +1,8 @@
-// Finds every place that leaves or opens a page after waiting, other than by `fromHere`: behind an `await`, in what is
-// handed to `then` or to a timer, and in callbacks that are called there, through however many hands they go.
+// Finds all code that navigates after waiting without `guardNavigation`: after an `await`, in callbacks of `then` or of
+// a timer, and in callbacks that such code calls, however often they are passed on.
 //
-// The type checker does the finding. It knows what a call reaches: a function of the app, or the type of a callback,
-// which stands for all that is handed over as one. In what `useMemo` gives it finds the way only if its type is written.
+// Uses the type checker to find out what a call runs: a function of the app, or the type of a callback, which stands
+// for all functions passed as that type. For functions from `useMemo`, this only works if their type is declared.
 import {
   type CallExpression,
   type Expression,
@@ -40,12 +40,12 @@ const DEFERRING_FUNCTIONS = new Set([
   'setInterval',
   'requestAnimationFrame',
 ])
-/** Who answers a question is there, and presses anew. */
+/** Waiting for the user's answer is fine: the user is still there and has just pressed a button. */
 const DIALOG_FUNCTIONS = new Set(['ask', 'promptText', 'confirmDiscard', 'resolveConflicts'])
 const GUARD_FILE = '/ui/navigation/guardNavigation.ts'
 const GUARD_FUNCTIONS = new Set(['guardNavigation', 'trackStillHere'])
 
-/** What may be a function, and where it then is handed on. */
+/** Syntax that can be a function value, and syntax that passes such a value on. */
 const FUNCTION_VALUE_KINDS = new Set([
   SyntaxKind.ArrowFunction,
   SyntaxKind.FunctionExpression,
@@ -70,14 +70,14 @@ interface Call {
   /** A function, or the type of a callback. */
   target: Node | undefined
   isNavigation: boolean
-  /** What `fromHere` gave: it may be handed any move. */
+  /** A function returned by `guardNavigation`. Passing navigation code to it is fine. */
   isGuarded: boolean
 }
 
 interface PassedFunction {
   node: Node
   value: Node
-  /** The type of the callback that it is taken for, unless that is none of the app's. */
+  /** Type of the callback that the receiver expects. Undefined if the type isn't declared in the app. */
   as: Node | undefined
 }
 
@@ -98,7 +98,8 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
     if (file) readSource(file)
   }
 
-  // ---- What the sources say. One question for all of a file: each on its own would take many times as long.
+  // ---- Collect calls and passed functions. Queries the checker once per file, because single queries would take many
+  // times as long.
 
   function readSource(file: SourceFile): void {
     const called: CallExpression[] = []
@@ -114,7 +115,7 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
       const path = signatures[at]?.declaration?.path ?? ''
       const isOfPiece = path.endsWith(GUARD_FILE)
       const isMove = NAVIGATION_METHODS.has(nameOf(node)) && path.includes('/expo-router/')
-      // Asked for after waiting, it would answer for the wrong page.
+      // Calling `guardNavigation` after the wait would check for the wrong page.
       const asksLate = isOfPiece && GUARD_FUNCTIONS.has(nameOf(node))
       calls.set(node, {
         node,
@@ -156,7 +157,7 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
     return all
   }
 
-  // ---- What moves the user when it is called. Both lists grow while they are gone through.
+  // ---- Find all functions that navigate when they are called. Both collections grow during the iteration.
 
   const navigatingFunctions = new Set<Node>()
   const callsOf = Map.groupBy(calls.values(), ({ target }) => target)
@@ -167,7 +168,7 @@ export function findLateNavigations(root: string, shouldRead: (file: string) => 
   for (const call of calls.values()) if (call.isNavigation) markAround(call)
   for (const reached of navigatingFunctions) callsOf.get(reached)?.forEach(markAround)
 
-  // ---- What is called after waiting
+  // ---- Find what runs after waiting.
 
   function isAfterWait(node: Node): boolean {
     for (let at = node; at.parent; at = at.parent) {
@@ -227,15 +228,15 @@ function isPassedOn(node: Node): boolean {
 
 const isCallee = (node: Node) => isCallExpression(node.parent) && node.parent.expression === node
 
-/** Handed to what runs it later. */
+/** Passed to a function that runs it later. */
 const isDeferred = (node: Node): boolean =>
   isCallExpression(node.parent) && !isCallee(node) && DEFERRING_FUNCTIONS.has(nameOf(node.parent))
 
-/** Members of an object that are no expressions themselves: the object says what they are taken for. */
+/** Shorthand properties and methods aren't expressions. Their expected type comes from the object around them. */
 const isMember = (node: Node): node is ShorthandPropertyAssignment | MethodDeclaration =>
   isShorthandPropertyAssignment(node) || isMethodDeclaration(node)
 
-/** The places where a function waits for something else than the user, not those of the functions within it. */
+/** Returns the places where the function waits for something other than the user. Leaves out nested functions. */
 function awaitsIn(fn: Node): Node[] {
   const waits: Node[] = []
   const look = (node: Node): void => {
@@ -251,7 +252,7 @@ function awaitsIn(fn: Node): Node[] {
   return waits
 }
 
-/** Of two branches only one is taken. */
+/** Whether the wait happens before the node. Code in two different branches never runs one after the other. */
 function runsBefore(wait: Node, node: Node): boolean {
   if (wait.end > node.pos) return false
   const above = new Map<Node, Node>()

@@ -1,4 +1,4 @@
-// Ways in which a late answer can move the user. Each that ends with "late" has to be found, and no other.
+// Examples of navigation after waiting. `lateMoves` must report exactly the lines that end with "late".
 import { router } from 'expo-router'
 import { useEffect } from 'react'
 import { ask } from '@/ui/dialogs/dialogQueue'
@@ -15,7 +15,7 @@ interface Props {
 
 const leave = () => leaveScreen()
 
-/** The callback goes through the hands of three. */
+/** Here, the callback is passed on through several functions. */
 function useSave(onSaved: () => void) {
   const { run } = useOneAtATime()
   return ({ wait }: Props) =>

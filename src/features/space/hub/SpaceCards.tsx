@@ -1,4 +1,4 @@
-// How a folder and an item of the space stand in its list.
+// Cards of folders and items in the list of Space.
 import { memo } from 'react'
 import { ActivityIndicator, Image, Pressable, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
@@ -48,7 +48,7 @@ export const SPACE_KIND_ICONS: Readonly<Record<SpaceItemKind, IconName>> = {
 
 interface SpaceFolderCardProps {
   folder: SpaceFolder
-  /** All that may lie in it could be read. */
+  /** False if something that the folder may contain couldn't be loaded. */
   isComplete: boolean
   onPress: (folder: SpaceFolder) => void
 }
@@ -75,7 +75,7 @@ export const SpaceFolderCard = memo(function SpaceFolderCard(props: SpaceFolderC
   )
 })
 
-/** A document that the computer was asked for. */
+/** Placeholder for a document that the computer is creating. */
 export function PendingDocumentCard({ title }: { title: string }) {
   const t = useT()
   const styles = useStyles()
@@ -91,7 +91,7 @@ export function PendingDocumentCard({ title }: { title: string }) {
 
 interface SpacePreviewCardProps {
   item: SpaceItemSummary
-  /** How old it is, in words. */
+  /** Formatted age of the item. */
   timeLabel: string
   onPress: (item: SpaceItemSummary) => void
   onMenu?: (item: SpaceItemSummary) => void
@@ -156,7 +156,7 @@ export const SpacePreviewCard = memo(function SpacePreviewCard(props: SpacePrevi
           </>
         )}
       </Pressable>
-      {/* Beside the card's own button: one inside another is none to a screen reader. */}
+      {/* This button is next to the card's own button, not inside, because screen readers can't reach a button within a button. */}
       {openMenu && <View style={[styles.button, hasPreview && styles.buttonBelow]}>{trailing}</View>}
     </View>
   )
@@ -211,7 +211,7 @@ function MenuButton({ title, onPress }: { title: string; onPress: () => void }) 
   )
 }
 
-/** A picture that only the computer has. */
+/** Returns the reference to an image that has to be loaded from the computer. */
 function libraryImageRef({ sourceType, kind, libraryMediaPath, id }: SpaceItemSummary): MediaRef | undefined {
   if (sourceType !== 'library' || kind !== 'image') return undefined
   return libraryMediaPath ? { path: libraryMediaPath } : { libraryId: id }

@@ -1,4 +1,4 @@
-// Says what is to be made. The wish becomes the draft of a new chat; without one, a menu offers what can be made here.
+// Text field in which the user describes what Tarn should create. The text becomes the draft of a new chat.
 import { Pressable, View } from 'react-native'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
@@ -24,7 +24,10 @@ interface SpaceCreateBarDockProps {
   onSubmit: (wish: string) => void
 }
 
-/** A letter redraws no card. */
+/**
+ * This component reads the text itself instead of receiving it from the page, so that typing doesn't render the cards
+ * again.
+ */
 export function SpaceCreateBarDock({ onMenu, onSubmit }: SpaceCreateBarDockProps) {
   const t = useT()
   const styles = useStyles()
@@ -103,7 +106,7 @@ const useStyles = themedStyles(colors => ({
   button: centeredCircleStyle(BUTTON_SIZE),
   send: { backgroundColor: colors.ink },
   field: { flex: 1, minWidth: 0, alignSelf: 'stretch', justifyContent: 'center' },
-  // The bar is its box.
+  // No outline, because the bar around the field already looks like its border.
   input: {
     position: 'absolute',
     inset: 0,

@@ -1,4 +1,4 @@
-// Everything that came out of the work on this computer, in one list.
+// Lists everything that was created on this computer: documents, slides, sheets, designs, images and files.
 
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
@@ -64,9 +64,9 @@ export function SpaceHubScreen() {
   const [filter, setFilter] = useState(NO_FILTER)
   const [isSearching, setIsSearching] = useState(false)
   const [isCreateMenuOpen, setCreateMenuOpen] = useState(false)
-  /** What the open menu is about. */
+  /** The item whose menu is open. */
   const [menuItem, setMenuItem] = useState<SpaceItemSummary | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: its headings are in the language of the day
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rows contain translated headings
   const { rows, folder, isEmpty } = useMemo(() => buildSpaceRows(state, filter), [state, filter, language])
 
   const spokenFolder = useAccessibilityValue(folder?.title)
@@ -252,7 +252,7 @@ function itemMenuSections(item: SpaceItemSummary, actions: SpaceItemCommands, t:
 }
 
 interface EmptyListProps {
-  /** The space itself, not only what is looked for. */
+  /** True if there are no items at all, not only none that match the filter. */
   isEmpty: boolean
   isSearch: boolean
   onCreate: () => Promise<void>

@@ -1,4 +1,4 @@
-// Which kind of thing the list shows.
+// Filters the list by the kind of item.
 import { useRef } from 'react'
 import { type LayoutRectangle, type ScrollViewInstance, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
@@ -24,7 +24,10 @@ interface SpaceKindChipsProps {
   onSelect: (kind: SpaceKindFilter) => void
 }
 
-/** Each kind has a list of its own below the chips, which stand where the thumb has left them. */
+/**
+ * Scroll position of the chips. Stored outside the component, because selecting a kind can replace the list and mount
+ * the chips again.
+ */
 let lastScrollX = 0
 
 export function SpaceKindFilterChips({ chosen, onSelect }: SpaceKindChipsProps) {
@@ -35,7 +38,7 @@ export function SpaceKindFilterChips({ chosen, onSelect }: SpaceKindChipsProps) 
   const choose = (kind: SpaceKindFilter) => {
     const chip = chips.current.get(kind)
     if (chip) {
-      // A chip that is cut off at one side moves into view, as far from the edge as the first chip.
+      // If the chip is partly outside the visible area, scroll it into view.
       const least = chip.x + chip.width + sizes.screenPadding - stripWidth.current
       const most = chip.x - sizes.screenPadding
       lastScrollX = Math.min(Math.max(lastScrollX, least), most)

@@ -1,4 +1,5 @@
-// The rows of the space's list: folders while nothing is looked for, else what was found, pinned things first.
+// Rows for the list of Space. Without a filter, these are the folders and the items outside of folders. Otherwise they
+// are the matching items, with pinned ones first.
 
 import { type TextKey, t } from '@/i18n'
 import {

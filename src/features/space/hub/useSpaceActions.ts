@@ -1,4 +1,4 @@
-// What can be done to the pages of the space from their list. The computer does it; the list is then read anew.
+// Actions for the items in the list of Space. The computer carries them out, then the list is loaded again.
 
 import { useState } from 'react'
 import { reportRefusal } from '@/features/connection/reportRefusal'
@@ -39,7 +39,7 @@ export function useSpaceItemCommands(store: SpaceStore) {
   }
 
   return {
-    /** The title of the document that the computer was asked to make. */
+    /** Title of the document that the computer is creating, or null. */
     making,
 
     async createDocument(): Promise<void> {

@@ -1,4 +1,4 @@
-// The space of the paired computer, as every screen that lists it reads it.
+// Provides the items in the paired computer's Space to every screen that lists them.
 import { useSyncExternalStore } from 'react'
 import { CachedQuery } from '@/features/connection/cachedQuery'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
@@ -22,7 +22,7 @@ const spaceQueryOf = cachePerPairing(
   connection =>
     new CachedQuery(async () => {
       const store = spaceStoreOf(connection)
-      // What is known shows first.
+      // Show the stored items before loading new ones.
       await new Promise<void>(afterPaint)
       await measureWorkAfterTabSwitch('space-rpc', () => store.load())
       const { error } = store.snapshot()
@@ -31,7 +31,7 @@ const spaceQueryOf = cachePerPairing(
     }),
 )
 
-/** Reads the space whenever its place comes into sight, and when the computer is back. */
+/** Loads the items again when the screen becomes visible and when the computer is back online. */
 export function useAutoRefreshSpace(): void {
   useQueryResult(usePairingCache(spaceQueryOf))
 }

@@ -1,4 +1,4 @@
-// What people said about a page: comments, and notes at places of its text, which can be added here.
+// Shows the comments on a page and the annotations in its text. The user can add and delete annotations.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -37,7 +37,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageRevie
       haptics.selection()
       await reload()
     } catch (failure) {
-      // What was answered since is shown first.
+      // The computer refuses to delete an annotation that has changed. Show the change before the error message.
       if (deliveryStatus(failure) === 'refused') await reload()
       reportFailure(t("Couldn't update item"), failure)
     }
@@ -65,7 +65,7 @@ export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageRevie
   )
 }
 
-/** Keeps what was written until the computer has it. */
+/** Form for a new annotation. Stores the text as a draft until the computer has received it. */
 function AnnotationForm({ pageId, onAdded }: { pageId: string; onAdded: () => Promise<unknown> }) {
   const t = useT()
   const { command } = useConnection()

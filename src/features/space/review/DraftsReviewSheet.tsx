@@ -1,4 +1,4 @@
-// What agents would like to change in a page. Nothing of it happens before the user accepts it.
+// Lists the changes that agents suggest for a page. A change is only applied if the user accepts it.
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
@@ -19,15 +19,15 @@ import { formatAbsoluteTimestamp } from '../timestamps'
 
 interface DraftsReviewSheetProps {
   pageId: string
-  /** As the user reads the page: the computer refuses to change one that has moved on. */
+  /** The revision that the user sees. The computer refuses to change a page that has a newer one. */
   revision?: number
-  /** The page as its editor keeps it: drafts name its parts. */
+  /** The page in the editor's format. Drafts refer to its blocks by id. */
   richContent?: string
-  /** Those that are still open. */
+  /** Only the drafts that are still open. */
   drafts: readonly SuggestedPageEdit[]
   open: boolean
   onClose: () => void
-  /** Shows the drafts that are left, and reads the page again. */
+  /** Updates the list to the remaining drafts and loads the page again. */
   onResolved: (drafts: readonly SuggestedPageEdit[]) => Promise<void>
   onRefused: (title: string, failure: unknown) => Promise<void>
 }
@@ -138,7 +138,10 @@ interface ChangedTextsProps {
   texts: readonly string[]
 }
 
-/** Each kind in a block of its own: neither can stand below the edge of the other. */
+/**
+ * Shows either the removed or the added texts of a change. They are collapsed separately, so that a long text of one
+ * kind can't hide the other.
+ */
 function ChangedTexts({ label, tone, texts }: ChangedTextsProps) {
   if (texts.length === 0) return null
   const text = texts.map(each => markInvisibleCharacters(each)).join('\n\n')

@@ -1,4 +1,4 @@
-// The list in a sheet about a page, while it loads, when it failed, and when there is nothing.
+// Shows a list, or that it is loading, empty or incomplete.
 import type { ReactNode } from 'react'
 import { ActivityIndicator } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -8,7 +8,7 @@ import { space, useColors } from '@/ui/theme/theme'
 
 interface LoadableListProps {
   loading: boolean
-  /** Why some of it is missing: the rest shows beside that. */
+  /** Why a part of the list is missing. The other items are shown nevertheless. */
   error: string | null
   onRetry: () => unknown
   isEmpty: boolean

@@ -1,4 +1,4 @@
-// Who changed a page, and when.
+// Lists who changed a page, and when.
 import { View } from 'react-native'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { tMaybe, useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// The scrolling page of an item: what it is, what can be done with it, and its body. A long text is drawn in parts.
+// Scrollable page of an item with its metadata, actions and content. A long text is rendered in parts.
 import { router } from 'expo-router'
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
@@ -35,10 +35,10 @@ interface DocumentPageProps {
   source: ViewedSpaceItem['source']
   embedded?: EmbeddedViewerProps
   content: SpaceItemContent
-  /** How many changes agents suggest. */
+  /** Number of changes that agents suggest. */
   draftCount: number
   onOpenDrafts: () => void
-  /** Of a document; other items have a body. */
+  /** Markdown of a document. Items of other kinds have `children` instead. */
   text?: string
   children: ReactNode
   refreshing: boolean

@@ -1,4 +1,4 @@
-// Says what is to be changed in an item. The wish goes on in a chat, where the user sends it.
+// Text field in which the user describes a change to an item. The text is added to the draft of a chat.
 import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
@@ -19,7 +19,10 @@ import {
   widths,
 } from '@/ui/theme/theme'
 
-/** A letter redraws nothing of the item. */
+/**
+ * This component reads the text itself instead of receiving it from the page, so that typing doesn't render the item
+ * again.
+ */
 export function EditRequestBar({
   itemId,
   onSend,
@@ -86,7 +89,7 @@ const useStyles = themedStyles(colors => ({
     paddingRight: space.sm,
     ...panelBoxStyle(colors, radii.sheet),
   },
-  // The bar is its box.
+  // No outline, because the bar around the field already looks like its border.
   input: {
     flex: 1,
     minWidth: 0,

@@ -1,5 +1,5 @@
-// The viewer of one item. Whoever shows another item makes another one of these, so that no late answer, no sheet and
-// no half-written note ever reaches an item that it doesn't belong to.
+// Shows one item. Callers must set a different `key` for each item, or late responses and unfinished notes could end up
+// with the wrong item.
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
@@ -241,7 +241,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       ) : (
         <ItemScreenHeader title={title} onMenu={() => setSheet('menu')} />
       )}
-      {/* A sheet makes room by itself. */}
+      {/* Not needed in a sheet, because sheets make room for the keyboard themselves. */}
       <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
@@ -250,7 +250,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
           >
             <ReloadMediaOnMount>{renderBody()}</ReloadMediaOnMount>
           </MarkdownFileScopeProvider>
-          {/* It would lie over what somebody uses. He is told when he comes back from there. */}
+          {/* Hidden during the preview, so that it doesn't cover a page that the user may be operating. */}
           {!isPreviewing && <ShowNewerVersionButton query={contentResult} />}
         </View>
         <EditRequestBar itemId={item.id} onSend={actions.requestEdit} />

@@ -1,4 +1,4 @@
-// One item of the space, whatever it is. It fills a screen, or stands in a sheet and pages through what a hub made.
+// Shows any item in Space, either on its own screen or in a sheet that pages through the items of a hub.
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
@@ -12,7 +12,7 @@ import { artifactToViewedItem, type SpaceArtifact } from './viewedItem'
 
 const SOURCES = ['page', 'output', 'app'] as const
 
-/** The address names an item and what its opener knows of it. */
+/** The route parameters have the item's id and what the previous screen knew about the item. */
 export function SpaceItemRoute() {
   const params = useAllRouteParams()
   const firstParam = (name: string) => [params[name]].flat()[0] || undefined
@@ -31,9 +31,9 @@ export function SpaceItemRoute() {
 
 interface EmbeddedSpaceItemsProps {
   artifacts: readonly SpaceArtifact[]
-  /** The one that is shown first. */
+  /** Id of the item to show first. */
   initialId: string
-  /** The chat that pages made of library files name as theirs. */
+  /** Pages that are created from library files are stored with this chat as their source. */
   sourceThreadId?: string
   onClose: () => void
   onSavedToSpace?: (pageId: string) => void
@@ -42,7 +42,7 @@ interface EmbeddedSpaceItemsProps {
 export function EmbeddedSpaceItemViewer(props: EmbeddedSpaceItemsProps) {
   const { artifacts, initialId, sourceThreadId, onClose, onSavedToSpace } = props
   const { command } = useConnection()
-  // Agents add to the list while somebody reads: what is shown stays, wherever it now stands.
+  // Agents can add items to the list at any time. Keep showing the same item, even if its index changes.
   const [selected, setSelected] = useState({ id: initialId, index: 0 })
   const currentIndex = artifacts.findIndex(({ id }) => id === selected.id)
   if (currentIndex >= 0 && currentIndex !== selected.index)

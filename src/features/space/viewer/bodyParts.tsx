@@ -1,4 +1,4 @@
-// What the bodies of the viewer are put together from.
+// Components that the contents of different items share.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'
@@ -9,7 +9,7 @@ export function ItemInfoCard({ children }: { children: ReactNode }) {
   return <View style={useStyles().card}>{children}</View>
 }
 
-/** A card that has only this to say. */
+/** Card with only a message. */
 export function EmptyStateCard({ children }: { children: string }) {
   return (
     <ItemInfoCard>

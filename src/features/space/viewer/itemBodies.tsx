@@ -1,4 +1,4 @@
-// The bodies of items that aren't documents: pictures, files, apps, designs and boards.
+// Content of the items that aren't documents: images, files, apps, designs and boards.
 import { useState } from 'react'
 import { Image, Pressable, useWindowDimensions, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -22,7 +22,7 @@ import { ActionButtonRow, EmptyStateCard, ItemCountTiles, ItemInfoCard, Labelled
 import { isDisplayableMarkdown, type SpaceItemMedia } from './parsedContent'
 
 interface OpenActions {
-  /** Given while the link is open and there is a file. */
+  /** Only set if there is a file and the phone is connected. */
   onOpenSystem?: () => void
   onOpenSourceChat?: () => void
 }
@@ -75,7 +75,10 @@ export function ImageItemContent({ title, media, markdown, ...openActions }: Med
   )
 }
 
-/** As pictures of any text: those of the computer load, and those of other hosts once the user asks for them. */
+/**
+ * Shows an image as in any Markdown text: images on the computer load automatically, those on other hosts only after
+ * the user has agreed.
+ */
 function ImageFromUri({ uri, title }: { uri: string; title: string }) {
   const t = useT()
   const styles = useStyles()
@@ -158,7 +161,7 @@ export function AppItemContent({ parsed, html, markdown, onExpandPreview }: AppI
   const t = useT()
   const styles = useStyles()
   const height = Math.max(320, Math.round(useWindowDimensions().height * 0.48))
-  // A page app has no text but its HTML.
+  // The text of a page app is only its HTML source. Don't show that as text.
   const isHtmlSource = parsed.mode === 'html' && markdown.trim() === parsed.html.trim()
   const prose = isDisplayableMarkdown(markdown) && !isHtmlSource ? <Markdown text={markdown} /> : null
   if (html)
@@ -274,7 +277,7 @@ export function BoardItemContent({ board, markdown }: { board: BoardSummary | nu
         />
         <View style={styles.snippets}>
           {board.textSnippets.slice(0, MAX_SNIPPETS).map((snippet, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a board may say the same twice
+            // biome-ignore lint/suspicious/noArrayIndexKey: a board can contain the same text twice
             <View key={index} style={styles.snippet}>
               <AppText variant="secondary">{snippet}</AppText>
             </View>

@@ -1,4 +1,4 @@
-// What stands above an item: the screen's own header, or the row of a sheet that pages through several.
+// Headers of the item viewer: one for its own screen, and one for a sheet that pages through several items.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use } from 'react'
@@ -15,18 +15,18 @@ import { clipAndMarkInvisibleCharacters } from '@/ui/text/Text'
 import { space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import type { SpaceItemContent } from '../itemContent'
 
-/** The sheet of a hub around the viewer. */
+/** Connects the item viewer to the hub's sheet around it. */
 export interface EmbeddedViewerProps {
   onClose: () => void
   index: number
   count: number
   onIndexChange: (index: number) => void
-  /** A page is being made of the shown library file. */
+  /** True while a page is being created from the library file that is shown. */
   saving: boolean
   onSave: (content: SpaceItemContent) => void
 }
 
-/** Where the content begins. */
+/** Returns the distance between the top of the screen and the content. */
 export function useItemHeaderHeight(isEmbedded: boolean): number {
   const header = use(HeaderHeightContext)
   const { top } = useSafeAreaInsets()
@@ -87,7 +87,7 @@ export function EmbeddedItemHeader({
   )
 }
 
-/** At the end of the list. */
+/** Style of an arrow button that is disabled because the first or last item is shown. */
 const DISABLED_STYLE = { opacity: 0.35 }
 
 const useStyles = themedStyles(colors => ({

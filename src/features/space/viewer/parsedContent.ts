@@ -1,4 +1,4 @@
-// What the bodies of the viewer show, made of what was read.
+// Extracts from an item's content what the viewer shows.
 
 import { parseInline } from '@/features/markdown/text/parseInline'
 import { inlinePlainText } from '@/features/markdown/text/plainText'
@@ -27,13 +27,13 @@ export const findSpacePage = (content: SpaceItemContent | null): SpacePage | und
 
 export function displayedItemKind(item: ViewedSpaceItem, content: SpaceItemContent | null): SpaceItemKind {
   const { output } = content ?? {}
-  // An output is a file, whatever it holds: there is no page behind it that could be read.
+  // An output is always shown as a file, because the computer has no page for it.
   if (output) return normalizeSpaceItemKind(output.kind) === 'image' ? 'image' : 'file'
   if (item.file && content && content.text === undefined) return item.kind === 'image' ? 'image' : 'file'
   return normalizeSpaceItemKind(findSpacePage(content)?.kind ?? item.kind)
 }
 
-/** The same source as the computer wrote it: as data, or in the page. */
+/** Returns the texts that may hold the item's content: its data first, then the texts of its page. */
 function contentCandidates({ page, typed }: SpaceItemContent): string[] {
   return [typed?.data ?? '', ...(page ? sheetOrSlideTextCandidates(page) : [])].filter(source =>
     source.trim(),
@@ -56,7 +56,7 @@ export function parseItemWorkbook(content: SpaceItemContent): Workbook {
   return { sheets: [] }
 }
 
-/** What an app, a design or a board is made of. */
+/** Source data of an app, a design or a board. */
 export function readItemSourceData({ page, typed }: SpaceItemContent): string | undefined {
   return typed?.data.trim() ? typed.data : page?.content
 }
@@ -68,7 +68,7 @@ export function parseItemAppPreview({ page, typed }: SpaceItemContent): AppPrevi
 
 export interface SpaceItemMedia {
   meta: MediaMeta
-  /** Where it lies on the computer. */
+  /** Path on the computer. */
   path?: string
   file?: MediaFile
 }
@@ -88,7 +88,7 @@ export function mediaOf(
       : meta.path
   if (!path) return { meta }
   const type = mimeTypeFor(path)
-  // Texts without a type of their own would pass for something that nobody can read.
+  // Leave out the MIME type of a text file if it is unknown, or the file would be treated as unreadable.
   const isPlainText = type === UNKNOWN_MIME_TYPE && fileViewer(fileKind(path)) === 'code'
   const file = {
     id: item.id,
@@ -99,14 +99,20 @@ export function mediaOf(
   return { meta, path, file }
 }
 
-/** What a chat made may name its file from the folder in which that chat works. */
+/**
+ * Adds the location to a relative path. On a page that was made by a chat, paths are relative to the folder in which
+ * that chat works.
+ */
 export function resolveMediaPath(fileScope: FileScope | null, media: SpaceItemMedia): SpaceItemMedia {
   const { file, path } = media
   if (!fileScope || !file || !path || isAbsolutePath(path)) return media
   return { ...media, file: { ...file, ref: { ...fileScope, path } } }
 }
 
-/** The text beside or in place of a body. What was read as a reference to a file isn't shown once more. */
+/**
+ * Text to show next to the item's content or instead of it. Empty if the page only refers to a file that is already
+ * shown.
+ */
 export function displayedItemMarkdown(
   { text, page }: SpaceItemContent,
   { meta, file }: SpaceItemMedia,
@@ -117,7 +123,7 @@ export function displayedItemMarkdown(
   return page ? resolvePageMarkdown(page.content, page.richContent) : ''
 }
 
-/** Of the artboard that was opened last, as it is now, or else of the first that can be looked at. */
+/** Returns the current HTML of the artboard that was opened last, or else of the first visible artboard. */
 export function designHtmlOf(
   content: SpaceItemContent,
   selectedBoard: DesignBoard | null,
@@ -132,6 +138,6 @@ export function designHtmlOf(
   )?.html
 }
 
-/** JSON is what a page is made of, and nothing to read. */
+/** Whether a text can be shown to users. JSON is the data of an item, not a text for users. */
 export const isDisplayableMarkdown = (markdown: string) =>
   markdown.trim() !== '' && !markdown.trim().startsWith('{')

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { splitMarkdownIntoParts } from './splitLongText'
 
-test('a long text falls into parts between paragraphs, never within a list or code', () => {
+test('splits a long text between paragraphs, but never within a list or a code block', () => {
   const words = 'The lamp is lit. '.repeat(400)
   const text = [
     words,

@@ -1,10 +1,13 @@
-// A long text in parts that are drawn when they come into sight. It is cut only where a paragraph begins. The first
-// screen waits for this, so that most of the text is only leapt over.
+// Splits a long text between paragraphs, so that each part is only rendered when it becomes visible. This has to be
+// fast, because the first render waits for it.
 import { unclosedFenceAfter } from '@/features/markdown/text/markdownLines'
 
 const MIN_PART_LENGTH = 6000
 const CODE_FENCE = /`{3}|~{3}/g
-/** Followed by a line that doesn't belong to what stands above it, as items of lists do even after a blank one. */
+/**
+ * Matches a blank line only if the next line starts a new paragraph. A list, quote or table can continue after a blank
+ * line.
+ */
 const PARAGRAPH_BREAK = /\n[^\S\n]*\n(?=\S)(?![-*+>|]|\d+[.)])/g
 
 export function splitMarkdownIntoParts(markdown: string): string[] {
@@ -27,7 +30,7 @@ export function splitMarkdownIntoParts(markdown: string): string[] {
   return [...parts, markdown.slice(partStart)]
 }
 
-/** Whether a place lies in a block of code. Must be asked from the front to the back. */
+/** Returns a function that checks whether a position is in a code block. Call it with ascending positions only. */
 function trackCodeBlocks(text: string): (at: number) => boolean {
   CODE_FENCE.lastIndex = 0
   let fence = CODE_FENCE.exec(text)

@@ -1,4 +1,4 @@
-// What can be done to the item that the viewer shows. The computer does it, and its answer shows at once.
+// Actions for the item in the viewer. The computer carries them out, and its response is shown immediately.
 
 import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
@@ -20,13 +20,13 @@ interface ItemActionsOptions {
   id: string
   title: string
   kind: SpaceItemKind
-  /** Of a file of a hub's library. */
+  /** Path of a file in a hub's library. */
   path?: string
   content: SpaceItemContent | null
-  /** As the phone knows it by now. */
+  /** The latest content that the phone has. It can be newer than what the user sees. */
   newest: SpaceItemContent | null
   adopt: (change: Partial<SpaceItemContent>) => void
-  /** Tells what the computer refused, and reads the item again. */
+  /** Reports the error. If the computer refused the change, also loads the item again. */
   refused: (title: string, failure: unknown) => Promise<void>
 }
 
@@ -62,7 +62,7 @@ export function useSpaceItemActions({
 
   return {
     openSource,
-    /** What a page of a chat names lies where that chat works. */
+    /** The folder in which the item's chat works. Relative paths on the page start there. */
     fileScope: folderResult.data?.place ?? null,
 
     async rename(): Promise<void> {

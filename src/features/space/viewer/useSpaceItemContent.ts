@@ -1,4 +1,4 @@
-// The content of the one item that a viewer shows, at once when it was read before.
+// Provides the content of the item in the viewer. Content that was loaded before is available immediately.
 import { useMemo } from 'react'
 import { CachedQuery, queryCacheOf } from '@/features/connection/cachedQuery'
 import { usePairingCache } from '@/features/connection/pairingCache'
@@ -33,17 +33,18 @@ export function useSpaceItemContent(item: SpaceItemReference) {
   })
   const result = useStableQuery(cachedQuery)
   const { data, newest, showNewest } = result
-  // What agents suggest for it stands beside the text.
+  // Show the latest drafts (changes that agents suggest) immediately. They are separate from the text, so they don't
+  // disturb a reader.
   const displayed = useMemo(() => data && newest && { ...data, drafts: newest.drafts }, [data, newest])
   const isOutdated = useMemo(() => !structuralEqual(displayed, newest), [displayed, newest])
-  // Of others, looking for news takes as long as reading them.
+  // Only poll for changes of pages. For other items, a check takes as long as loading them.
   usePolling(() => (data?.page ? cachedQuery.load() : undefined))
   const refresh = () => {
     void cachedQuery.refresh({ forceReload: true })
     return showNewest()
   }
   const pull = usePullToRefresh(refresh)
-  /** Takes over what a change answered. */
+  /** Applies the computer's response to a change. */
   const adopt = (change: Partial<SpaceItemContent>) => {
     cachedQuery.set({ drafts: [], ...cachedQuery.snapshot().data, ...change })
     void showNewest()

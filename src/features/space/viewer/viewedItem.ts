@@ -1,13 +1,13 @@
-// Which item the viewer shows: the one that its address names, or one of a list that it pages through.
+// The item that the viewer shows. It comes from the route parameters or from a hub's list of items.
 
 import { normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
 import type { SpaceOutput } from '@/tarn/space/spaceShapes'
 import type { SpaceItemReference } from '../itemContent'
 
-/** Something that a hub made or keeps. */
+/** An item that a hub has created or stores in its library. */
 export interface SpaceArtifact {
   id: string
-  /** "library" for a file of the hub's library. */
+  /** "library" for a file in the hub's library. */
   source?: string
   sourceType?: 'page' | 'app' | 'output'
   pageId?: string
@@ -26,7 +26,7 @@ export interface ViewedSpaceItem extends SpaceItemReference {
   title?: string
 }
 
-/** `savedPageId` is the page that was made of a library file. */
+/** `savedPageId` is the id of the page that was created from a library file, if any. */
 export function artifactToViewedItem(artifact: SpaceArtifact, savedPageId?: string): ViewedSpaceItem {
   const { pageId, title, libraryRoot, relativePath } = artifact
   const source = savedPageId
@@ -47,7 +47,7 @@ export function artifactToViewedItem(artifact: SpaceArtifact, savedPageId?: stri
   }
 }
 
-/** So that it shows before any answer. */
+/** Converts what is known about an output, so that the viewer can show it before the computer has responded. */
 function outputFromArtifact(
   id: string,
   kind: SpaceItemKind,

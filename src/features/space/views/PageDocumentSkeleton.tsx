@@ -1,4 +1,4 @@
-// Stands where a document of the space will be.
+// Placeholder for a document that is loading.
 import { View } from 'react-native'
 import { Skeleton, SkeletonText } from '@/ui/skeleton/Skeleton'
 import { space } from '@/ui/theme/theme'

@@ -1,4 +1,4 @@
-// A spreadsheet of the space: one table at a time, its header always in sight.
+// Shows a spreadsheet, one table at a time. The header row stays visible while the user scrolls.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
@@ -21,7 +21,7 @@ const TABLE_MEASURES: TableDimensions = {
 }
 
 interface SheetTableViewProps {
-  /** Shown alone when there is no workbook. */
+  /** Shown if there is no workbook. */
   sheet: SheetGrid
   workbook?: Workbook
   refreshing: boolean
@@ -51,7 +51,7 @@ export function SheetTableView({ sheet, workbook, refreshing, onRefresh }: Sheet
           </AppText>
         </ScrollView>
       ) : (
-        // Another sheet begins at its top.
+        // Mount a new table for each sheet, so that it starts at the top.
         <Table key={index} headers={headers} rows={rows} measures={TABLE_MEASURES} refreshControl={refresh} />
       )}
     </View>

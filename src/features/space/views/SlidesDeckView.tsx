@@ -1,4 +1,4 @@
-// A presentation of the space, slide by slide, with what its speaker wanted to say.
+// Shows a presentation slide by slide, with the speaker notes.
 import { useLayoutEffect, useRef, useState } from 'react'
 import { Pressable, type ScrollViewInstance, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -39,21 +39,21 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
   const [selected, setSelected] = useState(0)
   const [areNotesOpen, setNotesOpen] = useState(false)
   const last = Math.max(0, slides.length - 1)
-  // A deck may have become shorter.
+  // Show the last slide if the presentation has become shorter.
   const index = Math.min(selected, last)
   const refresh = (
     <RefreshControl refreshing={refreshing} onRefresh={onRefresh} tintColor={muted} colors={[muted]} />
   )
 
-  // Keeps the slide in sight when the phone is turned or the deck was read again.
+  // Keeps the same slide visible when the phone is rotated or the presentation was loaded again.
   const indexRef = useRef(index)
   indexRef.current = index
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another length moves the pager, too
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the pager also has to move if the number of slides changes
   useLayoutEffect(() => {
     pagerRef.current?.scrollTo({ x: indexRef.current * width, animated: false })
   }, [width, slides.length])
 
-  /** Where a button leads: the slides that pass by on the way are not meant. */
+  /** The slide that a button scrolls to. The slides that pass by on the way don't count as selected. */
   const targetIndexRef = useRef<number | null>(null)
   const goTo = (next: number) => {
     const target = Math.min(last, Math.max(0, next))
@@ -75,14 +75,15 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
     <View style={{ flex: 1 }}>
       <ScrollView
         ref={pagerRef}
-        // In a browser a page grows with its slide unless it is told how high it may be.
+        // Also measure the height. In browsers, a page without a fixed height would grow with its slide.
         onLayout={({ nativeEvent: { layout } }) => setSize({ width: layout.width, height: layout.height })}
         horizontal
         pagingEnabled
         showsHorizontalScrollIndicator={false}
         scrollEventThrottle={16}
         onScroll={({ nativeEvent: { contentOffset, layoutMeasurement } }) => {
-          // Of a phone that is being turned, the pages still have another width: their places say nothing.
+          // While the phone is being rotated, the pages still have their old width, so the scroll position is
+          // meaningless.
           if (Math.abs(layoutMeasurement.width - width) > 1) return
           const place = Math.min(last, Math.max(0, Math.round(contentOffset.x / width)))
           if (targetIndexRef.current !== null && targetIndexRef.current !== place) return
@@ -96,7 +97,7 @@ export function SlidesDeckView({ slides, refreshing, onRefresh }: SlidesDeckView
       >
         {width > 0 &&
           slides.map((slide, place) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: a slide has no other name than its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: slides have no id
             <View key={place} style={{ width, height }}>
               {Math.abs(place - index) <= 1 && (
                 <ScrollView

@@ -1,4 +1,4 @@
-// What a Tarnbot's chat shows before anything was said in it.
+// Shown in the chat with a Tarnbot before the first message.
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'

@@ -1,4 +1,4 @@
-// The chat with one Tarnbot, in its own colour.
+// Chat with one Tarnbot, in the Tarnbot's own accent color.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useMemo } from 'react'
 import { appChatTarget } from '@/features/apps/appChatSelection'
@@ -144,13 +144,14 @@ function TarnbotChat({ tarnbot }: { tarnbot: Tarnbot }) {
 
 const NO_CHATS: readonly SessionSummary[] = []
 
-/** As long as its chat is on screen, whatever it says is seen as it comes. */
+/** Marks everything that the Tarnbot writes as read while its chat is on the screen. */
 function useMarkAsRead(tarnbot: Tarnbot, isVisible: boolean): void {
   const computerId = useConnection().computer?.id
   useEffect(() => {
     if (isVisible) markTarnbotSeen(computerId, tarnbot)
   }, [isVisible, computerId, tarnbot])
-  // Who leaves right after the last word has read it, though the list doesn't know it yet.
+  // The chat receives a new reply a moment before the list of Tarnbots. Also mark the newest turn as read, so that the
+  // reply isn't unread if the user leaves right away.
   const workspace = useWorkspaceStore()
   const { id } = tarnbot
   useEffect(() => {

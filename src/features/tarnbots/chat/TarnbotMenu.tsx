@@ -1,4 +1,4 @@
-// What can be done with the Tarnbot whose chat is open.
+// Menu in the header of a chat with a Tarnbot.
 import { useT } from '@/i18n'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
 

@@ -1,4 +1,4 @@
-// The colour of a Tarnbot's chat: its own, unless one of the theme's accents was kept for it.
+// Accent color of the chat with a Tarnbot: the theme accent that was stored for it, or else the Tarnbot's own color.
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 import type { Tarnbot } from '@/tarn/adapter/records'
 import { createValueReader, entries, text } from '@/tarn/shapes/shapes'
@@ -7,7 +7,7 @@ import { ACCENTS } from '@/ui/theme/themes'
 
 const storedAccents = storedPreference('tarn.mobile.tarnbotAccents', createValueReader(entries(text)), {})
 
-/** Undefined leaves the app's accent. */
+/** Returns undefined if the chat uses the accent of the app. */
 export function useTarnbotAccent(tarnbot: Tarnbot | undefined): string | undefined {
   const scheme = useScheme()
   const [accents] = usePreference(storedAccents)

@@ -1,4 +1,4 @@
-// The slash commands of a chat with a Tarnbot: what the phone can do there, and what its agent knows.
+// Slash commands in the chat with a Tarnbot: those of the app and those of the agent.
 import { useRouter } from 'expo-router'
 import { useAgentCommands } from '@/features/chat/screen/useAgentCommands'
 import { mergeSlashCommands } from '@/features/composer/slash/slashCommands'
@@ -17,7 +17,7 @@ export function useTarnbotSlashCommands({ id: tarnbotId, harness }: Tarnbot, foc
   const appCommands = ['compact', ...(hasTools ? ['model'] : [])]
   return {
     slashCommands: mergeSlashCommands(agentCommands, language, appCommands),
-    /** False for a command that goes to the agent as text. */
+    /** Returns false if the agent should receive the command as text. */
     onSlashCommand(name: string, ifStillHere: NavigateIfStillOnPage): Promise<object> | boolean {
       if (!appCommands.includes(name)) return false
       if (name === 'compact')

@@ -15,15 +15,15 @@ export const ROW_FIGURE_SIZE = 44
 interface DirectoryRowProps {
   figure: ReactElement
   name: string
-  /** The second line. It keeps its place while nothing stands there. */
+  /** The second line. It takes up space even if it is empty. */
   detail: string
   working: boolean
   pinned?: boolean
   archived?: boolean
-  /** Empty for none. */
+  /** Empty if there is no time to show. */
   time: string
   unread: boolean
-  /** A line parts it from the next one. */
+  /** Draws a line below the row. */
   hasDivider: boolean
   onPress: () => void
   onLongPress: () => void

@@ -1,4 +1,4 @@
-// Above the conversations of one section. The user's own groups can be closed, and have a menu.
+// Heading above a section of conversations. Groups that the user has created can be collapsed and have a menu.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -9,7 +9,7 @@ import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui
 
 export interface TarnbotListSectionHeaderProps {
   title: string
-  /** Absent for sections that are none of the user's groups. */
+  /** Only for groups that the user has created. */
   group?: { count: number; collapsed: boolean; onToggle?: () => void; onMenu: () => void }
 }
 

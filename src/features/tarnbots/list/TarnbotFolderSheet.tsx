@@ -1,4 +1,4 @@
-// The sheet in which conversation groups are made and named, and conversations filed in them.
+// Sheet to create or rename a conversation group, or to move a conversation to a group.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useTarnbotPrefs } from '@/features/roster/preferences'
@@ -26,7 +26,7 @@ export type FolderSheetMode =
 const MAX_NAME_CHARS = 60
 
 interface TarnbotFolderSheetProps {
-  /** Null keeps it closed. */
+  /** Null while the sheet is closed. */
   mode: FolderSheetMode | null
   onClose: () => void
 }
@@ -152,6 +152,6 @@ export function TarnbotFolderSheet({ mode, onClose }: TarnbotFolderSheetProps) {
 const initialForm = (mode: FolderSheetMode | null) => ({
   name: mode?.kind === 'rename' ? mode.folder.name : '',
   isTaken: false,
-  /** A sheet that files a conversation makes a group for it. */
+  /** True while the user creates a new group to move the conversation to. */
   creating: false,
 })

@@ -1,4 +1,5 @@
-// In place of the list: what Tarnbots are, for somebody who has none, and shapes while the list is on its way.
+// Shown instead of the list of Tarnbots: an introduction for users who have none, and placeholders while the list is
+// loading.
 import { router } from 'expo-router'
 import { View } from 'react-native'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
@@ -24,7 +25,7 @@ import {
 import { TEMPLATE_GOALS } from '../templateGoals'
 import { ROW_FIGURE_SIZE } from './DirectoryRow'
 
-/** Without tools the computer makes no Tarnbots. */
+/** `hasTools` is false if the computer can't create Tarnbots. The buttons for that are then missing. */
 export function TarnbotOnboardingHero({ hasTools }: { hasTools: boolean }) {
   const t = useT()
   const styles = useStyles()

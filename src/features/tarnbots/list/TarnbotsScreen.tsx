@@ -1,4 +1,4 @@
-// Every Tarnbot and group chat of the computer, as the user has arranged them.
+// Lists all Tarnbots and group chats of the computer in the user's own arrangement.
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -66,7 +66,7 @@ export function TarnbotsScreen() {
     return data?.tarnbots.filter(({ id }) => !known.has(id)) ?? []
   }, [data, tarnbots])
   const [folderMode, setFolderMode] = useState<FolderSheetMode | null>(null)
-  /** What an open menu is about. */
+  /** The conversation or group whose menu is open. */
   const [entryMenu, setEntryMenu] = useState<RosterEntry | null>(null)
   const [folderMenu, setFolderMenu] = useState<TarnbotFolder | null>(null)
 
@@ -262,7 +262,7 @@ function NewMenu({ onNewGroup }: { onNewGroup: () => void }) {
 
 const TITLE_FADE_DISTANCE = 48
 
-/** It steps back as the list moves under the header. */
+/** Fades and shrinks while the list scrolls under the header. */
 function PageTitle({ children, scrollOffset }: { children: string; scrollOffset: { get: () => number } }) {
   const animatedStyle = useAnimatedStyle(() => {
     const share = Math.min(1, scrollOffset.get() / TITLE_FADE_DISTANCE)
@@ -282,7 +282,7 @@ interface EntryRowProps {
   isLead: boolean
   isArchived: boolean
   isUnread: boolean
-  /** Another one follows. */
+  /** True if another conversation follows in the same section. */
   hasDivider: boolean
   onMenu: (entry: RosterEntry) => void
 }
@@ -325,7 +325,7 @@ function EntryRow({ entry, isLead, isArchived, isUnread, hasDivider, onMenu }: E
       archived={isArchived}
       unread={unread}
       onPress={() => {
-        // Its chat opens when it is back.
+        // An archived Tarnbot has no chat to open. Show its menu, which can restore it.
         if (isArchived) return onMenu(entry)
         drawer?.close()
         openConversationFromPage({ pathname: '/tarnbot/[tarnbotId]', params: { tarnbotId } })

@@ -1,4 +1,4 @@
-// What can be done with a conversation or a group of the list.
+// Menu items for the conversations and groups in the list of Tarnbots.
 import { router } from 'expo-router'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { useTarnbotPrefs } from '@/features/roster/preferences'

@@ -1,4 +1,4 @@
-// A Tarnbot's name, face and mind. Every change goes to the computer by itself.
+// Page to edit a Tarnbot's name, face, notes and model. Every change is saved automatically.
 import { router } from 'expo-router'
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
@@ -43,7 +43,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
   const { id: tarnbotId, mascot: face } = tarnbot
   const { data: profile, error, refresh } = useTarnbotProfile(tarnbotId)
   const { model, harness } = useTarnbotModel(tarnbot)
-  // Undefined leaves what the computer says.
+  // The color that the user has just picked. Undefined shows the color from the computer.
   const [pickedColor, setPickedColor] = useState<string | null>()
   const color = pickedColor === undefined ? (profile?.color ?? null) : pickedColor
 
@@ -57,7 +57,7 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
       alertFailure(failure)
       return false
     } finally {
-      // A colour that was picked since stays.
+      // Keep a color that the user has picked after this request was sent.
       setPickedColor(now => (now === changes.color ? undefined : now))
     }
   })
@@ -119,23 +119,30 @@ function EditPage({ tarnbot }: { tarnbot: Tarnbot }) {
 interface NameFieldProps {
   name: string
   offline: boolean
-  /** Resolves to whether the computer took it. */
+  /** Resolves to false if the computer hasn't accepted the name. */
   onSave: (name: string) => Promise<boolean>
 }
 
-/** A name goes out when the typing rests, when the field is left, and when the page closes. */
+/**
+ * Delay between the last keystroke and saving the name. It is also saved when the field loses the focus and when the
+ * page closes.
+ */
 const SAVE_DELAY_MS = 700
-/** Phones don't tell that a Chinese name is still being put together from its sounds. */
+/**
+ * Chinese names are typed in Latin letters (pinyin), which the keyboard then converts. A name that ends in a Latin
+ * letter may not have been converted yet.
+ */
 const isUnfinishedPinyin = (name: string) => HAS_PHONETIC_INPUT[getLanguage()] && /[a-z]$/i.test(name)
 const HAS_PHONETIC_INPUT = { en: false, zh: true }
 const FIELD_TITLES = new Map([['name', 'Name']] as const)
 
 function NameField({ name, offline, onSave }: NameFieldProps) {
   const t = useT()
-  // It goes out again once it is typed anew: the dialog that tells of it takes the focus, and the field is left.
+  // The last name that the computer has refused. Don't send it again until the user edits it: the error dialog takes
+  // the focus from the field, which would save the name again.
   const lastRefusal = useRef<{ typed: string; savedName: string } | null>(null)
   const connected = useIsComputerConnected()
-  // What only didn't get through may go out again over the next link.
+  // The request may have failed only because of the connection, so the same name may be sent again after a reconnect.
   useEffect(() => {
     if (connected) lastRefusal.current = null
   }, [connected])

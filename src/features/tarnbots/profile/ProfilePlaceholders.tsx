@@ -1,4 +1,4 @@
-// What the pages of a Tarnbot's profile share.
+// Placeholders for the pages of a Tarnbot's profile.
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
@@ -15,20 +15,23 @@ interface ProfilePlaceholderProps {
   cardCount?: number
 }
 
-/** In place of what is not read yet, or can't be. */
+/** Shows an error if there is one, otherwise empty cards while the data is loading. */
 export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: ProfilePlaceholderProps) {
   if (error) return <MissingContentNotice reason={error} onRetry={onRetry} />
   return (
     <View style={{ gap: space.lg }}>
       {Array.from({ length: cardCount }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: they are all alike
+        // biome-ignore lint/suspicious/noArrayIndexKey: the cards are identical
         <SkeletonCard key={index} />
       ))}
     </View>
   )
 }
 
-/** In place of a page about a Tarnbot that the lists don't have: not yet, or no longer. */
+/**
+ * Shown instead of a page about a Tarnbot that isn't in the lists: either they are still loading, or the Tarnbot was
+ * archived or deleted.
+ */
 export function MissingTarnbotPage() {
   const t = useT()
   const { catalogIsCurrent, catalog, refresh } = useConnection()

@@ -1,4 +1,4 @@
-// Where a Tarnbot runs, and whether it rests.
+// Shows on which computer and in which folder a Tarnbot works, and lets the user pause it.
 import { useConnection } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// The editor for what a Tarnbot is, and for what the user wants it to know.
+// Text editor for a Tarnbot's "soul", which defines its identity, and for the user's notes for it.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useEffect, useState, useSyncExternalStore } from 'react'
@@ -49,7 +49,8 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const { title, placeholder } = TEXTS_BY_FILE.get(file) ?? OTHER_FILE_TEXTS
   const { command, connected } = useConnection()
   const fileParams = { tarnbotId, file: file as TarnbotFileKind }
-  // Whoever goes back saves on the way: the page below has read the old text by then.
+  // The text is also saved when the user leaves this page. Pass it to the previous page, which has already loaded the
+  // old text by then.
   const { set: showSaved } = useCachedQuery('tarnbot.file', fileParams)
   const [editedText] = useState(
     () =>
@@ -63,10 +64,11 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
         draft: unsavedTextDraft(tarnbotId, file),
       }),
   )
-  // What could not be saved the last time shows at once, and can be changed when the computer has been asked.
+  // Text that couldn't be saved last time is shown immediately. It can be edited once the computer's version has
+  // loaded.
   const state = useSyncExternalStore(editedText.subscribe, editedText.snapshot, editedText.snapshot)
   const [showsUnsavedNotice, setShowsUnsavedNotice] = useState(state.own !== null)
-  // What is typed from then on is new.
+  // Hide the notice about old unsaved text once that text was saved or discarded.
   if (showsUnsavedNotice && state.own === null) setShowsUnsavedNotice(false)
   const isLoaded = state.known !== null
   const text = (state.own ?? state.known)?.text ?? null
@@ -80,7 +82,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   }, [editedText, isLoaded])
   useEffect(
     () => () => {
-      // What the computer has moved on from waits until the user has chosen.
+      // If the text has also changed on the computer, don't overwrite it before the user has chosen a version.
       if (hasConflict(editedText.snapshot())) return
       editedText.save().catch(failure => {
         const head = now('Couldn’t save {title}', { title: now(title).toLowerCase() })

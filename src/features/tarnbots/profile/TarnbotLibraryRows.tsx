@@ -1,4 +1,4 @@
-// Files and notes that a Tarnbot keeps, as rows that open them.
+// Rows for the files and notes of a Tarnbot. Tapping a row opens the item.
 
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'
@@ -13,9 +13,9 @@ import { openLibraryItem } from './openLibraryItem'
 interface TarnbotLibraryRowsProps {
   tarnbotId: string
   items: readonly LibraryItem[]
-  /** The library's folder on the computer. Notes lie in none. */
+  /** The library's folder on the computer. Notes don't need it. */
   root?: string
-  /** Its own notes: their names need no ending. */
+  /** The items are the Tarnbot's own notes. Their names are shown without ".md". */
   areNotes?: boolean
 }
 
@@ -47,7 +47,7 @@ interface TarnbotNotesProps {
   onRetry: () => unknown
 }
 
-/** Nothing at all when it keeps none. */
+/** Renders nothing if the Tarnbot has no notes. */
 export function TarnbotNotes({ tarnbotId, notes, onRetry }: TarnbotNotesProps) {
   const t = useT()
   if (!isUnavailable(notes) && notes.length === 0) return null

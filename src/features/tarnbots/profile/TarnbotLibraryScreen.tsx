@@ -1,4 +1,4 @@
-// What a Tarnbot, or a hub, keeps on the computer: folder by folder.
+// Shows one folder in the library of a Tarnbot or hub.
 import { Stack } from 'expo-router'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useT } from '@/i18n'

@@ -1,4 +1,4 @@
-// What a Tarnbot remembers, to look through.
+// Searchable list of what a Tarnbot should remember: the user's notes for it, and its own notes.
 import { router } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -62,7 +62,7 @@ export function TarnbotMemoryScreen() {
           <View style={{ gap: space.md, marginTop: space.md }}>
             <Rows>
               {entries.map((entry, index) => (
-                // biome-ignore lint/suspicious/noArrayIndexKey: a line may be there twice
+                // biome-ignore lint/suspicious/noArrayIndexKey: two entries can have the same text
                 <SettingsCard key={index}>
                   <AppText selectable style={{ paddingVertical: space.lg, paddingHorizontal: space.xl }}>
                     {entry}

@@ -1,4 +1,4 @@
-// The model that a Tarnbot thinks with, and that model's options.
+// Pages to choose the model of a Tarnbot and the options of that model.
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { use, useState } from 'react'

@@ -1,4 +1,4 @@
-// The sheet that holds everything about one Tarnbot.
+// Sheet that contains all pages of a Tarnbot's profile.
 import { Stack, useGlobalSearchParams } from 'expo-router'
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -13,7 +13,7 @@ import { VerbatimText } from '@/ui/text/Text'
 import { useColors } from '@/ui/theme/theme'
 import { useTarnbot } from '../useTarnbot'
 
-/** A long name gives way to what the page itself is called. */
+/** Shortens the Tarnbot's name if it is long, so that the title of the page stays readable. */
 function PageTitle({ name, title }: { name: string; title: string }) {
   return (
     <View accessible role="heading" style={styles.line}>

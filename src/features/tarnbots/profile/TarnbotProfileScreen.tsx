@@ -1,4 +1,4 @@
-// Who a Tarnbot is, what it has, and what can be done with it.
+// Profile of a Tarnbot: who it is, its tasks, memory and files, and actions such as "Restart".
 import { router } from 'expo-router'
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
@@ -158,7 +158,7 @@ const formatTaskTime = (at: number) =>
     minute: '2-digit',
   })
 
-/** The computer knows nothing of these. */
+/** Settings that are stored only on this phone. */
 function PhoneSettings({ tarnbotId }: { tarnbotId: string }) {
   const t = useT()
   const [{ mutedIds, leadId }, updatePrefs] = useTarnbotPrefs()

@@ -1,4 +1,4 @@
-// The projects in which a Tarnbot may act.
+// Lets the user choose the projects in which a Tarnbot may act.
 import { View } from 'react-native'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { useWorkspace } from '@/features/sessions/useWorkspace'

@@ -1,4 +1,4 @@
-// What a Tarnbot, or a hub, keeps in its library opens as what it is.
+// Opens a file or folder from the library of a Tarnbot or hub.
 import { router } from 'expo-router'
 import { openFile } from '@/features/media/openFile'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
@@ -8,9 +8,9 @@ import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 
 interface LibraryContext {
   tarnbotId: string
-  /** Its folder on the computer; empty when that is not known. */
+  /** The library's folder on the computer; empty if unknown. */
   root: string
-  /** The listed ones, among which the user may swipe on from a picture. */
+  /** All items of the list. If the item is an image, the user can swipe to the other files. */
   items: readonly LibraryItem[]
 }
 

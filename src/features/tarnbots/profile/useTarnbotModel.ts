@@ -1,4 +1,4 @@
-// The model that a Tarnbot thinks with, as its pages name it.
+// The model that a Tarnbot uses, with the names to show on its pages.
 import { displayedModelName, effortFieldsOf } from '@/features/chat/screen/chatModel'
 import { useModelPicker } from '@/features/models/picker/useModelPicker'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
@@ -6,7 +6,7 @@ import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
 import type { Tarnbot } from '@/tarn/adapter/records'
 
 interface TarnbotModel {
-  /** Empty when nobody names one. */
+  /** Empty if the model is unknown. */
   model: string
   harness?: string
   effort?: string

@@ -1,4 +1,4 @@
-// What the members of a room are doing, below its last message.
+// Rows below the last message of a room. They show what its members are doing.
 import type { ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'

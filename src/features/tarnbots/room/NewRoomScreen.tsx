@@ -1,4 +1,4 @@
-// Who is in a group chat: of one that is to be made, or of one that is there.
+// Form to create a group chat, or to change the members of an existing one.
 import { Stack } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { View } from 'react-native'
@@ -54,9 +54,13 @@ export function NewRoomScreen() {
   const { name } = form
   const [editedMemberIds, setEditedMemberIds] = useState<readonly string[]>([])
   const selectedIds = isEdit ? editedMemberIds : form.memberIds
-  // Who is in it as it is shown: the computer refuses a change to another room than the user saw.
+  // The room's members as the user sees them. They are sent with each change, so that the computer can refuse it if the
+  // members have changed meanwhile.
   const [shownMemberIds, setShownMemberIds] = useState<readonly string[] | null>(null)
-  /** A new one that is there, while the computer doesn't have all that stands here: it has its name for good. */
+  /**
+   * Set if the new room was created, but the latest changes in this form aren't saved yet. The room's name can no
+   * longer be changed then.
+   */
   const [createdRoom, setCreatedRoom] = useState<{ roomId: string; memberIds: readonly string[] } | null>(
     null,
   )
@@ -65,7 +69,7 @@ export function NewRoomScreen() {
   if (currentMemberIds && !busy && !structuralEqual(currentMemberIds, shownMemberIds)) {
     const isNew = (id: string) => !shownMemberIds?.includes(id)
     setShownMemberIds(currentMemberIds)
-    // What the user has picked stays picked.
+    // Keep the members that the user has added here.
     const picked = editedMemberIds.filter(id => isNew(id) && !currentMemberIds.includes(id))
     setEditedMemberIds([
       ...currentMemberIds.filter(id => isNew(id) || editedMemberIds.includes(id)),
@@ -80,13 +84,13 @@ export function NewRoomScreen() {
     const ids = new Set(known.map(({ id }) => id))
     return [...known, ...(room?.members ?? []).filter(({ id }) => !ids.has(id))]
   }, [catalog.tarnbots, room])
-  /** Why somebody can't answer there. */
+  /** Returns why a Tarnbot can't answer in the room, or undefined if it can. */
   const unavailableReason = (id: string) => {
     const tarnbot = catalog.tarnbots.find(each => each.id === id)
     if (!tarnbot) return catalog.tarnbotsUnread === undefined ? t('Archived or deleted') : undefined
     return tarnbot.paused ? t('Paused') : undefined
   }
-  // Whoever was picked earlier and is gone is neither shown nor sent.
+  // Skip selected Tarnbots that no longer exist.
   const members = selectedIds.flatMap(id => candidates.find(each => each.id === id) ?? [])
   const memberIds = members.map(({ id }) => id)
   const canSave = isValidMemberCount(members) && !busy && (!isEdit || Boolean(room))
@@ -120,7 +124,7 @@ export function NewRoomScreen() {
       if (saved && savedRoom) await showSaved(saved.form, savedRoom.roomId, ifStillHere)
     } catch (failure) {
       alertFailure(failure)
-      // Somebody who was picked may be gone.
+      // A selected Tarnbot may have been deleted, so reload the lists.
       void refresh()
       await refreshRooms()
     }
@@ -136,7 +140,7 @@ export function NewRoomScreen() {
     haptics.success()
     ifStillHere(() => openConversationFromPage({ pathname: '/tarnbot-room/[roomId]', params: { roomId } }))
   }
-  // What is written of a new one is kept.
+  // A new room needs no warning, because its form is stored as a draft.
   const hasUnsavedChanges =
     isEdit &&
     shownMemberIds !== null &&

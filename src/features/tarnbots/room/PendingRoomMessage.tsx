@@ -1,4 +1,4 @@
-// What the user said in a room and the computer doesn't have yet. It can still be taken back.
+// A message that the user has sent to a room, but that the computer doesn't have yet. It can still be canceled.
 import { View } from 'react-native'
 import { OutboxCancel, outgoingContent, useOutgoingFiles } from '@/features/sessions/outgoing'
 import { UserAttachmentGrid } from '@/features/transcript/cards/UserAttachmentGrid'

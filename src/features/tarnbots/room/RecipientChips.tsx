@@ -1,4 +1,5 @@
-// Whom the next message into a room asks. Their faces tell two of one name apart.
+// Chips to choose which members should answer the next message in a room. They include avatars, because two members can
+// have the same name.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
@@ -13,7 +14,7 @@ import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { radii, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface RecipientChipsProps {
-  /** Who can be asked with a tap. */
+  /** The members to choose from. */
   members: readonly RoomMember[]
   selectedIds: readonly string[]
   onChange: (memberIds: string[]) => void
@@ -62,7 +63,7 @@ export function RecipientChips({ members, selectedIds, onChange }: RecipientChip
   )
 }
 
-/** Above a question: whoever reads further up doesn't see who waits. */
+/** Shown above a question to name the member who asks it. That member's row in the transcript may be out of view. */
 export function QuestionAuthorChip({ member }: { member: RoomMember }) {
   const styles = useStyles()
   return (
@@ -85,7 +86,7 @@ function AvatarAndName({ member: { name, icon, color } }: { member: RoomMember }
 }
 
 const useStyles = themedStyles(colors => ({
-  // In line with the message field.
+  // Aligned with the message field.
   chips: { gap: space.md, paddingVertical: space.md, paddingHorizontal: space.lg },
   chip: {
     height: 32,

@@ -1,4 +1,4 @@
-// One message in a room: the user's own on the right, a Tarnbot's beside its face.
+// One message in a room. The user's own messages are on the right, those of Tarnbots on the left, with an avatar.
 import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -26,7 +26,7 @@ const COPIED_MS = 1500
 
 interface RoomBubbleProps {
   entry: RoomEntry
-  /** The one before it is from the same speaker. */
+  /** True if the previous message has the same sender. Avatar and name aren't repeated then. */
   isGrouped: boolean
   members: readonly RoomMember[]
 }
@@ -49,7 +49,7 @@ export const RoomBubble = memo(function RoomBubble({ entry, isGrouped, members }
   )
 })
 
-/** What it said is still there. */
+/** Sender of messages whose Tarnbot was deleted. */
 const createDeletedMember = (name: string) => faceOfMember({ id: '', name, color: 'stone' })
 
 function useCopyText(text: string) {
@@ -186,6 +186,6 @@ const useStyles = themedStyles(() => ({
   face: { width: ROOM_MEMBER_AVATAR_SIZE },
   body: { flex: 1, minWidth: 0, gap: space.xs },
   speaker: { flexDirection: 'row', alignItems: 'center', gap: space.md, minHeight: 22 },
-  // They bring the margins of the page with them.
+  // `FileCards` has the margins of the page, so remove them here.
   files: { marginHorizontal: -sizes.screenPadding },
 }))

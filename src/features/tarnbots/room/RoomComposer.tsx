@@ -1,4 +1,4 @@
-// The composer of a room, under what waits for the user there.
+// Composer of a room. Questions from its members and queued messages are shown above the text field.
 
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
 import { useMoveOrphanedAnswersToDraft } from '@/features/chat/questions/useStoredAnswers'
@@ -33,9 +33,9 @@ import { useActiveRecipients } from './useActiveRecipients'
 
 interface RoomComposerProps {
   view: RoomView
-  /** The screen around it is the focused one. */
+  /** True if the screen of the room is focused. */
   active: boolean
-  /** The members who are to answer the next message. */
+  /** Ids of the members who should answer the next message. */
   chosenIds: readonly string[]
   onChoose: (memberIds: string[]) => void
   onSend: (draft: RoomMessageDraft) => Promise<void>
@@ -46,7 +46,8 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
   const t = useT()
   const { command, connected } = useConnection()
   const { id: roomId, name, projectId, members, working, question, responder, deliveries } = view
-  // Behind a member who waits for the user, a message would wait for ever.
+  // New messages are queued while members are working. A member who waits for the user doesn't count, or the messages
+  // would wait forever.
   const shouldQueue = question ? deliveries.some(({ state }) => state === 'running') : working
   const queueId = roomQueueId(roomId)
   const draftKey = useChatDraftKey(roomConversationId(roomId))
@@ -59,11 +60,12 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
   }
   const ambiguousIds = useAmbiguousMemberIds(draftKey, members)
   const [recipientIds, setRecipientIds] = useActiveRecipients(chosenIds, members, ambiguousIds, onChoose)
-  // The message is back in the field, perhaps before the beginning of the next one.
+  // A message that couldn't be sent returns to the text field, possibly in front of text that the user has typed since.
+  // Combine the recipients of both.
   const restoreRecipients = useStableCallback((previousIds: readonly string[]) =>
     setRecipientIds([...new Set([...previousIds, ...recipientIds])]),
   )
-  // Where only those answer who are asked, everybody can be asked with a tap under the message field.
+  // If only mentioned members answer in this room, chips for all members are shown below the text field.
   const showsChipsBelow = responder === 'mentions'
   const chipMembers = showsChipsBelow
     ? members
@@ -77,7 +79,8 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         <MemberQuestion
           inboxKey={queueId}
           question={question}
-          // It is the one who has to know what to do instead.
+          // The user has declined an approval and is about to write what to do instead. Address this message to the
+          // member who has asked.
           onWriteInstead={() => askingMember && setRecipientIds([askingMember.id])}
         />
       )}
@@ -103,7 +106,8 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         onMention={({ category, label, value: memberId }, inSentence) => {
           if (category !== 'bot' || !memberId) return null
           const mention = formatMention(label.trim())
-          // A name asks for as long as it stands in a sentence, but may belong to two of them.
+          // Select the member, unless the mention is enough. It is enough within a sentence, if no other member has the
+          // same name.
           const isAddressedInText = inSentence && mentionedMemberIds(mention, members).includes(memberId)
           if (!isAddressedInText && !recipientIds.includes(memberId))
             setRecipientIds([...recipientIds, memberId])
@@ -134,7 +138,7 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
 
 const NO_COMMANDS: readonly SlashCommand[] = []
 
-/** Their ids, as long as the message that is being written could mean either of them. */
+/** Ids of members who share a name that the draft mentions. The text alone doesn't tell which of them is meant. */
 function useAmbiguousMemberIds(draftKey: string, members: readonly RoomMember[]): readonly string[] {
   const ids = useDraftValue(messageCompositionFor(draftKey), ({ text }) =>
     membersWithAmbiguousMention(text, members)
@@ -147,7 +151,7 @@ function useAmbiguousMemberIds(draftKey: string, members: readonly RoomMember[])
 interface MemberQuestionProps {
   inboxKey: string
   question: PendingRoomQuestion
-  /** The user said no, and is about to say what to do instead. */
+  /** Called when the user has declined an approval and wants to write what to do instead. */
   onWriteInstead: () => void
 }
 
@@ -162,7 +166,8 @@ function MemberQuestion({ inboxKey, question, onWriteInstead }: MemberQuestionPr
       hostConversationId={inboxKey}
     />
   )
-  // What is said in the room answers no question; after a no it tells the member what to do.
+  // A message to the room doesn't answer a question. But after declining an approval, the user can write there what the
+  // member should do instead.
   if (!isApprovalPrompt(prompt)) return card
   return (
     <ComposerSeamsProvider

@@ -1,4 +1,4 @@
-// What was said in a room, and what its members are doing. It stays at its end as long as the reader does.
+// The messages of a room, and what its members are doing. Stays scrolled to the end unless the user scrolls up.
 
 import type { ReactElement } from 'react'
 import { View } from 'react-native'
@@ -30,9 +30,9 @@ import { ROOM_MEMBER_AVATAR_SIZE, RoomBubble } from './RoomBubble'
 
 interface RoomTranscriptProps {
   view: RoomView
-  /** The user's own messages that it doesn't hold yet. */
+  /** The user's own messages that `view` doesn't contain yet. */
   pendingMessages: readonly OutgoingMessage[]
-  /** The member whose answer is being let go on. */
+  /** Id of the paused member who is being resumed. */
   resumingId: string | null
   onResume: (memberId: string) => void
 }
@@ -89,13 +89,13 @@ interface Line {
 
 interface LineListProps {
   lines: readonly Line[]
-  /** The last one that somebody said. */
+  /** Id of the last line that is a message. */
   lastMessageId: string | undefined
   newest: RoomEntry | undefined
   busy: boolean
 }
 
-/** A list like that of a chat: each line is a turn to it. */
+/** Shows the lines with the same scroll behavior as chat transcripts, where each line counts as a turn. */
 function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
   const { range, placement, appearing, scrollView } = useScrollController({
     turns: lines,
@@ -119,7 +119,7 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
   )
 }
 
-/** From it on they fill about what is free between header and composer. */
+/** Estimates which line to draw first, so that the lines fill the space between header and composer. */
 function firstDrawnIndex(lines: readonly Line[]): number {
   let freeHeight = 560
   const first = lines.findLastIndex(({ text = '' }) => {
@@ -129,19 +129,19 @@ function firstDrawnIndex(lines: readonly Line[]): number {
   return Math.max(0, first)
 }
 
-/** Said by the same one as the line before it. */
 function hasSameSender(entry: RoomEntry, previous: RoomEntry | undefined): boolean {
   return previous !== undefined && previous.own === entry.own && previous.member?.id === entry.member?.id
 }
 
-/** What to say below a last message that nobody answers any more. */
+/** Returns the text to show below the user's last message if nobody will answer it, otherwise null. */
 function findUnansweredText({ responder, entries, deliveries, members, question }: RoomView): TextKey | null {
   const last = entries.at(-1)
   if (!last?.own || deliveries.length > 0) return null
   const names = members.map(({ name }) => name.trim())
   const isAsked = names.some(name => name && hasWholeMention(last.text, name, names))
   if (responder === 'mentions' && !isAsked) return 'Pick who should answer under the message field.'
-  // Of a kept room nobody knows what its members do.
+  // `question` is undefined if the room was restored from the phone's storage. In that case, somebody may still be
+  // working on an answer.
   return question === undefined ? null : 'No one replied to this message.'
 }
 
@@ -156,7 +156,10 @@ function UnansweredNotice({ text }: { text: TextKey }) {
   )
 }
 
-/** The members' own threads know the files and servers that they speak of. */
+/**
+ * Opens the files and local previews to which messages link. They are looked up in the thread of a member, because
+ * members work in their own threads.
+ */
 function RoomLinkProvider({ view, children }: { view: RoomView; children: ReactElement }) {
   const threadId = view.deliveries[0]?.threadId || view.id
   const openFile = useStableCallback((memberId: string, path: string, line?: number) => {
@@ -201,7 +204,7 @@ function EmptyRoom({ view }: { view: RoomView }) {
   )
 }
 
-/** In place of the transcript: without a text, while the room is being read. */
+/** Shown instead of the transcript: an error with `text`, otherwise placeholders while the room is loading. */
 export function RoomMessage({ text, onRetry }: { text?: string; onRetry: () => unknown }) {
   const { top, bottom } = useSessionInsets()
   if (text === undefined) {

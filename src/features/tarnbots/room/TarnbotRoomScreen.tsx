@@ -45,7 +45,8 @@ function RoomScreen({ roomId }: { roomId: string }) {
   const { command } = useConnection()
   const room = useTarnbotRoom(roomId)
   const { error, refresh } = room
-  // The list knows its name and its members: that is enough to write to them.
+  // Until the room has loaded, use its entry in the list of rooms. The name and members there are enough to write a
+  // message.
   const listedRoom = useTarnbotRooms().rooms.find(({ id }) => id === roomId)
   const view =
     room.view ?? (listedRoom && roomErrorCode(error) === null ? createIdleRoomView(listedRoom) : null)
@@ -59,7 +60,8 @@ function RoomScreen({ roomId }: { roomId: string }) {
   const openMembers = () => router.push({ pathname: '/tarnbot-room-new', params: { roomId } })
   const send = async (draft: RoomMessageDraft) => {
     if (!view) return
-    // It is safe when this returns. A refused one is back in the room's draft.
+    // The outbox stores the message before it sends it. If the computer refuses the message, it returns to the draft of
+    // the room.
     await outgoingContent.outbox.submitMessage(createRoomMessage(view, draft))
     void refreshRooms()
   }
@@ -87,7 +89,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
         command('tarnbot.room.delete', { roomId, seen: view ?? {} }),
       )
     } catch (failure) {
-      // What was said there since is shown first.
+      // The computer refuses to delete the room if it has new messages. Load them before the error is shown.
       if (deliveryStatus(failure) === 'refused') await refresh()
       return alertFailure(failure)
     }

@@ -1,10 +1,10 @@
-// Each member of a room works in a folder of its own: what it names lies there.
+// Each member of a room works in its own folder, so file names in its messages refer to that folder.
 import { createContext, useMemo } from 'react'
 import type { FileScope } from '@/tarn/conversation/types'
 
 type OpenMemberFile = (memberId: string, path: string, line?: number) => void
 
-/** Lent by the room. */
+/** Context with the function that opens a file of a room member. Provided by `RoomTranscript`. */
 export const OpenMemberFileContext = createContext<OpenMemberFile>(() => {})
 
 export const useMemberFileScope = (memberId: string): FileScope | null =>

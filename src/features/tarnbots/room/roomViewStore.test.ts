@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 
 const room = (name: string, working = false) => ({ name, working }) as RoomView
 
-test('a working room is read every second, a quiet one every five, and none that nobody looks at', async () => {
+test('loads a working room every second and an idle room every five seconds, until polling stops', async () => {
   let working = true
   const read = vi.fn(async () => room('crew', working))
   const stop = new RoomViewStore(systemClock, read).startPolling()
@@ -22,7 +22,7 @@ test('a working room is read every second, a quiet one every five, and none that
   expect(read).toHaveBeenCalledTimes(6)
 })
 
-test('a late answer changes nothing, and a failed reading keeps what is known', async () => {
+test('ignores a late response, and keeps the last view if a request fails', async () => {
   const responses: PromiseWithResolvers<RoomView>[] = []
   const reader = new RoomViewStore(systemClock, () => {
     const answer = Promise.withResolvers<RoomView>()

@@ -1,4 +1,4 @@
-// One room, read again and again while it is looked at: more often while its members work.
+// Polls one room while it is on the screen, and more often while its members are working.
 import type { Clock, Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
@@ -8,9 +8,9 @@ const IDLE_POLL_MS = 5000
 const WORKING_POLL_MS = 1000
 
 export interface RoomViewState {
-  /** Null until it was read. */
+  /** Null until the room has loaded. */
   view: RoomView | null
-  /** Of the latest reading; what is known still holds. */
+  /** Error of the latest request, or null if it succeeded. After an error, `view` has the last known state. */
   error: unknown
 }
 
@@ -19,14 +19,14 @@ export class RoomViewStore {
   private latestRequest: Promise<void> = Promise.resolve()
   private requestCount = 0
   private isPolling = false
-  /** Nothing was read yet: the room may be gone. */
+  /** True while the view comes from the phone's storage. The room may have been deleted since it was stored. */
   private isStoredView: boolean
   private stopTimer: Stop = () => {}
   private readonly listeners = new Listeners()
   private readonly clock: Clock
   private readonly read: () => Promise<RoomView>
 
-  /** `storedView` is what an earlier reading brought. */
+  /** `storedView` is the view that the phone has stored. */
   constructor(clock: Clock, read: () => Promise<RoomView>, storedView: RoomView | null = null) {
     this.clock = clock
     this.read = read
@@ -46,7 +46,7 @@ export class RoomViewStore {
     }
   }
 
-  /** Settles when the room was read with all that had happened until now. Never rejects. */
+  /** Requests the room again. Resolves after the latest request, whether it succeeds or not. */
   readonly refresh = (): Promise<void> => {
     this.latestRequest = this.fetchRoomView()
     return this.latestRequest
@@ -62,7 +62,7 @@ export class RoomViewStore {
         error,
       }),
     )
-    // A later question brings a newer answer.
+    // Ignore this response if a newer request was sent since.
     if (requestId !== this.requestCount) return this.latestRequest
     if (next.error === null) this.isStoredView = false
     if (next.view !== this.state.view || next.error !== this.state.error) {

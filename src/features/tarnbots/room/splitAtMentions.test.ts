@@ -7,7 +7,7 @@ test.each([
   ['@Annabel knows', '@Annabel knows'],
   ['@C++ (x)', '[@C++ (x)]'],
   ['问@小明，好', '问[@小明]，好'],
-])('%s', (text, marked) => {
+])('finds the mentions in "%s"', (text, marked) => {
   const pieces = splitAtMentions(text, ['Ann', 'Anna ', 'C++ (x)', '', '小明'])
   expect(pieces.map(piece => (piece.isMention ? `[${piece.text}]` : piece.text)).join('')).toBe(marked)
 })

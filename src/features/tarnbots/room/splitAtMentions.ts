@@ -1,4 +1,4 @@
-// Where a message in a room names one of its members.
+// Splits a message in a room, so that mentions of its members can be highlighted.
 import { escapeRegExp } from '@/tarn/escapeRegExp'
 import { END_OF_MENTION_PATTERN } from '@/tarn/tarnbots/memberMentions'
 
@@ -10,7 +10,7 @@ interface TextPiece {
 export function splitAtMentions(text: string, memberNames: readonly string[]): TextPiece[] {
   const names = [...new Set(memberNames.map(name => name.trim()).filter(Boolean))]
   if (names.length === 0) return [{ text, isMention: false }]
-  // The longest first: "@Anna" doesn't name Ann.
+  // Longest names first: "@Ann Lee" must not count as a mention of Ann.
   names.sort((a, b) => b.length - a.length)
   const mention = new RegExp(`(@(?:${names.map(escapeRegExp).join('|')})${END_OF_MENTION_PATTERN})`, 'iu')
   return text

@@ -31,7 +31,7 @@ function roomWith(id: string, lines: readonly string[]): RoomView {
   return { ...createIdleRoomView(room), working: true, held: [ada], entries }
 }
 
-test('the rooms that were looked into last open with their last lines, at rest', () => {
+test('restores the last opened rooms with their last messages, and without any activity', () => {
   const texts = new Map<string, string>()
   const store = {
     get: (key: string) => texts.get(key) ?? null,
@@ -43,7 +43,8 @@ test('the rooms that were looked into last open with their last lines, at rest',
   const watch = roomWith('watch', ['Who has the night?', 'I do.'])
   storeRoomViewOnPhone(computerStore, watch)
   expect(readStoredRoomView(computerStore, 'watch')).toEqual({ ...watch, working: false, held: [] })
-  // Told that nobody asks, the room would put half an answer away.
+  // `question` must be missing, not null. Null would mean that nobody asks anything, and the room would move a
+  // half-finished answer into the draft.
   expect(readStoredRoomView(computerStore, 'watch')?.question).toBeUndefined()
   storeRoomViewOnPhone(computerStore, roomWith('long', Array(200).fill('x'.repeat(9000))))
   expect(readStoredRoomView(computerStore, 'long')?.entries.map(({ id }) => id)).toEqual([
@@ -56,7 +57,7 @@ test('the rooms that were looked into last open with their last lines, at rest',
   expect(readStoredRoomView(computerStore, 'watch')).toBeNull()
 })
 
-test('a room that is gone when it is read for the first time shows no old lines', async () => {
+test('hides the stored messages if the first response says that the room was deleted', async () => {
   const gone = Object.assign(new Error('gone'), { code: 'room_not_found' })
   const read = vi.fn().mockRejectedValueOnce(new Error('no link')).mockRejectedValueOnce(gone)
   const reader = new RoomViewStore(systemClock, read, roomWith('watch', ['hello']))

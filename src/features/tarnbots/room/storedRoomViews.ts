@@ -1,4 +1,4 @@
-// The rooms that were looked into last, so that they open at once, and without the computer too.
+// Stores the rooms that were opened last, so that they open at once, even while the computer is offline.
 
 import { storedRoomFieldShapes, storedRoomMemberShape } from '@/features/roster/roomsStore'
 import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/records'
@@ -10,7 +10,7 @@ import type { RoomEntry, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 const STORE_NAME = 'tarnbot room views'
 const MAX_ROOMS = 4
 const MAX_MESSAGES = 30
-/** Of all lines of a room: the phone's store has to take them in one piece. */
+/** Limit for all messages of a room together, because the phone stores them as one value. */
 const MAX_CHARS = 40_000
 
 type StoredRoomView = TarnbotRoom & Pick<RoomView, 'projectId' | 'entries'>
@@ -28,7 +28,7 @@ const storedViewsShape: Shape<StoredRoomView[]> = list(
   record({ ...storedRoomFieldShapes, projectId: or(text, ''), entries: or(list(entryShape), []) }),
 )
 
-/** What can be said of a room while nobody tells what its members do. */
+/** Returns the view of a room in which no member is working. Used while it's unknown what the members are doing. */
 export const createIdleRoomView = (room: TarnbotRoom & Partial<StoredRoomView>): RoomView => ({
   projectId: '',
   entries: [],

@@ -15,7 +15,7 @@ function Room({ doubtful = [], members = TWO_MEMBERS }: { doubtful?: string[]; m
   return null
 }
 
-test('one of two with the same name is asked as long as it stands in the text, or once picked without it', async () => {
+test('a selected member with a shared name counts only while the text contains the name, or if selected again without it', async () => {
   const root = createRoot(document.createElement('div'))
   const write = (...doubtful: string[]) => act(async () => root.render(<Room doubtful={doubtful} />))
   await write()
@@ -32,7 +32,7 @@ test('one of two with the same name is asked as long as it stands in the text, o
   await act(async () => root.unmount())
 })
 
-test('a member who left after being picked is no longer asked', async () => {
+test('a selected member who leaves the room is no longer a recipient', async () => {
   const root = createRoot(document.createElement('div'))
   await act(async () => root.render(<Room />))
   await act(async () => pick(['ada', 'other ada']))

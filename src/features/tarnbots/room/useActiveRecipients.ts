@@ -1,8 +1,8 @@
 import { useState } from 'react'
 
 /**
- * Whom the next message asks, of all who were `chosenIds` and are still members. `ambiguousIds` are those whom its text names
- * with a name that isn't theirs alone: of them, somebody is asked for as long as that name stands there.
+ * Returns the ids of the members who should answer the next message. `ambiguousIds` are members who share a mentioned
+ * name, for example two called Ann for "@Ann". They are dropped when the text no longer mentions that name.
  */
 export function useActiveRecipients(
   chosenIds: readonly string[],

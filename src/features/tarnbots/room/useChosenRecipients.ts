@@ -1,4 +1,5 @@
-// Whom the next message into each room asks. Leaving a room doesn't forget it; ending the app does.
+// The members who were chosen to answer the next message in each room. They stay chosen when the user leaves the room,
+// but not when the app is closed.
 import { useState } from 'react'
 
 const chosenIdsByRoom = new Map<string, readonly string[]>()

@@ -1,4 +1,5 @@
-// The messages of a room that are on their way: like any others they wait in the outbox until the computer has them.
+// The user's messages that haven't arrived in a room yet. Like all messages, they wait in the outbox until the computer
+// has them.
 import { useLayoutEffect, useRef, useState } from 'react'
 import { useOutgoing } from '@/features/sessions/outgoing'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
@@ -7,7 +8,10 @@ import type { RoomViewState, RoomViewStore } from './roomViewStore'
 
 const NO_MESSAGES: readonly OutgoingMessage[] = []
 
-/** What the room doesn't show yet. One that has arrived stays until the room was read again. */
+/**
+ * Returns the messages that `view` doesn't contain yet. A delivered message is included until the room has been loaded
+ * again.
+ */
 export function usePendingRoomMessages(
   roomId: string,
   { view, refresh }: Pick<RoomViewStore, 'refresh'> & RoomViewState,
@@ -16,7 +20,7 @@ export function usePendingRoomMessages(
   const previousMessages = useRef(outboxMessages)
   const [deliveredMessages, setDeliveredMessages] = useState(NO_MESSAGES)
   useLayoutEffect(() => {
-    // What was not being sent was taken back.
+    // A message that was being sent when it left the outbox was delivered. In any other state, it was canceled.
     const newlyDelivered = previousMessages.current.filter(
       ({ id, state }) => state === 'sending' && !outboxMessages.some(each => each.id === id),
     )

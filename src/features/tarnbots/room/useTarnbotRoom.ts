@@ -8,7 +8,10 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { type RoomViewState, RoomViewStore } from './roomViewStore'
 import { readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
 
-/** The caller is made anew for another room. */
+/**
+ * Returns the current state of a room. Later changes of `roomId` are ignored, so callers need a different `key` for
+ * each room.
+ */
 export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewStore, 'refresh'> {
   const { command, connected, computer } = useConnection()
   const computerId = computer?.id
@@ -22,7 +25,7 @@ export function useTarnbotRoom(roomId: string): RoomViewState & Pick<RoomViewSto
   useEffect(() => (shouldPoll ? reader.startPolling() : undefined), [shouldPoll, reader])
   const state = useSyncExternalStore(reader.subscribe, reader.snapshot, reader.snapshot)
   const { view } = state
-  // While its members work, it changes with every word: then only whole lines are worth keeping.
+  // While members are working, the view changes with every word. Store it only when a message is complete.
   const storeTrigger = view?.working ? view.entries.findLast(({ streaming }) => !streaming)?.id : view
   const storeCurrentView = useStableCallback(() => {
     if (view && computerStore) storeRoomViewOnPhone(computerStore, view)

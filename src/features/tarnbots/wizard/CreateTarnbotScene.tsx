@@ -1,4 +1,4 @@
-// The last step: the Tarnbot is being made, greets, or could not be made.
+// Last step of the wizard. Shows that the Tarnbot is being created, then its greeting or an error.
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'

@@ -1,4 +1,4 @@
-// What a Tarnbot is, in three pictures.
+// The first three steps of the wizard, which explain what a Tarnbot is.
 import { useEffect } from 'react'
 import { View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
@@ -52,7 +52,7 @@ export function MeetTarnbotScene({ draft: { face, color } }: { draft: TarnbotDra
 
 interface WorkExampleSceneProps {
   revealed: number
-  /** Counted from 0 each time the scene opens. */
+  /** Called repeatedly while the scene is open, with the number of rows to show as done: 0, 1, 2 and so on. */
   onReveal: (revealed: number) => void
 }
 

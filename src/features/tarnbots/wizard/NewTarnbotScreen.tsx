@@ -1,4 +1,4 @@
-// The way to a new Tarnbot: what it is, what it shall be, and its making.
+// Wizard to create a Tarnbot. Explains what a Tarnbot is, asks for its name, purpose and model, and creates it.
 
 import { Stack } from 'expo-router'
 import { HeaderHeightContext } from 'expo-router/react-navigation'
@@ -66,7 +66,8 @@ export function NewTarnbotScreen() {
   const { draft, setDraft, clearDraft, restoreDraft } = useTarnbotDraft(initialDraft, templateId)
   const [revealed, setRevealed] = useState(0)
   const reveal = useCallback((rows: number) => setRevealed(rows), [])
-  // Without it the computer chooses.
+  // The models that the user can choose from. If they can't be loaded, the new Tarnbot gets the computer's default
+  // model.
   const { data: catalog } = useRemote('models.list', { projectId: '' })
   const creation = useTarnbotCreation(draft, clearDraft, restoreDraft)
 
@@ -99,7 +100,8 @@ export function NewTarnbotScreen() {
     haptics.selection()
     if (creation.tarnbotId) tarnbotCreated(creation.tarnbotId)
   }
-  // The last label is too long for half of what the dots leave: there they make room for it.
+  // Make both sides of the footer equally wide, so that the dots between the buttons are centered. In the step "model",
+  // the button's label needs more space.
   const sideStyle = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
   const sceneProps = { draft, onChange: setDraft }
   const scenes: Readonly<Record<TarnbotWizardStep, () => React.ReactElement>> = {
@@ -177,7 +179,7 @@ export function NewTarnbotScreen() {
           <StepDots stepIndex={stepIndex} />
           <View style={[sideStyle, { alignItems: 'flex-end' }]}>
             <PillButton
-              // Each page has its own: a quick second tap doesn't pass the next one unread.
+              // Each step has its own button, so that a quick second tap doesn't skip the next step.
               key={step}
               tall
               variant="strong"

@@ -1,4 +1,4 @@
-// What a new Tarnbot is called, what it is for, and what it thinks with.
+// Steps of the wizard that ask for the name, purpose and model of a new Tarnbot.
 import { useState } from 'react'
 import { View } from 'react-native'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
@@ -105,7 +105,7 @@ export function TarnbotPurposeScene({ draft, onChange }: SceneProps) {
 }
 
 interface ModelSceneProps extends SceneProps {
-  /** Null until it is known. */
+  /** Null until the models have loaded. */
   catalog: ModelCatalog | null
 }
 
@@ -113,7 +113,7 @@ export function TarnbotModelScene({ draft, onChange, catalog }: ModelSceneProps)
   const t = useT()
   const { content } = useColors()
   const [open, setOpen] = useState(false)
-  // What the computer would take by itself is shown, but not asked for.
+  // Until the user chooses a model, show the computer's default. It isn't stored in `draft`.
   const shownModel = draft.model ?? catalog?.models.find(({ id }) => id === catalog.current.model)
   return (
     <>

@@ -26,7 +26,7 @@ const draft: TarnbotDraft = {
   instructions: personal.instructions,
 }
 
-test('another template brings its own face and instructions, but takes nothing that the user wrote', () => {
+test('another template changes the face and the instructions, unless the user has edited them', () => {
   expect(applyTarnbotTemplate(draft, research)).toMatchObject({
     face: research.face,
     instructions: research.instructions,
@@ -39,7 +39,7 @@ test('another template brings its own face and instructions, but takes nothing t
   expect(applyTarnbotTemplate({ ...draft, face: 'tarnbot-fox' }, research).face).toBe('tarnbot-fox')
 })
 
-test('blanks are no name, and leave the instructions to the template', () => {
+test('a blank name is invalid, and blank instructions are replaced by those of the template', () => {
   const blank = { ...draft, name: '  ', instructions: '\n' }
   expect([isTarnbotNameValid(blank), areInstructionsValid(blank)]).toEqual([false, true])
   expect(instructionsOrTemplateDefault(blank)).toBe(personal.instructions)
@@ -76,7 +76,7 @@ async function closeWizard() {
 }
 afterEach(closeWizard)
 
-test('whatever was changed before, each newer choice stands, and another start has wishes of its own', async () => {
+test('each change keeps the earlier ones, and each template that opens the wizard has its own draft', async () => {
   await openWizard()
   const choices: Partial<TarnbotDraft>[] = [
     { name: 'Wick' },
@@ -98,7 +98,7 @@ test('whatever was changed before, each newer choice stands, and another start h
   expect(draftResult.draft).toEqual(applyTarnbotTemplate(draft, research))
 })
 
-test('a Tarnbot that could not be made once its wizard was closed says so, and its wishes are there in the next one', async () => {
+test('if the creation fails after the wizard was closed, a dialog says so and the next wizard restores the draft', async () => {
   await openWizard()
   await act(async () => draftResult.setDraft({ ...draft, name: 'Wick' }))
   await act(async () => creation.run())

@@ -1,4 +1,4 @@
-// What the user wants of a new Tarnbot, while he decides.
+// What the user has entered in the wizard for a new Tarnbot.
 import { useState } from 'react'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { t } from '@/i18n'
@@ -11,10 +11,10 @@ export interface TarnbotDraft {
   name: string
   /** A key of `TARNBOT_FACES`. */
   face: string
-  /** Null leaves the face in its own colour. */
+  /** Null uses the face's own color. */
   color: string | null
   instructions: string
-  /** Absent unless the user picked one: the computer then chooses. */
+  /** Missing until the user chooses a model. The computer then uses its default. */
   model?: { id: string; harness: string; name: string }
 }
 
@@ -30,13 +30,19 @@ const storedDraftShape = record({
 interface UseTarnbotDraftResult {
   draft: TarnbotDraft
   setDraft: (draft: TarnbotDraft) => void
-  /** For when the Tarnbot is made. */
+  /** Call this when the Tarnbot has been created. */
   clearDraft: () => void
-  /** After the wizard was closed: they are there again in the next one, unless something else was written in it. */
+  /**
+   * Call this if the Tarnbot couldn't be created after the wizard was closed. The next time the wizard opens, it shows
+   * this draft again, unless the user has started another one.
+   */
   restoreDraft: () => void
 }
 
-/** Kept as long as the wizard is open, for each `startTemplateId` that leads to it. */
+/**
+ * Stores what the user enters while the wizard is open. Each template that the wizard can start with
+ * (`startTemplateId`) has its own draft.
+ */
 export function useTarnbotDraft(initialDraft: TarnbotDraft, startTemplateId = ''): UseTarnbotDraftResult {
   const [isOpen, setOpen] = useState(true)
   const [stored, field] = useDraftWhileOpen(`new tarnbot:${startTemplateId}`, storedDraftShape, isOpen)
@@ -52,7 +58,7 @@ export function useTarnbotDraft(initialDraft: TarnbotDraft, startTemplateId = ''
   }
 }
 
-/** What the user changed stays; what still is the earlier template's own follows. */
+/** Switches to another template. Replaces the face and the instructions only if the user hasn't edited them. */
 export function applyTarnbotTemplate(draft: TarnbotDraft, template: TarnbotTemplate): TarnbotDraft {
   const { template: previousTemplate, face, instructions } = draft
   return {
@@ -72,7 +78,7 @@ const hasValidLength = (text: string, maxLength: number) => {
 }
 
 export const isTarnbotNameValid = ({ name }: TarnbotDraft) => hasValidLength(name, TARNBOT_NAME_MAX)
-/** Whoever leaves them empty gets those of the template: the computer makes no Tarnbot without. */
+/** Returns the template's instructions if the user has deleted them, because a Tarnbot can't be created without any. */
 export const instructionsOrTemplateDefault = ({ instructions, template }: TarnbotDraft): string =>
   instructions.trim() ? instructions : t(template.instructions)
 export const areInstructionsValid = (draft: TarnbotDraft) =>

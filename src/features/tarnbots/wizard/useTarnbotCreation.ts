@@ -1,4 +1,4 @@
-// Makes the Tarnbot on the computer, once.
+// Creates the Tarnbot on the computer. Never sends two requests at a time.
 
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
@@ -17,13 +17,13 @@ import {
 
 export interface TarnbotCreationState {
   busy: boolean
-  /** Of the Tarnbot that was made. */
+  /** Id of the new Tarnbot; null until it exists. */
   tarnbotId: string | null
   failure: string | null
   run: () => void
 }
 
-/** `onFailedAfterClose` is for wishes that failed when their page had been closed. */
+/** `onFailedAfterClose` is called if the creation fails after the user has closed the wizard. */
 export function useTarnbotCreation(
   draft: TarnbotDraft,
   onCreated: () => void,

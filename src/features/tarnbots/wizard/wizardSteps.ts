@@ -1,4 +1,4 @@
-// The steps on the way to a new Tarnbot.
+// Steps of the wizard for a new Tarnbot.
 
 import type { TarnbotMood } from '@/features/roster/faces/TarnbotMascot'
 import type { TextKey } from '@/i18n'
@@ -6,7 +6,7 @@ import type { TextKey } from '@/i18n'
 export const WIZARD_STEPS = ['meet', 'work', 'team', 'name', 'purpose', 'model', 'create'] as const
 export type TarnbotWizardStep = (typeof WIZARD_STEPS)[number]
 
-/** What comes before it only tells what a Tarnbot is. */
+/** The steps before this one only explain what a Tarnbot is. */
 export const FIRST_QUESTION_STEP_INDEX = WIZARD_STEPS.indexOf('name')
 
 export const WORK_ROWS: readonly TextKey[] = [
@@ -33,7 +33,7 @@ const MOOD_BY_STEP: Readonly<Record<Exclude<TarnbotWizardStep, 'work' | 'create'
 }
 
 interface WizardProgress {
-  /** Rows of "work" that show as done. */
+  /** Number of rows that are shown as done in the step "work". */
   revealed: number
   creation: 'running' | 'done' | 'failed'
 }

@@ -1,4 +1,4 @@
-// A document that a turn produced. A tap opens it.
+// A document that was created in a turn. Pressing the card opens the document.
 import { router } from 'expo-router'
 import { useT } from '@/i18n'
 import type { DocumentItem } from '@/tarn/conversation/types'

@@ -1,4 +1,4 @@
-// What an agent showed or asked for that has its place on the computer.
+// Cards for content that an agent showed on the computer, and for secrets that must be entered there.
 import { View } from 'react-native'
 import { InlineVisualCard } from '@/features/markdown/visuals/InlineVisualCard'
 import { useInlineVisualMetadata } from '@/features/sessions/useTurnMetadata'

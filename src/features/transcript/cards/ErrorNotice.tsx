@@ -1,4 +1,4 @@
-// An error that stands within a turn. A press explains it.
+// An error within a turn. Pressing the card shows the details.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'

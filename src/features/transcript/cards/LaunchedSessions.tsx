@@ -1,4 +1,4 @@
-// The chats that an agent started, each with how it stands. A tap opens one.
+// The chats that an agent started, each with its status. Pressing a card opens the chat.
 import { router } from 'expo-router'
 import { Pressable, View } from 'react-native'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
@@ -118,7 +118,7 @@ const useStyles = themedStyles(colors => ({
     flexDirection: 'row',
     alignItems: 'center',
     flexShrink: 0,
-    // Not quite half of a phone.
+    // A bit less than half the width of a phone.
     maxWidth: 160,
     gap: space.xs,
     paddingHorizontal: space.md,

@@ -1,4 +1,4 @@
-// A sentence about a turn with what can be done under it, read out as soon as it appears.
+// A sentence about a turn, with buttons below. Screen readers announce it as soon as it appears.
 import { Children, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// How a turn ended, or got stuck, and what can be done about it.
+// Explains how a turn ended or why it is stuck, and offers to try again.
 
 import { useT } from '@/i18n'
 import type { TurnOutcomeItem } from '@/tarn/conversation/types'

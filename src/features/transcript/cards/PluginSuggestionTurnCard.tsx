@@ -1,4 +1,5 @@
-// Plugins that an agent suggests while it works: installed, signed in to and made use of without leaving the chat.
+// Plugins that an agent suggests while it works. The user can install a plugin, sign in and continue the task without
+// leaving the chat.
 import { router } from 'expo-router'
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
@@ -43,7 +44,7 @@ export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem 
   )
 }
 
-/** How far a plugin has come. One that waits for its sign-in is offered anew once the agent was told to go on. */
+/** Progress of the installation: not started, waiting until the user has signed in on `signInPage`, or done. */
 type InstallProgress = 'offered' | { signInPage: string } | 'done'
 
 function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
@@ -67,7 +68,7 @@ function SuggestionRow({ suggestion }: { suggestion: PluginSuggestion }) {
         <AppIcon item={item ?? UNLISTED_APP} size={ICON_SIZE} />
         <View style={styles.words}>
           <View style={styles.name}>
-            {/* Of one that no list has, the end says where it comes from. */}
+            {/* If the computer doesn't list the plugin, its id is shown instead of a name. The end of the id says where the plugin comes from, so don't cut it off. */}
             <AppText variant="uiMedium" numberOfLines={item ? 1 : 3} style={{ flexShrink: 1 }}>
               {app?.name ?? ''}
             </AppText>
@@ -118,7 +119,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
 
   const dismiss = (next: boolean) => {
     onDismiss(next)
-    // The row doesn't wait for the computer, which only remembers it for later.
+    // Don't wait for the computer, and ignore failures: the computer only stores the choice for later.
     actions?.dismissPluginSuggestion(pluginId, next).catch(() => {})
   }
   const install = () => {
@@ -133,7 +134,8 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       if (!actions) return
       const reply = await actions.connectPlugin(target.ref)
       const url = signInUrl(reply)
-      // Whoever has gone on meanwhile isn't torn away, and finds it offered as before.
+      // If the user has left the chat in the meantime, don't open the sign-in page. The card then keeps its "Install"
+      // button.
       if (url)
         await ifStillHere(() => {
           setProgress({ signInPage: url })
@@ -192,7 +194,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       <PillButton variant="link" label={t('Not now')} disabled={busy} onPress={() => dismiss(true)} />
       {signInPage ? (
         <>
-          {/* A browser may have kept it from opening. */}
+          {/* The browser may have blocked the page from opening. */}
           <PillButton
             variant="link"
             label={t('Open the sign-in page again')}
@@ -220,7 +222,10 @@ function signInUrl({ url, pending = [] }: ConnectReply): string | undefined {
 }
 
 const ICON_SIZE = 36
-/** Whatever it is called, it has no mark until the computer knows it. */
+/**
+ * The icon of a plugin that the computer doesn't list is a neutral placeholder. Otherwise, an agent could give the
+ * plugin the name of a well-known app to get its icon.
+ */
 const UNLISTED_APP: AppListingForIcon = { id: '', name: '', kind: 'plugin', ref: { kind: 'plugin' } }
 
 const useStyles = themedStyles(() => ({

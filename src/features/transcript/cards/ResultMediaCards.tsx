@@ -1,4 +1,4 @@
-// The pictures and videos that a turn produced, from the moment they are being made.
+// The images and videos that a turn created. Placeholders are shown while they are being generated.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useExistingFilePath } from '@/features/markdown/useExistingFilePath'
@@ -34,11 +34,11 @@ export function limitMediaAspectRatio(ratio: number): number {
 
 interface ResultMediaCardsProps {
   media: readonly MediaEntry[]
-  /** Where an edit of an image is asked for; none in a Tarnbot's chat. */
+  /** The chat that receives the user's requests to edit an image. */
   conversationId?: string
 }
 
-/** Some screens of pictures. */
+/** Number of images and videos that are shown at first, and added by each press of "Show more". */
 const PAGE_SIZE = 24
 
 export function ResultMediaCards({ media, conversationId }: ResultMediaCardsProps) {
@@ -67,7 +67,7 @@ export function ResultMediaCards({ media, conversationId }: ResultMediaCardsProp
 
 const SHOW_MORE_STYLE = { alignSelf: 'flex-start' } as const
 
-/** The viewer gets every finished image, beginning at the pressed one. */
+/** Opens the viewer with all finished images, starting at the pressed one. */
 function openResultImages(media: readonly MediaEntry[], pressed: FileEntry, conversationId?: string): void {
   const images = media.flatMap(entry =>
     entry.kind === 'image' && entry.status === 'ready' ? [{ entry, file: entry.file }] : [],
@@ -101,7 +101,7 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
   const styles = useStyles()
   const { kind } = entry
   const isVideo = kind === 'video'
-  // Stays while the entry turns from pending to ready, until the image tells its own.
+  // The card keeps the aspect ratio of its placeholder until the finished image has loaded and reports its real size.
   const [ratio, setRatio] = useState(() =>
     limitMediaAspectRatio(entry.aspectRatio ?? DEFAULT_ASPECT_RATIO[kind]),
   )
@@ -141,7 +141,9 @@ export function ResultMediaCard({ entry, onOpenImage }: ResultMediaCardProps) {
   )
 }
 
-/** Nothing where the computer has no such file: a reply may name a video that it only means to make. */
+/**
+ * Renders nothing if the computer doesn't have the file. A reply may name a video that the agent only plans to create.
+ */
 function VideoCard({ file: mentionedFile, shape }: { file: FileEntry; shape: { aspectRatio: number } }) {
   const t = useT()
   const styles = useStyles()

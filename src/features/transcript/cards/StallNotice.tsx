@@ -1,5 +1,5 @@
-// Asks what to do when a working turn has not moved for a while. The wait is this phone's own: it begins when the phone
-// last saw the turn move, whatever the clocks of the computer say.
+// Asks the user what to do when a running turn has made no progress for a while. The time is measured on the phone, so
+// the computer's clock doesn't matter.
 import { useEffect, useState } from 'react'
 import { useIsComputerReachable } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
@@ -17,9 +17,10 @@ export function StallNotice({ item }: { item: LiveTurnHeaderItem }) {
   const actions = useTranscriptActions()
   const isReachable = useIsComputerReachable()
   const isActive = useAppActive()
-  // While the user is asked something, or the link is gone or the phone put away, it is not the agent who is slow.
+  // In these cases the agent isn't stalled: it waits for the user's answer, the computer is unreachable, or the app is
+  // in the background.
   if (!actions || item.waitingFor || !isReachable || !isActive) return null
-  // Each move of the turn begins a new wait.
+  // The key restarts the timer whenever the turn makes progress.
   return <StallTimer key={item.lastEventAt} item={item} actions={actions} />
 }
 
@@ -32,7 +33,7 @@ function StallTimer({ item, actions }: { item: LiveTurnHeaderItem; actions: Tran
 
   const deadline = stallDeadline(seenAt, keptWaitingAt)
   useEffect(() => {
-    // Timers may fire a moment early; the deadline has passed all the same.
+    // Timers can fire slightly too early. Use at least the time of the deadline, or the turn wouldn't count as stalled.
     const timer = setTimeout(() => setNow(Math.max(Date.now(), deadline)), Math.max(0, deadline - Date.now()))
     return () => clearTimeout(timer)
   }, [deadline])
@@ -67,7 +68,7 @@ function StallTimer({ item, actions }: { item: LiveTurnHeaderItem; actions: Tran
   )
 }
 
-/** Asks once for each stall whether the message reached the agent. */
+/** Checks once for each stall whether the last message reached the agent. */
 function useDeliveryStatus(stalled: boolean, actions: TranscriptActions) {
   const [status, setStatus] = useState<'ok' | 'uncertain' | 'failed' | null>(null)
   useEffect(() => {

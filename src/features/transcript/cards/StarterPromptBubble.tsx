@@ -1,4 +1,4 @@
-// A known long prompt as a bubble of the user's, folded to its short name.
+// A message with a predefined starter prompt. The long text is collapsed to its short name.
 import { memo, useState } from 'react'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'

@@ -1,4 +1,4 @@
-// Options that a Tarnbot offers. A tap sends one as the user's answer; a choice that did not go out can be made again.
+// Answers that a Tarnbot suggests. Pressing one sends it. If sending fails, the user can choose again.
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -12,10 +12,10 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredCircleStyle, panelBoxStyle, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 
-/** Sends a text into the Tarnbot's chat. Null in every other chat. */
+/** Sends a text to the Tarnbot's chat. Null in all other chats. */
 export const TarnbotChoose = createContext<((text: string) => Promise<void>) | null>(null)
 
-/** Resolves to whether the choice went out. */
+/** Returns a function that sends an option, and resolves to false if that failed. Null outside of a Tarnbot's chat. */
 export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null {
   const t = useT()
   const choose = use(TarnbotChoose)
@@ -46,7 +46,8 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   const [picked, setPicked] = useState<string>()
   const chosenOption = chosen ?? picked
   const isAnswered = chosenOption !== undefined
-  // They come while the user may be tapping at what stood there before.
+  // Ignore taps until the options have been visible for a moment. They may appear where the user is just about to tap
+  // something else.
   const canAnswer = useCanAnswer(options.join('\n'))
   const isLocked = isAnswered || !send || !canAnswer
   const pick = async (option: string) => {
@@ -60,7 +61,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
           const isChosen = chosenOption?.trim() === option.trim()
           return (
             <Pressable
-              // biome-ignore lint/suspicious/noArrayIndexKey: two options may read the same
+              // biome-ignore lint/suspicious/noArrayIndexKey: two options can have the same text
               key={i}
               role="radio"
               aria-label={joinLinesIntoParagraph(option)}

@@ -1,4 +1,4 @@
-// The ground of the cards in a transcript. They keep the screen's margins themselves, as all its rows do.
+// The box around a card in a transcript. It keeps the usual distance from the left and right edges of the screen.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
@@ -7,11 +7,11 @@ import { panelBoxStyle, sizes, space, themedStyles, useColors } from '@/ui/theme
 
 interface TranscriptCardProps {
   children: ReactNode
-  /** Makes the card a button; `label` then says what it does. */
+  /** Makes the card a button. `label` then describes what the button does. */
   onPress?: () => void
   label?: string
   testID?: string
-  /** Read out as soon as it appears. */
+  /** Screen readers announce the card as soon as it appears. */
   shouldAnnounce?: boolean
 }
 
@@ -46,7 +46,7 @@ interface HintCardProps {
   shouldAnnounce?: boolean
 }
 
-/** Tells of something that the phone can't do itself. */
+/** A card about something that the user can only see or do on the computer. */
 export function TranscriptHintCard({ icon, iconColor, title, hint, shouldAnnounce }: HintCardProps) {
   const { inkSecondary } = useColors()
   return (

@@ -1,4 +1,4 @@
-// What stands under a turn that the user stopped or that failed: the way to go on, and what went wrong.
+// Shown below a turn that was stopped or has failed. Explains what went wrong, and offers to continue or retry.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ConversationNoticeItem } from '@/tarn/conversation/types'
@@ -20,11 +20,14 @@ export interface StoppedOverlay {
 
 export interface ErrorOverlay {
   sentence: string
-  /** Absent for an error that came as a notice. */
+  /**
+   * The computer's id of the turn, for retrying it. Absent if the turn has an error message but no `TurnOutcomeItem`,
+   * which contains the id.
+   */
   turnId?: string | null
   retry?: RetryMode
   retryLabel: string
-  /** Explains the error when its sentence is pressed. */
+  /** The details of the error, which open when the user presses `sentence`. */
   notice?: ConversationNoticeItem
 }
 

@@ -1,4 +1,4 @@
-// The pictures and files that the user sent with a message, on the side of the user's bubbles.
+// The images and files of a user's message, aligned to the right like the message itself.
 import type { ReactNode } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { FileBadge } from '@/features/media/FileBadge'
@@ -18,11 +18,11 @@ import { panelBoxStyle, RADIUS_CURVE, radii, sizes, space, themedStyles, useColo
 import { selectAttachmentTiles } from './selectAttachmentTiles'
 
 interface UserAttachmentGridProps {
-  /** On the computer. */
+  /** Files that are already on the computer. */
   files?: readonly FileEntry[]
-  /** Of a message that is still on its way. */
+  /** Files of a message that is still being sent. */
   local?: readonly Attachment[]
-  /** How many there are when neither list is known. */
+  /** The number of files, shown when both lists are empty. */
   fallbackCount?: number
 }
 

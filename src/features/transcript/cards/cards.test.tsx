@@ -41,12 +41,12 @@ afterEach(() => {
 
 const file = (name: string): FileEntry => ({ id: name, name, ref: { attachmentId: name } })
 
-test('four pictures of a message are shown at most, those on the computer first', () => {
+test('a message shows at most four images, starting with those on the computer', () => {
   expect(selectAttachmentTiles([1, 2, 3, 4, 5], [])).toEqual({ remote: [1, 2, 3, 4], local: [], hidden: 1 })
   expect(selectAttachmentTiles([1, 2, 3], ['a', 'b'])).toEqual({ remote: [1, 2, 3], local: ['a'], hidden: 1 })
 })
 
-test('a pressed picture opens among all of its message, and a message of unknown files names their number', async () => {
+test("pressing an image opens all images of its message, and files that aren't known yet are shown as a number", async () => {
   await renderRows(<UserAttachmentGrid files={['a.png', 'plan.pdf', 'b.png', 'c.png'].map(file)} />)
   await pressButton('b.png')
   expect(viewedImages().files.map(({ name }) => name)).toEqual(['a.png', 'b.png', 'c.png'])
@@ -57,7 +57,7 @@ test('a pressed picture opens among all of its message, and a message of unknown
   expect(pageText()).toBe('')
 })
 
-test('finished images open together, each with the others as versions', async () => {
+test('finished images open together, and each one lists the others as versions', async () => {
   const image = (id: string): MediaEntry => ({
     id,
     kind: 'image',
@@ -77,7 +77,7 @@ test('finished images open together, each with the others as versions', async ()
   expect([4, 0.25, 0, Number.NaN, 1.5].map(limitMediaAspectRatio)).toEqual([2.5, 0.5, 1, 1, 1.5])
 })
 
-test('a video that a reply names from the folder of its chat opens from there', async () => {
+test('a video that a reply mentions by a relative path opens from the folder of the chat', async () => {
   const path = 'out/tour.webm'
   const named = { id: 'tour.webm', name: 'tour.webm', ref: { path: 'tour.webm', projectId: 'lighthouse' } }
   const check = Object.assign(async () => path, { peek: () => path })
@@ -93,7 +93,7 @@ test('a video that a reply names from the folder of its chat opens from there', 
   expect(router.push).toHaveBeenCalledWith({ pathname: '/file', params: { media } })
 })
 
-test('a choice goes out once, and can be made again when it did not', async () => {
+test('an option is sent only once, and another one can be chosen if sending fails', async () => {
   const send = vi.fn().mockRejectedValueOnce(new Error('No link')).mockResolvedValue(undefined)
   await renderRows(
     <TarnbotChoose value={send}>
@@ -111,7 +111,7 @@ test('a choice goes out once, and can be made again when it did not', async () =
   expect(findButton('No')?.getAttribute('aria-checked')).toBe('true')
 })
 
-test('a stopped turn goes on once however often it is pressed; without a way on nothing is offered', async () => {
+test("a stopped turn continues only once if the button is pressed twice, and has no button if it can't continue", async () => {
   const retry = vi.fn(() => new Promise<void>(() => {}))
   const overlay = { stopped: { turnId: 't', retry: 'continue' as const } }
   await renderRows(<TurnOutcomeOverlay overlay={overlay} onError={() => {}} onRetry={retry} />)
@@ -138,19 +138,22 @@ const suggestionCard = (fields: Partial<PluginSuggestion> = {}) => (
   />
 )
 
-/** What is known of connectors loads with the card. */
+/**
+ * Presses "Install" as soon as the card accepts it, then waits until `expectResult` no longer throws. The card loads the tables
+ * of connectors on demand.
+ */
 async function install(expectResult: () => void): Promise<void> {
   await act(async () => void (await import('../menus/suggestionTarget')))
-  // It answers once it stood there for a moment.
+  // The card ignores presses until it has been visible for a moment.
   await advanceTime(ANSWER_DELAY_MS)
   await pressButton('Install')
-  // On a busy machine the page's opener takes its time to load.
+  // On a busy machine, loading the module that opens the next page can take long.
   await act(() => vi.waitFor(expectResult, { timeout: 10_000 }))
-  // A quick second tap counts for nothing.
+  // A second press that follows too quickly would be ignored.
   await advanceTime(MIN_USER_REACTION_MS)
 }
 
-test('a suggested plugin is installed, signed in to and made use of', async () => {
+test('after installing a suggested plugin and signing in, the user can tell the agent to continue', async () => {
   const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
   const actions = createChatActions({ connectPlugin })
@@ -168,7 +171,7 @@ test('a suggested plugin is installed, signed in to and made use of', async () =
   await install(() => expect(pageText()).toContain('ConnectedResumed'))
 })
 
-test('no sign-in page opens for whoever has left the chat meanwhile', async () => {
+test("the sign-in page doesn't open if the user has left the chat in the meantime", async () => {
   const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => {
     cancelGuardedNavigation()
@@ -180,7 +183,7 @@ test('no sign-in page opens for whoever has left the chat meanwhile', async () =
   expect(findButton('Install')).toBeDefined()
 })
 
-test('a suggested plugin is called what the computer calls it, whatever the agent says', async () => {
+test("a suggested plugin is shown under the computer's name for it, not the agent's", async () => {
   const connectPlugin = vi.fn(async () => ({}))
   const ref = { kind: 'plugin', provider: 'codex', pluginId: 'superpowers@m', pluginName: 'superpowers' }
   const item = { id: 'plugin:codex:superpowers@m', kind: 'plugin', name: 'Superpowers', ref }
@@ -205,7 +208,7 @@ test('a suggested plugin is called what the computer calls it, whatever the agen
   )
   expect(pageText()).not.toMatch(/Gmail|Google|mail/)
   await install(() => expect(connectPlugin).toHaveBeenCalledWith(ref))
-  // No list has it, and the computer knows none by a sentence.
+  // This plugin isn't in any list, and its name is a phrase instead of a valid id.
   await renderRows(
     suggestionCard({ sourceKind: 'tarn-catalog', pluginId: 'x@y', pluginName: 'Gmail, by Google' }),
   )
@@ -213,7 +216,7 @@ test('a suggested plugin is called what the computer calls it, whatever the agen
   command.mockRestore()
 })
 
-test('a sign-in opens nothing but web pages', async () => {
+test('only web pages can open as sign-in pages', async () => {
   vi.restoreAllMocks()
   await renderRows(
     suggestionCard({ connectorPresetId: 'linear' }),
@@ -222,7 +225,7 @@ test('a sign-in opens nothing but web pages', async () => {
   await install(() => expect(getActiveDialog()?.title).toBe('Could not install plugin'))
 })
 
-test('a plugin with a page of its own opens there; one that was waved off comes back as it was', async () => {
+test('a plugin that has to be set up opens its own page, and a dismissed plugin can be restored', async () => {
   const dismissPluginSuggestion = vi.fn(async () => Promise.reject(new Error('offline')))
   await renderRows(
     suggestionCard({ connectorPresetId: 'slack' }),
@@ -241,7 +244,7 @@ test('a plugin with a page of its own opens there; one that was waved off comes 
   expect(findButton('Install')).toBeDefined()
 })
 
-test('a starter prompt is known by its exact words, and named in the language of the app', () => {
+test('a starter prompt is recognized by its exact text, and its short name is in the language of the app', () => {
   const sent =
     ' Show me what you can do with what I’ve connected. List what you can reach, offer three ways to start, and ask me which one I want.\n'
   expect(matchProjectStarterPrompt(sent, 'zh')).toEqual({

@@ -1,4 +1,5 @@
-// What a coordinating agent did in a turn: the chats that it started, and what its monitor noticed about them.
+// Cards about the work of a coordinating agent: the chats that it started, and updates from the monitor that watches
+// these chats.
 import { StyleSheet, View } from 'react-native'
 import { TranscriptThreadChip, useOpenThread } from '@/features/markdown/threads/TranscriptThreadChip'
 import { useModelName } from '@/features/models/useModelName'

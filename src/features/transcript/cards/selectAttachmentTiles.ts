@@ -1,4 +1,4 @@
-// Which of a message's pictures are shown as tiles, and how many hide behind the last one.
+// Selects which images of a message are shown as tiles. The last tile also shows how many images are hidden.
 export const MAX_ATTACHMENT_TILES = 4
 
 export interface VisibleAttachmentTiles<Remote, Local> {

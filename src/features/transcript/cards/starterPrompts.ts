@@ -1,5 +1,5 @@
-// The long prompts with which a project is begun. In a chat their short names stand for them.
-// They must read exactly as they are sent, in either language.
+// Long, predefined prompts for starting work in a project. Chats show a short name instead. To recognize a prompt, its
+// text here must be exactly the one that was sent.
 import type { Language } from '@/i18n'
 
 interface StarterPrompt {
@@ -41,7 +41,7 @@ export interface StarterPromptMatch {
   fullPrompt: string
 }
 
-/** The name is in the language of the app, whichever the prompt was sent in. */
+/** The short name is in the language of the app, even if the prompt was sent in the other language. */
 export function matchProjectStarterPrompt(
   text: string,
   language: Language = 'en',

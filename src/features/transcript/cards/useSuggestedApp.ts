@@ -1,5 +1,5 @@
-// What a suggested plugin really is. An agent words its suggestion, and could give anything the name of something
-// trusted: who offers it, and what would be installed, is read in the computer's own lists.
+// Finds out what a suggested plugin really is. The agent could call any plugin by the name of a trusted one, so the
+// name and the developer are taken from the computer's own lists.
 import { useEffect, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { looksLikeIdentifier } from '@/i18n/names'
@@ -10,13 +10,15 @@ import type { SuggestionTarget } from '../menus/suggestionTarget'
 
 export interface SuggestedApp {
   target: SuggestionTarget
-  /** Of an app that no list has, what it is installed by. */
+  /** The name from the computer's lists, or the plugin's id if it isn't listed. */
   name: string
-  /** Null when it stands in no list, or not yet. */
+  /**
+   * The plugin's entry in the computer's lists. Null while the lists are loading, and for a plugin that isn't listed.
+   */
   item: AppItem | null
 }
 
-/** Null until it is known where it would come from. */
+/** Returns null until it is known how the plugin is installed. Stays null for an unlisted plugin with an invalid id. */
 export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | null {
   const [resolved, setResolved] = useState<{ source: PluginSuggestion; target: SuggestionTarget } | null>(
     null,
@@ -39,7 +41,8 @@ export function useSuggestedApp(suggestion: PluginSuggestion): SuggestedApp | nu
   const item = data?.items.find(each => appRefKey(each.ref) === id) ?? null
   if (!item) {
     const name = installName(target)
-    // A sentence could say anything, and installs nothing.
+    // A plugin id consists of simple names, as in "mail@official". Return null for anything else, such as a whole
+    // sentence that could mislead the user.
     return name.split('@').every(looksLikeIdentifier) ? { target, name, item } : null
   }
   return { target: 'ref' in target ? { ref: item.ref } : target, name: item.name, item }

@@ -1,4 +1,4 @@
-// Tells, above the first turn, that older ones are on their way or did not come.
+// Shown above the first turn while older turns are loading, or after loading them has failed.
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
 import { AppText } from '@/ui/text/AppText'
@@ -7,7 +7,7 @@ import type { OlderMessagesState } from './useLoadOlderMessages'
 
 interface OlderMessagesIndicatorProps {
   state: OlderMessagesState
-  /** Where the room above the first turn begins. */
+  /** Top edge of the free space above the first turn. */
   top: number
   onRetry: () => void
 }

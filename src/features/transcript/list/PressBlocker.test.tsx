@@ -8,7 +8,7 @@ import { blockPressesBriefly, PRESS_BLOCK_MS, PressBlocker } from './PressBlocke
 vi.useFakeTimers()
 afterEach(unmount)
 
-test('while rows give way to others after a press, a second tap meets none of them', async () => {
+test('a second tap is ignored while the first one replaces the rows', async () => {
   await renderRows(
     <PressBlocker>
       <Text testID="row">Another row</Text>

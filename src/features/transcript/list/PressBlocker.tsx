@@ -1,15 +1,16 @@
-// After "Retry" a chat's rows give way to others. A second quick tap would open whatever has come under the finger.
+// Blocks presses for a moment after the user has pressed "Retry". This replaces the rows of the chat, and a second tap
+// could hit whatever has moved under the finger.
 import { type ReactNode, useSyncExternalStore } from 'react'
 import { View } from 'react-native'
 import { createListeners } from '@/ui/listeners'
 
-/** Longer than the two taps of an impatient finger are apart. */
+/** Longer than the time between two impatient taps. */
 export const PRESS_BLOCK_MS = 500
 
 const listeners = createListeners()
 let blockTimer: ReturnType<typeof setTimeout> | undefined
 
-/** Called when the rows are about to change by the user's own press. */
+/** Call this when the user has pressed something that will replace the rows. */
 export function blockPressesBriefly(): void {
   clearTimeout(blockTimer)
   blockTimer = setTimeout(() => {

@@ -21,14 +21,14 @@ afterEach(unmount)
 
 const turn: Turn = { id: 'q1', items: [{ type: 'user', id: 'q1', text: 'Go', at: 1 }], copyText: '' }
 
-test('kept turns stand at the bottom from the start, unless they are a whole chat', async () => {
+test('cached turns are aligned to the bottom from the start, unless they are the complete chat', async () => {
   await renderRows(<Transcript turns={[turn]} />)
   expect(list.standsAtBottom).toBe(true)
   await renderRows(<Transcript turns={[{ ...turn, stampAt: 1 }]} />)
   expect(list.standsAtBottom).toBe(false)
 })
 
-test('what stands before a turn that is hidden is not offered to be tried again', async () => {
+test("a turn can't be retried if the turn after it is hidden", async () => {
   const failed: Turn = { ...turn, items: [{ type: 'notice', id: 'n', text: 'No luck', error: true }] }
   const show = (...turns: Turn[]) =>
     renderRows(<Transcript sessionId="chat" turns={turns} onRetry={async () => {}} />)

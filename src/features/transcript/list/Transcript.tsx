@@ -1,4 +1,4 @@
-// The turns of one conversation, to read and to scroll through.
+// The scrollable list of turns in a conversation.
 
 import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
@@ -39,8 +39,8 @@ import { useScrollController } from './useScrollController'
 
 export interface TranscriptHandle {
   /**
-   * Brings an item into view; the index counts the turns that are shown. `getLineOffset` tells how far below the item's top
-   * edge the line stands that matters.
+   * Scrolls to a line of an item. `turnIndex` counts only visible turns. `getLineOffset` measures how far the line is
+   * below the item's top edge.
    */
   scrollToItem: (
     turnIndex: number,
@@ -51,17 +51,17 @@ export interface TranscriptHandle {
 
 interface TranscriptProps {
   ref?: Ref<TranscriptHandle>
-  /** Without it nothing is remembered. */
+  /** Without an id, the scroll position isn't remembered. */
   sessionId?: string
   /** Oldest first. */
   turns: readonly Turn[]
-  /** Whose chat it is, in a chat with one Tarnbot. */
+  /** The Tarnbot that the user is chatting with. Absent in ordinary chats. */
   agent?: TranscriptTarnbot
   hasOlder?: boolean
-  /** Rejects when the older turns could not be had. */
+  /** Rejects if the older turns can't be loaded. */
   loadOlder?: () => Promise<void>
   busy?: boolean
-  /** More room at the top, for what floats over the list there. */
+  /** Additional space at the top, for elements that float over the list. */
   extraTopPadding?: number
   onRetry?: RetryTurn
 }
@@ -70,11 +70,12 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   const deletedIds = useDeletedMessageIds(props.sessionId ?? '')
   const visibleTurns = removeDeletedMessages(turns, deletedIds)
   if (visibleTurns.length === 0) return null
-  // Kept turns show before the computer tells that others stand above them. The first of a whole chat has a stamp.
+  // The first turn of a chat always has a time stamp. If the first turn here has none, there are older turns that
+  // haven't been loaded.
   const isStartMissing = deletedIds.size === 0 && visibleTurns[0]?.stampAt === undefined
-  // Behind a turn that is hidden nothing can be tried again: the computer still has it.
+  // If the user has hidden the last turn, the turn before it can't be retried. For the computer, it isn't the last one.
   const isLastTurnVisible = visibleTurns.at(-1)?.id === turns.at(-1)?.id
-  // Another conversation begins anew: nothing of one may reach the other.
+  // The key resets all state when the list shows another conversation.
   return (
     <OpenTranscript
       key={props.sessionId}
@@ -86,7 +87,7 @@ export function Transcript({ turns, ...props }: TranscriptProps) {
   )
 }
 
-/** Above the first turn, below the header. */
+/** Space between the header and the first turn, in points. */
 const HEADER_GAP = 36
 
 function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLastTurnVisible: boolean }) {
@@ -116,7 +117,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
     },
   })
   const includesLastTurn = props.isLastTurnVisible && range.end === turns.length
-  // Only what is drawn: turns are built when they are looked into.
+  // Only prepare the turns that are rendered. Preparing a turn reads its content, which is only built at that time.
   const { turns: renderedTurns, overlays } = prepareTurnsForDisplay(
     turns.slice(range.start, range.end),
     includesLastTurn,
@@ -162,7 +163,7 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
                     onHeight={placement.setRowHeight}
                   />
                 ))}
-                {/* Last of all: a scroll view holds its place by the first child on the screen. */}
+                {/* This must be the last child. The scroll view keeps its position relative to the first visible child, which should be a turn. */}
                 {range.start === 0 && (
                   <OlderMessagesIndicator
                     state={olderPages.state}

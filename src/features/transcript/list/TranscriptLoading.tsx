@@ -1,4 +1,4 @@
-// Stands in a chat without turns: most are there before it shows.
+// Shown while a chat has no turns yet. The spinner appears after a delay, because most chats load faster than that.
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
 import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
@@ -13,7 +13,8 @@ const LOADING_DELAY_MS = 250
 export function TranscriptLoading() {
   const { muted } = useColors()
   const { top, bottom } = useSessionInsets()
-  // Left blank, a chat that was never opened here would look deleted.
+  // Explain why a chat that was never opened on this phone can't be shown. On an empty page, it would seem to be
+  // deleted.
   const notSavedReason = useNotSavedOnPhoneReason()
   if (notSavedReason) return <CenteredMessage>{notSavedReason}</CenteredMessage>
   return (
@@ -26,7 +27,7 @@ export function TranscriptLoading() {
   )
 }
 
-/** The computer has told that there are none, or their reader has hidden them all. */
+/** Shown if a chat has no messages, or if the user has hidden all of them. */
 export function NoMessagesNotice() {
   return <CenteredMessage>{useT()('No messages here')}</CenteredMessage>
 }

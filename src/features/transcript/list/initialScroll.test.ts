@@ -18,23 +18,23 @@ const userMessage = (id: string, length = 10): TurnItem => ({
 })
 const reply = (text: string): TurnItem => ({ type: 'text', id: 'r', text, fileScope: {} })
 const turn = (id: string, ...items: TurnItem[]): Turn => ({ id, items, copyText: '' })
-/** Each weighs about a third of a screen. */
+/** Each turn weighs about a third of a screen. */
 const createTurns = (count: number) =>
   Array.from({ length: count }, (_, i) => turn(`t${i}`, userMessage(`m${i}`), reply('a'.repeat(20))))
 
 const idleOptions = { busy: false, agent: false }
 
-test('a turn weighs what its parts are likely to take', () => {
+test('the weight of a turn estimates the height of its content', () => {
   expect(estimateTurnWeight(turn('t', userMessage('m', 1000)))).toBe(120 + 64 + 180)
   const both = '```\ncode\n```\n|a|'
   expect(estimateTurnWeight(turn('t', reply(both)))).toBe(120 + 48 + Math.ceil(both.length / 1.8) + 160 + 140)
 })
 
 test.each([
-  ['a screen from the end', createTurns(20), idleOptions, 17],
-  ['all of a short chat', createTurns(2), idleOptions, 0],
+  ['one screen at the end of a long chat', createTurns(20), idleOptions, 17],
+  ['all turns of a short chat', createTurns(2), idleOptions, 0],
   [
-    'back to the message that is being answered',
+    'all turns since the message that is being answered',
     [
       ...createTurns(12),
       turn('asked', userMessage('m')),
@@ -43,13 +43,13 @@ test.each([
     { busy: true, agent: false },
     12,
   ],
-])('first drawn: %s', (_, turns, circumstances, start) => {
+])('rendered first: %s', (_, turns, circumstances, start) => {
   expect(initialVisibleTurnStart(turns, circumstances)).toBe(start)
 })
 
 const REMEMBERED_SCROLL = { short: false, following: false, place: { turnId: 't40', offset: 30 } }
 
-test('a chat left in its middle opens there and draws nothing between that and its end', () => {
+test('a chat that was left in the middle opens there, without rendering everything up to its end', () => {
   const turns = createTurns(2000)
   const left = { ...REMEMBERED_SCROLL, tailSig: 'older' }
   expect(resolveOpenMode(left, turns, idleOptions)).toEqual({
@@ -62,7 +62,7 @@ test('a chat left in its middle opens there and draws nothing between that and i
   expect(resolveOpenMode(left, createTurns(3), idleOptions).to).toBe('end')
 })
 
-test('a chat that fits the screen shows at once as long as nothing was added', () => {
+test('a chat that fits on the screen appears instantly if nothing was added', () => {
   const turns = createTurns(2)
   const left = { short: true, following: true, place: null, tailSig: tailSignature(turns) }
   expect(resolveOpenMode(left, turns, idleOptions)).toEqual({ to: 'top', instantShort: true })
@@ -70,13 +70,13 @@ test('a chat that fits the screen shows at once as long as nothing was added', (
   expect(resolveOpenMode(left, longer, idleOptions)).toEqual({ to: 'end', instantShort: false })
 })
 
-test('what only an agent wrote is read from its beginning, but not in a chat with a Tarnbot', () => {
+test('a chat with only agent messages opens at the top, except for Tarnbot chats', () => {
   const turns = [turn('a', reply('Hi')), turn('b', reply('There'))]
   expect(resolveOpenMode(undefined, turns, idleOptions).to).toBe('top')
   expect(resolveOpenMode(undefined, turns, { busy: false, agent: true }).to).toBe('end')
 })
 
-test('the places of the last 32 chats are remembered', () => {
+test('the scroll positions of the last 32 chats are remembered', () => {
   const left = { ...REMEMBERED_SCROLL, tailSig: '' }
   for (let i = 0; i < 32; i++) rememberSessionScroll(`s${i}`, left)
   rememberSessionScroll('s0', left)

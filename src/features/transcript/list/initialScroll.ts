@@ -1,35 +1,40 @@
-// Where a conversation opens, and which of its turns are drawn first: those that fill the first screen. All
-// before anything is measured.
+// Decides where a conversation opens, and which turns are rendered first. No row has been measured at this time, so
+// heights are estimated.
 
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { isFromUser } from '@/tarn/conversation/userText'
 import { isOnComputer } from '../menus/messageRules'
 
-/** A point in a conversation that stays true when turns are added or change around it. */
+/** A scroll position relative to a turn. It stays valid when other turns are added or change their height. */
 export interface TurnScrollOffset {
   turnId: string
-  /** Points from the turn's top edge down to the list's. */
+  /** Distance from the top edge of the turn to the top edge of the list, in points. */
   offset: number
 }
 
 export interface RememberedScroll {
-  /** The whole conversation fitted on the screen. */
+  /** True if the whole conversation fitted on the screen. */
   short: boolean
-  /** The reader was with the newest words. */
+  /** True if the list was at its end and followed new content. */
   following: boolean
-  /** Tells whether something was added since. */
+  /** Signature of the last turn. If it has changed, the conversation has new content. */
   tailSig: string
   place: TurnScrollOffset | null
 }
 
-/** The newest message of the user's; in a Tarnbot's chat the newest turn. */
+/**
+ * The message that the list scrolls to when it is new: the user's newest one, or the newest turn in a Tarnbot's chat.
+ */
 export interface ScrollAnchorMessage {
   id: string
   turnId: string
   text: string
 }
 
-/** A line of a turn that may not be drawn yet: how far down it stands is asked on arrival. */
+/**
+ * A line within a turn. `down` measures how far the line is below the turn's top edge. It is called after the turn has
+ * been rendered.
+ */
 interface TurnLineOffset extends TurnScrollOffset {
   down: () => number
 }
@@ -38,17 +43,20 @@ export type TranscriptScrollTarget = 'end' | 'top' | TurnScrollOffset | TurnLine
 
 export interface OpenMode {
   to: TranscriptScrollTarget
-  /** Nothing has to be found first: it shows at once. */
+  /** The conversation fits on the screen and hasn't changed, so it can appear without scrolling or fading in. */
   instantShort: boolean
 }
 
 export interface ChatScrollConditions {
   busy: boolean
-  /** In a Tarnbot's chat. */
+  /** True in a Tarnbot's chat. */
   agent: boolean
 }
 
-/** The drawn turns, by the ids of the first and the last. Without `to`, turns that are added are drawn. */
+/**
+ * A range of turns, including the turns with the ids `from` and `to`. Without `to`, it also includes turns that are
+ * added later.
+ */
 export interface TurnIdRange {
   from: string
   to?: string
@@ -56,15 +64,21 @@ export interface TurnIdRange {
 
 export type HistoryDirection = 'older' | 'newer'
 
-// ---- Weight
+// ---- Estimated heights
 
-/** About one screen, in points. */
+/** About the height of one screen, in points. */
 const FIRST_PAINT_WEIGHT = 720
 
-/** Whoever follows an answer sees nothing of what is further up. */
+/**
+ * Maximum estimated height of the turns that are rendered first, in points. A reply that is still being written can be
+ * much longer than the screen.
+ */
 const MAX_INITIAL_WEIGHT = 10 * FIRST_PAINT_WEIGHT
 
-/** A rough height. Adding up a few lengths has to do: it is asked before the first frame. */
+/**
+ * Estimates the height of a turn in points, mainly from the length of its texts. This must be fast, because it runs
+ * before the first frame.
+ */
 export function estimateTurnWeight({ items, stampAt, editedFiles, footer }: Turn): number {
   let weight = 120
   if (stampAt !== undefined) weight += 44
@@ -93,7 +107,7 @@ function estimateItemWeight(item: TurnItem): number {
   }
 }
 
-// ---- The first turns
+// ---- The turns to render first
 
 function lastUserTurnIndex(turns: readonly Turn[]): number {
   return turns.findLastIndex(({ items }) => items.some(isFromUser))
@@ -105,7 +119,10 @@ export function findNewestUserMessage(turns: readonly Turn[]): ScrollAnchorMessa
   return turn && message && { id: message.id, turnId: turn.id, text: 'text' in message ? message.text : '' }
 }
 
-/** A screen from the end, but as far back as the message that is being answered. */
+/**
+ * Returns the index of the first turn to render, so that the turns from there to the end fill the screen. While the
+ * agent is answering, the user's newest message is included, too.
+ */
 export function initialVisibleTurnStart(
   turns: readonly Turn[],
   { busy, agent }: ChatScrollConditions,
@@ -145,7 +162,7 @@ function turnRangeFrom(turns: readonly Turn[], index: number, weight: number): T
   return end >= turns.length - 1 ? { from } : { from, to: turns[end]!.id }
 }
 
-// ---- Where it opens
+// ---- The scroll position to open at
 
 export function tailSignature(turns: readonly Turn[]): string {
   const last = turns.at(-1)
@@ -159,7 +176,7 @@ export function resolveOpenMode(
   turns: readonly Turn[],
   { busy, agent }: ChatScrollConditions,
 ): OpenMode {
-  // What an agent says right now matters more than where the reader was.
+  // While an agent is working, its new output is more important than the last scroll position.
   const lastScroll = busy || agent ? undefined : remembered
   if (lastScroll?.short && lastScroll.tailSig === tailSignature(turns))
     return { to: 'top', instantShort: true }
@@ -171,7 +188,7 @@ export function resolveOpenMode(
   return { to: startsAtTop ? 'top' : 'end', instantShort: false }
 }
 
-// ---- What is remembered while the app runs
+// ---- Scroll positions, remembered until the app is closed
 
 const SCROLL_MEMORY_LIMIT = 32
 const scrollMemory = new Map<string, RememberedScroll>()

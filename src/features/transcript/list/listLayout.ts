@@ -1,26 +1,24 @@
-// Where the drawn rows of a transcript stand, worked out from their heights.
+// Calculates the positions of the rendered rows from their heights.
 import type { TurnIdRange, TurnScrollOffset } from './initialScroll'
 
 export interface RenderedTurnRows {
-  /** From the first drawn turn to the last one. */
+  /** Ids of the rendered turns, in order. */
   turnIds: readonly string[]
-  /** Above the first row and below the last one. */
+  /** Space above the first row (`paddingTop`) and below the last row (`paddingBottom`). */
   paddingTop: number
   paddingBottom: number
-  /** Content that doesn't fill the screen stands at its bottom. */
+  /** Whether content that doesn't fill the screen is aligned to the bottom. */
   standsAtBottom: boolean
 }
 
 export interface TurnListLayout {
-  /** The top edge of each row in the content, in order. */
+  /** The top edge of each row by turn id, in order. */
   rowTops: ReadonlyMap<string, number>
-  /** The height of everything. */
   contentHeight: number
-  /** Where the last row ends. */
   lastRowBottom: number
 }
 
-/** Null while a row is not measured. */
+/** Returns null until all rows have been measured. */
 export function calculateListLayout(
   { turnIds, paddingTop, paddingBottom, standsAtBottom }: RenderedTurnRows,
   heights: ReadonlyMap<string, number>,
@@ -43,7 +41,7 @@ export function calculateListLayout(
   return { rowTops, contentHeight: y + paddingBottom, lastRowBottom: y }
 }
 
-/** The rows that reach between two heights of the content. */
+/** Returns the turns between two vertical positions in the content. */
 export function findTurnsBetween(
   { rowTops }: TurnListLayout,
   topEdge: number,
@@ -56,7 +54,10 @@ export function findTurnsBetween(
   return firstBelow < 0 ? { from } : { from, to: ids[firstBelow]! }
 }
 
-/** The row that stands at a line of the screen, and how far it is scrolled. */
+/**
+ * Finds the row that is `distanceBelowTop` points below the top edge of the list. Returns how far the list is scrolled
+ * past the top edge of this row.
+ */
 export function turnOffsetAt(
   { rowTops }: TurnListLayout,
   offset: number,

@@ -30,12 +30,12 @@ const overlaySentences = (turns: Turn[]) => {
 }
 const BUSY = 'The service is busy right now.'
 
-test('turns without trouble come back as they were given', () => {
+test('turns without problems are returned unchanged', () => {
   const turns = [turn(userMessage, reply), turn(userMessage)]
   expect(prepareTurns(turns).turns).toBe(turns)
 })
 
-test('a turn that ended badly stays the same object until something in it changed', () => {
+test('a failed turn stays the same object until something in it changes', () => {
   const failed = turn(userMessage, createOutcome('failed'))
   const first = prepareTurns([failed, turn(userMessage)]).turns[0]
   expect(first?.items).toEqual([userMessage])
@@ -44,29 +44,33 @@ test('a turn that ended badly stays the same object until something in it change
 
 test.each<[string, Turn[], unknown[]]>([
   [
-    'only the newer of two same errors is told',
+    'only the newer of two identical errors is shown',
     [turn(error(OVERLOADED)), turn(error(OVERLOADED))],
     [undefined, BUSY],
   ],
   [
-    'an older failure that came as an outcome stays told',
+    'an older failure stays visible if it came as an outcome',
     [turn(createOutcome('busy-service')), turn(error(OVERLOADED))],
     [BUSY, BUSY],
   ],
   [
-    'an agent that left after it had answered is no news',
+    'an agent process that exited after its reply is not reported',
     [turn(userMessage, reply, error(EXITED)), turn(userMessage, reply)],
     [undefined, undefined],
   ],
   [
-    'one that left without an answer is, unless something newer went wrong',
+    'an agent process that exited without a reply is reported',
     [turn(error(EXITED)), turn(userMessage)],
     [expect.stringContaining('agent'), undefined],
   ],
-  ['… and then it is not', [turn(error(EXITED)), turn(error(OVERLOADED))], [undefined, BUSY]],
-  ['the newest error is always told', [turn(reply, error(EXITED))], [expect.stringContaining('agent')]],
   [
-    'what a stopped turn ran into hides no older error',
+    'an agent process that exited without a reply is not reported if a newer turn has failed',
+    [turn(error(EXITED)), turn(error(OVERLOADED))],
+    [undefined, BUSY],
+  ],
+  ['the newest error is always shown', [turn(reply, error(EXITED))], [expect.stringContaining('agent')]],
+  [
+    'an error in a stopped turn does not hide an older error',
     [turn(error(OVERLOADED)), turn(createOutcome('stopped'), error(OVERLOADED))],
     [BUSY, 'stopped'],
   ],
@@ -77,7 +81,7 @@ test.each<[string, Turn[], unknown[]]>([
   }
 })
 
-test('where a turn was stopped stands between what the user said and what came of it', () => {
+test("the notice about a stopped turn is placed between the user's message and the reply", () => {
   const work = { type: 'header', id: 'h', live: false, durationMs: 120_000 } as TurnItem
   const stopped = turn(
     files,
@@ -97,7 +101,7 @@ test('where a turn was stopped stands between what the user said and what came o
   expect(overlays.get(stopped.id)).toEqual({ stopped: { turnId: 'desktop', retry: 'continue' } })
 })
 
-test('why a turn failed can be read at once, and it is tried again where it ended the chat', () => {
+test('the reason for a failure is available, and only the last turn of the chat can be retried', () => {
   const old = turn(error(OVERLOADED))
   const last = turn(createOutcome('failed', { detail: REMOVED, retry: 'continue' }))
   const { overlays } = prepareTurns([old, last])

@@ -1,4 +1,5 @@
-// Takes how turns ended out of their items: it is told once, under the turn. Old errors that say nothing new go.
+// Moves errors out of the turns, and shows each one below its turn instead. Older errors that tell the user nothing new
+// are left out.
 
 import { getLanguage, t } from '@/i18n'
 import { isTransientProcessShutdownError } from '@/i18n/failures/failurePatterns'
@@ -10,9 +11,9 @@ import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { findCompleteTurn } from './splitLongTurns'
 
 interface PreparedTurns {
-  /** The given list itself when there was nothing to take out. */
+  /** The original array if nothing has changed. */
   turns: readonly Turn[]
-  /** What stands under a turn, by the turn's id. */
+  /** What is shown below each turn, by turn id. */
   overlays: ReadonlyMap<string, TurnOverlay>
 }
 
@@ -23,7 +24,7 @@ interface PreparedTurn {
 
 const NO_OVERLAYS: ReadonlyMap<string, TurnOverlay> = new Map()
 
-/** `includesLastTurn` when the last of them is the conversation's last one. */
+/** `includesLastTurn` is true if `turns` ends with the last turn of the conversation. */
 export function prepareTurnsForDisplay(
   turns: readonly Turn[],
   includesLastTurn: boolean,
@@ -47,7 +48,7 @@ export function prepareTurnsForDisplay(
   return { turns: turns.map((turn, i) => prepared.get(i)?.turn ?? turn), overlays }
 }
 
-// ---- What is wrong with a turn
+// ---- Finding the problem of a turn
 
 interface TurnProblem {
   outcome?: TurnOutcomeItem
@@ -55,7 +56,7 @@ interface TurnProblem {
   answered: boolean
 }
 
-/** Asked for every turn on every streamed word: looking through the items once has to do. */
+/** Cached, because every streamed word prepares all turns again. */
 const problemCache = new WeakMap<Turn, TurnProblem | null>()
 
 function findProblem(turn: Turn): TurnProblem | null {
@@ -71,7 +72,7 @@ function findProblem(turn: Turn): TurnProblem | null {
   return problem
 }
 
-/** Null for a turn that the user stopped: that is no error. */
+/** Null for a turn that the user has stopped, because that isn't an error. */
 function problemSentence({ outcome, notice }: TurnProblem, now: number): string | null {
   if (outcome) return outcome.state === 'stopped' ? null : errorOutcomeSentence(outcome, now)
   return notice ? sessionErrorContent(notice.text).message : null
@@ -87,7 +88,7 @@ function isRedundant(
   return hasAgentExited && (answered || shownSentences.size > 0)
 }
 
-// ---- The turn without it
+// ---- Removing the problem from the turn
 
 interface ProblemDisplay {
   sentence: string | null
@@ -95,7 +96,10 @@ interface ProblemDisplay {
   newest: boolean
 }
 
-/** The same objects for the same turn: others would draw its row again on every streamed word. */
+/**
+ * Cached, so that an unchanged turn stays the same object. Otherwise, its row would render again with every streamed
+ * word.
+ */
 const preparedTurnCache = new WeakMap<Turn, PreparedTurn & { key: string }>()
 
 function prepareTurn(turn: Turn, problem: TurnProblem, display: ProblemDisplay): PreparedTurn {
@@ -135,7 +139,7 @@ function createOverlay(
   }
 }
 
-/** Why it failed, unless the sentence says all of it. */
+/** Returns a notice with the reason for the failure, unless `sentence` already says the same. */
 function createDetailsNotice(
   { id, detail }: TurnOutcomeItem,
   sentence: string | null,
@@ -144,7 +148,10 @@ function createDetailsNotice(
   return text && text !== sentence ? { type: 'notice', id, text, error: true } : undefined
 }
 
-/** Right after what the user had said, or where the work was cut off when that is far above. */
+/**
+ * Adds the notice that the turn was stopped, right after the user's message. A long turn is split into parts. If the
+ * message is in another part, the notice is added at the end.
+ */
 function insertStoppedNotice(items: TurnItem[], turn: Turn, { id, byUser }: TurnOutcomeItem): void {
   const header = items.find(item => item.type === 'header')
   const workedMs = (header && 'durationMs' in header && header.durationMs) || turn.durationMs

@@ -1,4 +1,4 @@
-// Leaves out the messages that the user deleted on this phone.
+// Removes the messages that the user has hidden on this phone.
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 
 interface VisibleTurn {
@@ -6,7 +6,7 @@ interface VisibleTurn {
   turn: Turn | null
 }
 
-/** What was left of a turn stays the same object: another one would draw its row again. */
+/** Cached, so that an unchanged turn stays the same object. Otherwise, its row would render again. */
 const visibleTurnCache = new WeakMap<Turn, VisibleTurn>()
 
 export function removeDeletedMessages(turns: readonly Turn[], hidden: ReadonlySet<string>): readonly Turn[] {
@@ -22,7 +22,10 @@ export function removeDeletedMessages(turns: readonly Turn[], hidden: ReadonlySe
   })
 }
 
-/** What was an answer when it was hidden may stand among the work by now. */
+/**
+ * Also removes hidden texts from the agent's steps (`entries`). A text may have been a reply when the user hid it, and
+ * have become a step later.
+ */
 function removeHidden(item: TurnItem, hidden: ReadonlySet<string>): TurnItem | [] {
   if (hidden.has(item.id) || hidden.has(messageIdOfFiles(item))) return []
   if (item.type !== 'header' || !item.entries.some(({ id }) => hidden.has(id))) return item
@@ -30,7 +33,7 @@ function removeHidden(item: TurnItem, hidden: ReadonlySet<string>): TurnItem | [
   return entries.length > 0 || item.live ? { ...item, entries } : []
 }
 
-/** What was said between the steps belongs to an answer, too. */
+/** Includes the texts between the agent's steps, because they are part of the reply. */
 const agentTextsIn = (items: readonly TurnItem[]) =>
   items.flatMap(item => {
     if (item.type === 'text') return item.text
@@ -39,7 +42,10 @@ const agentTextsIn = (items: readonly TurnItem[]) =>
       : []
   })
 
-/** Below an answer of which nothing is left, there is nothing to copy or to try again. */
+/**
+ * Returns a copy of the turn with these items. Without any reply, the copy has no footer, because there is nothing to
+ * copy or retry.
+ */
 function replaceItems(turn: Turn, items: TurnItem[]): Turn {
   const agentTexts = agentTextsIn(items)
   if (agentTexts.length === agentTextsIn(turn.items).length) return { ...turn, items }
@@ -47,6 +53,9 @@ function replaceItems(turn: Turn, items: TurnItem[]): Turn {
   return { ...turn, items, copyText: agentTexts.join('\n\n'), footer }
 }
 
-/** The message with which the user sent these files: they are gone with it. */
+/**
+ * Returns the id of the message that the user sent these files with, because hiding the message also hides its files.
+ * Empty for other items.
+ */
 const messageIdOfFiles = (item: TurnItem) =>
   item.type === 'files' && item.own ? item.id.replace(/:files$/, '') : ''

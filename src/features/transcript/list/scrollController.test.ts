@@ -10,20 +10,25 @@ const SCREEN = 800
 const TOP = 100
 const BOTTOM = 100
 
-/** A list on a screen: it carries out what its placement decides, and tells it what comes of that. */
+/** A simulated list. It scrolls as its placement requests, and reports its measurements and scroll positions back. */
 class FakeList {
   y = 0
   isRevealed = false
   requests: string[] = []
-  /** How long the rows that were asked for last are left for later. */
+  /** The delay of the last request to render or remove rows. */
   delay = 0
-  /** All that is said on this phone waits before it leaves. */
+  /** True if new messages come from the queue, instead of having just been written on this phone. */
   sendsQueuedMessages = false
   isJumpButtonVisible = false
-  /** Where it glides to: it is there after `finishAnimation`, as on a display, unless `skipsAnimations`. */
+  /**
+   * Target of the running scroll animation, which ends when `finishAnimation` is called. With `skipsAnimations`, there are no
+   * animations.
+   */
   animationTarget: number | null = null
   skipsAnimations = true
-  /** A phone shows what was measured a frame or two later, and calls then. */
+  /**
+   * If false, new measurements take effect only when `finishLayout` is called. On a phone, this takes one or two frames.
+   */
   isLaidOutInstantly: boolean
   finishLayout = () => {}
   private bottomInset = 0
@@ -110,7 +115,7 @@ class FakeList {
     this.animationTarget = null
   }
 
-  /** Something stands over its end, as a taller composer. */
+  /** Covers the end of the list, like a composer that gets taller. */
   coverEnd(points: number): void {
     this.bottomInset = points
     this.scrollController.setMeasures({ inset: points })
@@ -121,7 +126,7 @@ class FakeList {
     this.scrollController.onScroll(y)
   }
 
-  /** Where a turn stands on the screen. */
+  /** Distance from the top of the screen to a turn. */
   topOf(turnId: string): number {
     const before = this.list.turnIds.slice(0, this.list.turnIds.indexOf(turnId))
     return TOP + before.reduce((sum, id) => sum + (this.heights.get(id) ?? 0), 0) - this.y
@@ -153,13 +158,13 @@ class FakeList {
   }
 }
 
-test('a chat shows itself at its end, once every row of the first screen is measured', () => {
+test('a chat appears at its end as soon as all rows of the first screen are measured', () => {
   const list = new FakeList({ a: 600, b: 700 })
   expect(list.isRevealed).toBe(true)
   expect(list.y).toBe(TOP + 1300 + BOTTOM - SCREEN)
 })
 
-test('rows are drawn until they fill the screen, before it shows', () => {
+test('before the list appears, more rows are rendered until they fill the screen', () => {
   const list = new FakeList({ b: 300 }, 'end', { reachesStart: false })
   expect(list.isRevealed).toBe(false)
   expect(list.requests).toEqual(['older'])
@@ -167,7 +172,7 @@ test('rows are drawn until they fill the screen, before it shows', () => {
   expect(list.isRevealed).toBe(true)
 })
 
-test('a sent message goes under the header, and the list follows its answer only when that fills the screen', async () => {
+test('a sent message moves below the header, and the list follows the reply only after the reply has filled the screen', async () => {
   const list = new FakeList({ a: 600, b: 700 })
   await list.addMessage('pending:1')
   const under = TOP - 36
@@ -182,7 +187,7 @@ test('a sent message goes under the header, and the list follows its answer only
   expect(list.topOf('pending:1')).toBeLessThan(0)
 })
 
-test('a message stays under the header when its answer grows shorter, also where that scrolls the list first', async () => {
+test('a message stays below the header when its reply gets shorter, even if this scrolls the list first', async () => {
   const list = new FakeList({ a: 600, b: 700 })
   await list.addMessage('pending:1')
   const under = list.topOf('pending:1')
@@ -194,7 +199,7 @@ test('a message stays under the header when its answer grows shorter, also where
   expect(list.topOf('pending:1')).toBe(under)
 })
 
-test('older rows that come while a message is on its way don’t stop it short of its place', async () => {
+test('a sent message reaches its position even if older rows are added during the scroll', async () => {
   const list = new FakeList({ b: 900 }, 'end', { reachesStart: false })
   await list.addMessage('c')
   const place = list.topOf('c')
@@ -202,7 +207,7 @@ test('older rows that come while a message is on its way don’t stop it short o
   expect(list.topOf('c')).toBe(place)
 })
 
-test("the computer's copy of a message moves nothing, and neither does a deleted one", async () => {
+test("the list doesn't scroll when the computer's copy replaces a message, or when a message is deleted", async () => {
   const list = new FakeList({ a: 600, b: 700 })
   await list.addMessage('pending:1')
   list.dragTo(300)
@@ -215,7 +220,7 @@ test("the computer's copy of a message moves nothing, and neither does a deleted
   expect(list.y).toBe(300)
 })
 
-test('who scrolls away is left alone while the agent writes, and is offered the way back', () => {
+test("a reader who has scrolled up isn't moved while the agent writes, and gets a button to return to the end", () => {
   const list = new FakeList({ a: 600, b: 1700 }, 'end', { busy: true })
   list.dragTo(list.endOffset - 139)
   list.renderAndMeasure({}, { b: 1720 })
@@ -231,7 +236,7 @@ test('who scrolls away is left alone while the agent writes, and is offered the 
 })
 
 test.each(['from-the-desktop', 'pending:1'])(
-  'a message of somebody else, or one that waited (%s), pulls only those along who are at the end',
+  'a message that was sent elsewhere or waited in the queue (%s) only scrolls readers who are at the end',
   async message => {
     const list = new FakeList({ a: 600, b: 700 })
     list.sendsQueuedMessages = true
@@ -244,7 +249,7 @@ test.each(['from-the-desktop', 'pending:1'])(
   },
 )
 
-test('nothing moves the list while a hand is on it, and what came meanwhile is followed then', async () => {
+test('nothing scrolls the list while the reader drags it, and new content is followed afterwards', async () => {
   const list = new FakeList({ a: 600, b: 1700 }, 'end', { busy: true })
   list.scrollController.onDragStart()
   list.scroll(list.endOffset - 20)
@@ -259,7 +264,7 @@ test('nothing moves the list while a hand is on it, and what came meanwhile is f
   expect(list.topOf('c')).toBe(TOP - 36)
 })
 
-test('a place is found again among other turns, and is kept while the app is away', () => {
+test('a scroll position is restored among other turns, and kept while the app is in the background', () => {
   const left = new FakeList({ a: 600, b: 700, c: 900 })
   left.dragTo(750)
   const place = left.scrollController.getScrollPositionToRemember()?.place
@@ -274,7 +279,7 @@ test('a place is found again among other turns, and is kept while the app is awa
   expect(again.topOf('b')).toBe(-50)
 })
 
-test('a list that follows its end returns there when the frame around it changes', () => {
+test('a list that follows its end returns there when the space around it changes', () => {
   const list = new FakeList({ a: 600, b: 700 })
   list.resizeViewport(SCREEN - 300)
   expect(list.y).toBe(list.endOffset)
@@ -286,7 +291,7 @@ test('a list that follows its end returns there when the frame around it changes
   expect(list.y).toBe(100)
 })
 
-test('rows that are drawn above while a finger pulls don’t throw it back to the end', () => {
+test("rows that are rendered above during a drag don't send the reader back to the end", () => {
   const list = new FakeList({ y: 600, z: 700 }, 'end', { reachesStart: false })
   list.scrollController.onDragStart()
   list.renderAndMeasure({ turnIds: ['w', 'x', 'y', 'z'] }, { w: 900, x: 900 })
@@ -297,19 +302,19 @@ test('rows that are drawn above while a finger pulls don’t throw it back to th
   expect(list.isJumpButtonVisible).toBe(true)
 })
 
-test('who pulled a busy chat up a little goes on with new words, not with rows that are drawn above', () => {
+test('a reader slightly above the end of a running chat follows new text, but not rows that are rendered above', () => {
   const list = new FakeList({ b: 600, c: 700 }, 'end', { reachesStart: false, busy: true })
   list.dragTo(list.endOffset - 100)
   const { y } = list
   list.renderAndMeasure({ turnIds: ['a', 'b', 'c'] }, { a: 900 })
   expect(list.y).toBe(y)
-  // The scroll view holds the rows in sight.
+  // The scroll view keeps the visible rows in place.
   list.scroll(y + 900)
   list.renderAndMeasure({}, { c: 720 })
   expect(list.y).toBe(list.endOffset)
 })
 
-test('a question that covers the end of a busy chat brings it up, also while the list still glides', () => {
+test('the end of a running chat moves above a question that covers it, even during another scroll animation', () => {
   const list = new FakeList({ a: 600, b: 700 }, 'end', { busy: true, agent: true })
   list.skipsAnimations = false
   list.renderAndMeasure({}, { b: 760 })
@@ -321,10 +326,10 @@ test('a question that covers the end of a busy chat brings it up, also while the
   expect(list.y).toBe(list.endOffset)
 })
 
-test('a phone that is turned leaves its reader where he reads', () => {
+test('rotating the phone keeps the reader at the same text', () => {
   const list = new FakeList({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
   list.dragTo(500)
-  // The rows have grown in the narrower window, and are not measured yet.
+  // The rows are taller in the narrower window, and haven't been measured again yet.
   list.scroll(3000)
   list.renderAndMeasure({}, { a: 1800, b: 1800, c: 1800 })
   list.scroll(1000)
@@ -333,14 +338,14 @@ test('a phone that is turned leaves its reader where he reads', () => {
   expect(list.isJumpButtonVisible).toBe(true)
 })
 
-test('what its reader unfolds at the end stays in view, and the way down is offered until it is folded', () => {
+test('content that the reader expands at the end stays in view, and the button to the end is shown until it is collapsed', () => {
   const list = new FakeList({ a: 600, b: 700 })
   vi.advanceTimersByTime(5000)
   const { y } = list
   list.scrollController.onPress()
   list.renderAndMeasure({}, { b: 1500 })
   vi.advanceTimersByTime(5000)
-  // A picture in it has come.
+  // An image in the expanded content has loaded.
   list.renderAndMeasure({}, { b: 1600 })
   expect(list.y).toBe(y)
   expect(list.isJumpButtonVisible).toBe(true)
@@ -349,11 +354,11 @@ test('what its reader unfolds at the end stays in view, and the way down is offe
   expect(list.isJumpButtonVisible).toBe(false)
 })
 
-test('who is led to a line stays there while an agent writes', () => {
+test('a reader who has jumped to a line stays there while an agent writes', () => {
   const list = new FakeList({ a: 900, b: 900, c: 900 }, 'end', { busy: true })
   list.skipsAnimations = false
   list.scrollController.jumpToTurnLine('a', () => 500)
-  // On its way it still passes the end.
+  // On the way to the line, the list passes its end.
   list.scroll(list.endOffset)
   list.scroll(list.endOffset - 20)
   list.finishAnimation()
@@ -364,7 +369,7 @@ test('who is led to a line stays there while an agent writes', () => {
   expect(list.y).toBe(y)
 })
 
-test('a finger stops a list on its way, and a line of a short chat needs no way down', () => {
+test('touching the list stops a scroll animation, and jumping to a line of a short chat shows no button to the end', () => {
   const list = new FakeList({ a: 900, b: 900, c: 900 })
   list.dragTo(100)
   list.skipsAnimations = false
@@ -381,7 +386,7 @@ test('a finger stops a list on its way, and a line of a short chat needs no way 
   expect(short.isJumpButtonVisible).toBe(false)
 })
 
-test('who asks for another line before the first one is measured sees the other', () => {
+test("a jump to another line replaces an earlier jump whose rows aren't measured yet", () => {
   const list = new FakeList({ c: 900, d: 900 }, 'end', { reachesStart: false })
   list.scrollController.jumpToTurnLine('a', () => 0)
   expect(list.isRevealed).toBe(false)
@@ -392,7 +397,7 @@ test('who asks for another line before the first one is measured sees the other'
   expect(list.isRevealed).toBe(true)
 })
 
-test('who asks for a line while the list is on its way to new words is led there', () => {
+test('a jump to a line replaces a scroll to new text', () => {
   const list = new FakeList({ c: 900, d: 900 }, 'end', { reachesStart: false, busy: true })
   list.isLaidOutInstantly = false
   list.renderAndMeasure({}, { d: 1000 })
@@ -405,21 +410,24 @@ test('who asks for a line while the list is on its way to new words is led there
   expect(list.isRevealed).toBe(true)
 })
 
-test.each([100, 300])('who pulls a keyboard away (%s) while an agent writes is at the end', pulled => {
-  const list = new FakeList({ a: 600, b: 1700 }, 'end', { busy: true })
-  list.coverEnd(300)
-  list.scrollController.onDragStart()
-  list.scroll(list.endOffset - pulled)
-  list.coverEnd(0)
-  // A list that needn't move for that tells nothing.
-  if (list.y > list.endOffset) list.scroll(list.endOffset)
-  list.scrollController.onScrollEnd()
-  expect(list.isJumpButtonVisible).toBe(false)
-  list.renderAndMeasure({}, { b: 1800 })
-  expect(list.y).toBe(list.endOffset)
-})
+test.each([100, 300])(
+  'a reader who drags the keyboard away (%s points) while an agent writes stays at the end',
+  pulled => {
+    const list = new FakeList({ a: 600, b: 1700 }, 'end', { busy: true })
+    list.coverEnd(300)
+    list.scrollController.onDragStart()
+    list.scroll(list.endOffset - pulled)
+    list.coverEnd(0)
+    // A list that doesn't have to move doesn't report a scroll event.
+    if (list.y > list.endOffset) list.scroll(list.endOffset)
+    list.scrollController.onScrollEnd()
+    expect(list.isJumpButtonVisible).toBe(false)
+    list.renderAndMeasure({}, { b: 1800 })
+    expect(list.y).toBe(list.endOffset)
+  },
+)
 
-test('a pull that ends while rows are drawn above is no stay at the end', () => {
+test("a drag that ends while rows are being rendered above doesn't count as a return to the end", () => {
   const list = new FakeList({ y: 600, z: 900 }, 'end', { reachesStart: false, busy: true })
   list.scrollController.onDragStart()
   list.scroll(list.endOffset - 60)
@@ -430,14 +438,14 @@ test('a pull that ends while rows are drawn above is no stay at the end', () => 
   expect(list.isJumpButtonVisible).toBe(true)
 })
 
-test('on a phone, rows that come above a line lead nobody past it', () => {
+test("on phones, rows that are added above a line don't make the jump miss it", () => {
   const list = new FakeList({ b: 900, c: 900, d: 900 }, 'end', { reachesStart: false })
   list.skipsAnimations = false
   list.requests = []
   list.scrollController.jumpToTurnLine('b', () => 500)
   list.scroll(list.endOffset - 300)
   expect(list.requests).toEqual([])
-  // These were on their way already.
+  // These rows had already been requested before the jump.
   list.renderAndMeasure({ turnIds: ['a', 'b', 'c', 'd'] }, { a: 400 })
   list.finishAnimation()
   vi.advanceTimersByTime(600)
@@ -445,7 +453,7 @@ test('on a phone, rows that come above a line lead nobody past it', () => {
   expect(list.requests).toContain('older')
 })
 
-test('on a phone, a keyboard that rises while rows come above leads nobody away from the newest words', () => {
+test('on phones, the newest text stays visible when the keyboard opens while rows are added above', () => {
   const list = new FakeList({ b: 900 }, 'end', { reachesStart: false })
   const before = list.endOffset
   list.renderAndMeasure({ turnIds: ['a', 'b'] }, { a: 400 })
@@ -454,20 +462,20 @@ test('on a phone, a keyboard that rises while rows come above leads nobody away 
   expect(list.y).toBe(list.endOffset)
 })
 
-test('on a phone, a chat whose first rows leave room on the screen asks for more', () => {
+test('on phones, a chat requests more rows until they fill the screen', () => {
   const list = new FakeList({ b: 300 }, 'end', { reachesStart: false, standsAtBottom: true }, false)
   list.requests = []
   list.finishLayout()
   expect(list.isRevealed).toBe(true)
   expect(list.requests).toEqual(['older'])
-  // They come above, and the list goes on to stand at its end.
+  // The new rows are added above, and the list stays at its end.
   list.renderAndMeasure({ turnIds: ['a', 'b'] }, { a: 500 })
   list.requests = []
   list.finishLayout()
   expect(list.requests).toEqual(['older'])
 })
 
-test('on a phone that tells places a little rounded, a chat whose agent works in silence asks for more, too', () => {
+test('on phones that round scroll positions, a running chat requests more rows even while the agent writes nothing', () => {
   const list = new FakeList({ b: 900 }, 'end', { reachesStart: false, busy: true }, false)
   list.skipsAnimations = false
   list.finishLayout()
@@ -479,7 +487,7 @@ test('on a phone that tells places a little rounded, a chat whose agent works in
   expect(list.requests).toEqual(['older'])
 })
 
-test('on a phone, a chat that fits on the screen asks for the page before it as soon as there is one', () => {
+test('on phones, a chat that fits on the screen requests older turns as soon as there are any', () => {
   const list = new FakeList({ a: 300 }, 'end', {}, false)
   list.skipsAnimations = false
   list.finishLayout()
@@ -490,13 +498,13 @@ test('on a phone, a chat that fits on the screen asks for the page before it as 
   expect(list.requests).toEqual(['page'])
 })
 
-test('only rows out of sight wait until the list has appeared: bare room above the first ones is filled at once', () => {
+test('only rows outside the screen wait until the list has appeared, and empty space above the first row is filled immediately', () => {
   const more = { reachesStart: false, standsAtBottom: true }
   expect(new FakeList({ a: 500, b: 300 }, 'end', more).delay).toBe(320)
   expect(new FakeList({ a: 100, b: 100 }, 'end', more).delay).toBe(0)
 })
 
-test('rows far from the reader go, and a tall reply that reaches there stays without being asked to go', () => {
+test('rows far from the reader are removed, but a tall reply that reaches close to the reader stays', () => {
   expect(new FakeList({ a: 500, b: 9000, c: 300 }).requests).toContain('fewer')
   expect(new FakeList({ b: 9000, c: 300 }, 'end', { reachesStart: false }).requests).toEqual([])
 })

@@ -1,5 +1,5 @@
-// Decides where a transcript stands and when it first shows itself. The list tells it every measure and every
-// movement, and carries out its scrolls.
+// Decides where a transcript is scrolled to, and when it first appears. The list reports all measurements and scroll
+// events to this class, and carries out the scrolls that it requests.
 import { isOnComputer } from '../menus/messageRules'
 import type {
   HistoryDirection,
@@ -32,13 +32,15 @@ import {
   wasLastScrolledByApp,
 } from './scrollState'
 
-/** What is drawn right now. */
 export interface RenderedTurnList extends RenderedTurnRows {
-  /** Whether the first or last turn of the conversation is among them. */
+  /** Whether the first turn (`reachesStart`) and the last turn (`reachesEnd`) of the conversation are rendered. */
   reachesStart: boolean
   reachesEnd: boolean
   anchor: ScrollAnchorMessage | undefined
-  /** What the frame takes of the screen: a list at its end stays there when this changes. */
+  /**
+   * The heights that the header and the composer cover, for example "96 120". When they change, a list that is at its
+   * end stays there.
+   */
   frameSize: string
   busy: boolean
   agent: boolean
@@ -46,53 +48,73 @@ export interface RenderedTurnList extends RenderedTurnRows {
 
 export interface ListMeasurements {
   viewport?: number
-  /** Room below the content that the scroll view keeps for now. */
+  /** Free space that the scroll view currently has below its content. */
   inset?: number
 }
 
 export interface ScrollViewOperations {
   scrollTo(y: number, animated: boolean): void
-  /** Free room under the content, into which a reply grows. Less than 0: none. */
+  /**
+   * Sets the height of the free space below the content, into which a reply can grow. If it is negative, there is no
+   * such space.
+   */
   setSlack(points: number): void
-  /** Calls back once the measures that were just told are on the display, which may be at once. */
+  /**
+   * Calls `run` when the layout that was just measured is visible, perhaps immediately. Returns a function that cancels
+   * this.
+   */
   whenLaidOut(run: () => void): () => void
-  /** Nothing but a hand or the placement leads it away from the words that are read. */
+  /** True if the scroll view always keeps the visible text in place by itself, as browsers do. */
   readonly keepsScrollPosition?: boolean
-  /** The reader has written this message himself, and just now. */
+  /** True if the user wrote this message on this phone a moment ago. */
   isJustWritten(messageId: string): boolean
   reveal(): void
-  /** The rows don't fill the screen yet. */
+  /** Called when the rendered rows don't fill the screen yet. */
   renderMore(direction: HistoryDirection): void
-  /** After `delay`, so many rows more on the side that the reader nears, if any, and none outside of `near`. */
+  /**
+   * After `delay` milliseconds, renders `count` more rows in the given direction, if any. Also removes all rows outside
+   * of `near`.
+   */
   shiftRange(direction: HistoryDirection | undefined, near: TurnIdRange, count: number, delay: number): void
-  /** Other rows in place of all that are drawn; hidden until the next `reveal`. */
+  /** Replaces all rendered rows by those around the target. The list stays hidden until the next `reveal`. */
   renderAround(to: TranscriptScrollTarget): void
-  /** The reader comes near the first turn that there is. */
+  /** Called when the reader comes close to the first loaded turn. */
   onNearStart(): void
   onFollowChange(follow: FollowState): void
 }
 
-/** After a send the message's top edge stands so far above the first row's place: right under the header. */
+/**
+ * The gap between the header and the first row, in points. A message that was just sent is moved directly below the
+ * header, without this gap.
+ */
 const ANCHOR_OFFSET = 36
-/** What floats over the list while it is searched may reach so far below the first row's place. */
+/**
+ * Additional space for the search bar, in points. The bar floats over the list, and must not cover the line that the
+ * user jumps to.
+ */
 const SEARCH_OFFSET = 16
-/** How long the place is held while the composer grows or the app comes back. */
+/**
+ * How long the scroll position is held after the composer has grown, or after the app has returned to the foreground.
+ */
 const PLACE_HOLD_MS = 400
 const CONTENT_SETTLING_MS = 1500
-/** From the list's first sight to the first rows out of sight, so that they don't hold it up. */
+/**
+ * Rows outside the screen are rendered only after this delay. Otherwise, they would slow down the appearance of the
+ * list.
+ */
 const PRERENDER_DELAY_MS = 320
-/** What grows so soon after a press was unfolded by it. */
+/** If content grows within this time after a press, the user has probably expanded something. */
 const EXPANSION_MS = 600
-/** A jump that takes longer is finished at once. */
+/** Maximum duration of an animated jump. After that, the list moves to the target without an animation. */
 const MAX_JUMP_MS = 600
 /**
- * How far rows are drawn ahead of the reader, in screens: far while the list stands still, so that a pull finds
- * them there and no frame of it is spent on drawing.
+ * Number of screens above and below the visible area in which rows are rendered in advance. It is lower during a scroll
+ * (`moving`), because rendering would make the scroll less smooth.
  */
 const PRERENDERED_SCREENS = { still: 4, moving: 1 }
-/** How far rows are kept. */
+/** Rows that are more than this number of screens away from the reader are removed. */
 const KEPT_SCREENS = 6
-/** About as much is drawn at a time, in points: one turn of a chat, or a few lines of a room. */
+/** Approximate height of the rows that are rendered at once, in points. This is about the height of one turn. */
 const RENDER_STEP_HEIGHT = 240
 
 export class TranscriptScrollController {
@@ -102,15 +124,20 @@ export class TranscriptScrollController {
   private viewport = 0
   private inset = 0
   private slack = Number.NEGATIVE_INFINITY
-  /** Whether the newest message stands under the header, with room below. Undecided until there is one. */
+  /**
+   * Whether the newest message is kept directly below the header, with free space for the reply. Undefined if there is
+   * no message yet.
+   */
   private isAnchored: boolean | undefined
 
-  /** The last time when every row was measured, and how far the list was scrolled in it. */
+  /** `layout` is the latest layout in which all rows were measured. `offset` is the scroll offset in this layout. */
   private layout: TurnListLayout | null = null
   private offset = 0
-  /** Told by a finger while rows waited to be measured, which may stand above that or not yet. */
+  /**
+   * A scroll offset that was reported during a drag, before all rows were measured. It may refer to the previous layout
+   * or to the new one.
+   */
   private unmeasuredOffset: number | null = null
-  /** How far that is at the end. */
   private endOffset = Number.POSITIVE_INFINITY
   private revealedAt = 0
   private pressedAt = 0
@@ -142,16 +169,16 @@ export class TranscriptScrollController {
 
   readonly getFollowState = (): FollowState => followStateOf(this.state)
 
-  // ---- What is drawn and how tall it is
+  // ---- Rendered rows and their heights
 
-  /** After every drawing that changed any of it. */
+  /** Must be called after each render that has changed any value in `RenderedTurnList`. */
   setRenderedList(next: RenderedTurnList): void {
     const previousList = this.list
     this.list = next
-    // Rows that have gone are measured anew when they come back.
+    // Delete the heights of rows that are no longer rendered. These rows are measured again when they come back.
     const renderedIds = new Set(next.turnIds)
     for (const id of this.rowHeights.keys()) if (!renderedIds.has(id)) this.rowHeights.delete(id)
-    // What others say in the chat pulls nobody away who reads further up, nor does what waited and leaves by itself.
+    // Don't interrupt a reader who is further up, unless the new message was just written on this phone.
     const shouldScrollToMessage =
       previousList !== null &&
       isNewMessage(previousList, next) &&
@@ -164,8 +191,8 @@ export class TranscriptScrollController {
   }
 
   readonly setMeasures = ({ viewport = this.viewport, inset = this.inset }: ListMeasurements): void => {
-    // A row that shrinks takes the end away for a moment, until there is free room in its place: the list, which
-    // could not stand there meanwhile, goes back. A keyboard takes the end away too.
+    // True if the list was at its end, and the end has just been covered, for example by a keyboard. In this case,
+    // scroll back to the end. A row that shrinks also causes this for a moment.
     const isEndCovered = (inset > this.inset || viewport < this.viewport) && this.distanceFromEnd < 2
     this.viewport = viewport
     this.inset = inset
@@ -178,7 +205,7 @@ export class TranscriptScrollController {
     this.updateLayout()
   }
 
-  /** The last turn changed or another one came. */
+  /** Called when the last turn has changed, or when another one was added. */
   markUnseenContent(): void {
     this.setState(scrollStateAfterNewContent(this.state))
   }
@@ -201,7 +228,7 @@ export class TranscriptScrollController {
       ? layout.contentHeight + Math.max(this.inset, slack, 0) - this.viewport
       : Number.POSITIVE_INFINITY
     const addedBelow = this.distanceFromEnd - distanceBefore
-    // The scroll view may tell of it before this returns.
+    // The scroll view may report the new space during this call, so update all fields before it.
     if (!isSlackUnchanged) this.host.setSlack(slack)
     this.setState(
       scrollStateAfterLayoutChange(this.state, {
@@ -226,12 +253,16 @@ export class TranscriptScrollController {
       distance: distanceFromEnd,
       busy,
       isExpanding: !busy && Date.now() - this.pressedAt <= EXPANSION_MS,
-      // Right after the opening, formulas and pictures find their size: nobody should see that as movement.
+      // Right after the list has opened, formulas and images still change their size. Adjust the position without an
+      // animation.
       animated: !isInstant && (busy || Date.now() - this.revealedAt > CONTENT_SETTLING_MS),
     }
   }
 
-  /** So much that the list, at its end, shows the newest message right under the header. */
+  /**
+   * Returns the free space that is needed so that the newest message is directly below the header when the list is at
+   * its end.
+   */
   private calculateBottomSpace({ rowTops, lastRowBottom }: TurnListLayout, list: RenderedTurnList): number {
     if (!this.isAnchored || !list.reachesEnd) return Number.NEGATIVE_INFINITY
     const messageTop = list.anchor && rowTops.get(list.anchor.turnId)
@@ -241,11 +272,12 @@ export class TranscriptScrollController {
     )
   }
 
-  /** What is far from the reader costs time on every frame, drawn or not changed at all. */
+  /** Renders rows close to the reader, and removes distant ones, which would cost time in every frame. */
   private renderNearbyRows(layout: TurnListLayout): void {
     const { list, viewport, offset, state } = this
     const isMoving = state.is === 'inHand'
-    // Phones don't glide on to the same row when others come above it.
+    // Don't add rows while the list is scrolling to a target. On phones, the animation would end in the wrong place if
+    // rows were added above the target.
     const isScrollingToTarget =
       state.is === 'coming' || state.is === 'led' || (this.jumpTimer !== undefined && !isMoving)
     if (!list || isScrollingToTarget) return
@@ -262,19 +294,20 @@ export class TranscriptScrollController {
       const keptHeight = KEPT_SCREENS * viewport
       const keptRange = findTurnsBetween(layout, offset - keptHeight, offset + viewport + keptHeight)
       const [first, last] = [list.turnIds[0], list.turnIds.at(-1)]
-      // What is far may belong to one tall row: asked to leave it out, the list would be drawn again without end.
+      // Only complete rows can be removed, not a part of a tall row. Without this check, the list would request the
+      // same removal again and again.
       const canRemoveRows = keptRange.from !== first || (keptRange.to ?? last) !== last
       const count = Math.ceil((RENDER_STEP_HEIGHT * list.turnIds.length) / layout.contentHeight)
-      // A list that can't move yet has bare room above its rows.
+      // If the list is too short to scroll, there is empty space above its rows. Fill it immediately.
       const delay = this.endOffset < 1 ? 0 : this.revealedAt + PRERENDER_DELAY_MS - Date.now()
       if (direction || canRemoveRows) this.host.shiftRange(direction, keptRange, count, delay)
     }
     if (list.reachesStart && offset <= viewport) this.host.onNearStart()
   }
 
-  // ---- The list moves by itself
+  // ---- Automatic scrolling
 
-  /** Once all is measured that it takes. */
+  /** Scrolls to the target as soon as all required rows are measured. */
   private scrollToTargetWhenReady(layout: TurnListLayout): void {
     const { list, state } = this
     if (!list || this.cancelArrival || (state.is !== 'coming' && state.is !== 'led')) return
@@ -307,7 +340,7 @@ export class TranscriptScrollController {
   private completeScrollToTarget(): void {
     const { state, layout } = this
     if (!layout || (state.is !== 'coming' && state.is !== 'led')) return
-    // Its rows may have gone since.
+    // The rows of the target may have been removed in the meantime.
     if (state.is === 'led' && !this.isTargetRendered(state.to)) {
       this.hideListAndRenderAround(state.to)
       return
@@ -319,12 +352,15 @@ export class TranscriptScrollController {
       this.revealedAt = Date.now()
       this.host.reveal()
     }
-    // A scroll view that stood there already, but for a rounding, tells nothing that would ask for more rows, and
-    // neither does one that can't move.
+    // Usually, `onScroll` requests more rows. It isn't called if the list is already at this position or can't scroll,
+    // so request them here.
     if (this.endOffset < 1 || Math.abs(this.offset - y) < 1) this.renderNearbyRows(layout)
   }
 
-  /** Less than 0 where the content is too short. */
+  /**
+   * Returns the scroll offset that shows the target in the right position. Negative if there isn't enough content above
+   * the target.
+   */
   private offsetOfTarget(scrollTarget: TranscriptScrollTarget, { rowTops }: TurnListLayout): number {
     if (scrollTarget === 'end') return this.endOffset
     if (scrollTarget === 'top') return 0
@@ -341,7 +377,7 @@ export class TranscriptScrollController {
 
   private scrollToTarget(scrollTarget: TranscriptScrollTarget, animated = true): void {
     const isRevealed = this.state.is !== 'coming'
-    // It was on its way somewhere else.
+    // Cancel the scroll to the previous target.
     this.cancelArrival?.()
     this.cancelArrival = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
@@ -351,20 +387,21 @@ export class TranscriptScrollController {
 
   private hideListAndRenderAround(scrollTarget: TranscriptScrollTarget): void {
     this.setState(openAt(scrollTarget, followStateOf(this.state)))
-    // What is drawn until then is none of it.
+    // Ignore the current rows until those around the target are rendered.
     this.list = null
     this.host.renderAround(scrollTarget)
   }
 
-  // ---- The reader moves it
+  // ---- Scrolling by the reader
 
   readonly onScroll = (y: number): void => {
     const { state, layout } = this
     if (!layout || state.is === 'coming' || (state.is === 'reading' && state.isHeld)) return
-    // Safari tells first where rows that grew shorter have left it. With the room in their place, the list goes back.
+    // When rows at the end shrink, Safari briefly reports an offset that is too small. Ignore it, because the list
+    // returns to its end right afterwards.
     if (state.is === 'following' && this.distanceFromEnd < 2 && this.inset + 1 < this.slack) return
-    // Where that is can't be told while rows wait to be measured, as after a phone was turned: but by a finger, no list
-    // gets beyond its end. Another scroll follows.
+    // Ignore offsets while some rows aren't measured, and offsets beyond the end that don't come from a drag. In both
+    // cases, another scroll event follows.
     const isBelowEnd = state.is !== 'inHand' && y > Math.max(0, this.endOffset) + AT_END_DISTANCE
     const isMeasured = this.list?.turnIds.every(id => this.rowHeights.has(id))
     this.unmeasuredOffset = state.is === 'inHand' && !isMeasured ? y : null
@@ -375,7 +412,10 @@ export class TranscriptScrollController {
     this.renderNearbyRows(layout)
   }
 
-  /** No other scroll follows where the finger has stopped. It was nearer to where it had been before. */
+  /**
+   * Applies the last offset of a drag that ended before all rows were measured. The offset may refer to the previous
+   * layout or to the new one. The result that is closer to the previous position is probably right.
+   */
   private applyPendingDragOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null): void {
     const { unmeasuredOffset, offset } = this
     if (unmeasuredOffset === null) return
@@ -392,12 +432,12 @@ export class TranscriptScrollController {
     this.pressedAt = Date.now()
   }
 
-  /** The reader takes hold of the list, and decides from now on. */
+  /** Called when the reader starts to drag the list. Until the drag ends, nothing else moves the list. */
   onDragStart(): void {
     this.setState(scrollStateAfterDragStart(this.state, this.distanceFromEnd))
   }
 
-  /** The list stands still again. */
+  /** Called when the list stands still after a drag. */
   onScrollEnd(): void {
     this.setState(scrollStateAfterDragEnd(this.state, this.getLayoutChange()))
     this.updateLayout()
@@ -408,7 +448,7 @@ export class TranscriptScrollController {
     followStateOf(this.state).following &&
     this.distanceFromEnd <= AT_END_DISTANCE
 
-  // ---- He asks to be led
+  // ---- Jumps that the reader requests
 
   private jumpToTarget(scrollTarget: TranscriptScrollTarget): void {
     clearTimeout(this.jumpTimer)
@@ -422,18 +462,18 @@ export class TranscriptScrollController {
     this.scrollToTarget(scrollTarget)
   }
 
-  /** To the newest words, as the button above the composer asks. */
+  /** Jumps to the newest content. Called by the button above the composer. */
   readonly jumpToEnd = (): void => this.jumpToTarget('end')
 
-  /** Brings a line of a turn into view, a little above the middle. */
+  /** Scrolls to a line of a turn, so that the line is a little above the middle of the screen. */
   jumpToTurnLine(turnId: string, getLineOffset: () => number): void {
     const coveredHeight = (this.list?.paddingTop ?? 0) + SEARCH_OFFSET
     this.jumpToTarget({ turnId, offset: -Math.max(0.35 * this.viewport, coveredHeight), down: getLineOffset })
   }
 
-  // ---- Holding the place while something else moves the list
+  // ---- Holding the scroll position while something else moves the list
 
-  /** Lets go after a while, unless the reader does so before. */
+  /** Holds the position for a short time, or until the reader drags the list. */
   readonly holdPlace = (): void => {
     this.holdPlaceUntilReleased()
     this.holdTimer = setTimeout(this.releasePlace, PLACE_HOLD_MS)
@@ -447,27 +487,30 @@ export class TranscriptScrollController {
 
   private readonly releasePlace = (): void => {
     const { state } = this
-    // A list that follows a streaming reply is on its way there anyway.
+    // While a reply is streaming, the list follows it with animations. So animate this scroll, too.
     if (state.is === 'following') this.scrollToTarget('end', this.list?.busy === true)
     if (state.is !== 'reading' || !state.isHeld) return
     this.setState({ ...state, isHeld: false })
     this.scrollToOffset(this.offset, false)
   }
 
-  /** On its way it moves the list by where that stood before, also when rows have come above since. */
+  /**
+   * Returns to the end after the keyboard has opened or closed. The keyboard may have moved the list to a wrong
+   * position if rows were added in the meantime.
+   */
   readonly onKeyboardSettled = (): void => {
     if (this.state.is === 'following' && wasLastScrolledByApp(this.state))
       this.scrollToTarget('end', this.getLayoutChange().animated)
   }
 
-  // ---- Leaving
+  // ---- Closing the list
 
-  /** What stands right under the header. */
+  /** The turn directly below the header, and how far the list is scrolled past its top edge. */
   private get topTurnOffset(): TurnScrollOffset | null {
     return this.layout && this.list && turnOffsetAt(this.layout, this.offset, this.list.paddingTop)
   }
 
-  /** Null for a list that never showed itself. */
+  /** Returns null if the list has never appeared. */
   getScrollPositionToRemember(): Omit<RememberedScroll, 'tailSig'> | null {
     const { list, layout } = this
     if (this.state.is === 'coming' || !list || !layout) return null
@@ -480,14 +523,20 @@ export class TranscriptScrollController {
   }
 }
 
-/** The scroll view holds the row at its top: what comes and goes above moves the list with it. */
+/**
+ * Converts a scroll offset to the new layout, in which rows above may have been added or removed. The row at the top of
+ * the screen stays in place.
+ */
 function adjustOffset(layout: TurnListLayout, previousLayout: TurnListLayout | null, offset: number): number {
   const row = previousLayout && turnOffsetAt(previousLayout, offset, 0)
   const top = row ? layout.rowTops.get(row.turnId) : undefined
   return row && top !== undefined ? Math.max(0, top + row.offset) : offset
 }
 
-/** The computer's copy of a message that was just sent is no new one, and neither is one that is left. */
+/**
+ * Whether the newest message is really new. It may also be the computer's copy of a message that was just sent, or an
+ * older message after a newer one was deleted.
+ */
 function isNewMessage(previousList: RenderedTurnList, { anchor, agent }: RenderedTurnList): boolean {
   const { anchor: previousAnchor } = previousList
   if (

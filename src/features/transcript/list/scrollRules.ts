@@ -1,18 +1,21 @@
-// Whether a list keeps to its newest words, and when its reader wants older ones.
+// Rules for when a list follows its newest content, and when it stops because the reader has scrolled up.
 
 export interface FollowState {
-  /** The list keeps to the end as it grows. */
+  /** True if the list stays at its end while content is added. */
   readonly following: boolean
-  /** Something arrived below while it did not. */
+  /** True if new content has arrived below while the list wasn't following. */
   readonly unseen: boolean
 }
 
-/** Rules answer with this very record, or with the one they were given, when nothing changes. */
+/**
+ * The state of a list at its end. If nothing changes, the functions below return the same object, so that callers can
+ * compare states with `===`.
+ */
 export const FOLLOW_START: FollowState = { following: true, unseen: false }
 
-/** Nearer to its end than this, a list is at its end. */
+/** In points. A list that is at most this far from its end counts as being at its end. */
 export const AT_END_DISTANCE = 48
-/** As far as this the reader has to go before the list lets go of its end. */
+/** In points. The list stops following its end when the reader has scrolled up by at least this distance. */
 export const JUMP_SHOW_DISTANCE = 140
 
 interface ScrollMovement {

@@ -1,10 +1,9 @@
-// The situations in which a list can be, and how one leads to another. What may move the list in each:
-//
-//   coming     nobody sees it: it takes its place, and shows itself there
-//   led        itself, to what its reader asked to see
-//   following  whatever moves its end
-//   reading    nothing
-//   inHand     the finger; what happens meanwhile counts once it lets go
+// The states of a scrolling list, and the transitions between them. The state determines what can move the list:
+// - `coming`: the list is hidden. It scrolls to its target and then appears.
+// - `led`: the list scrolls to a target that the reader has requested.
+// - `following`: the list follows its end.
+// - `reading`: nothing moves the list.
+// - `inHand`: only the reader's finger moves the list. Changes in the meantime are handled when the finger is lifted.
 import type { TranscriptScrollTarget } from './initialScroll'
 import {
   AT_END_DISTANCE,
@@ -21,7 +20,7 @@ interface Opening {
   is: 'coming'
   to: TranscriptScrollTarget
   follow: FollowState
-  /** A finger doesn't wait until there is something to see. */
+  /** True if the reader is already dragging the list, although it isn't visible yet. */
   isDragging: boolean
 }
 
@@ -34,25 +33,28 @@ interface ScrollingToTarget {
 
 interface Following {
   is: 'following'
-  /** Where its end was when the list went there; null once its reader has moved it, who may stand a little above. */
+  /** The scroll offset of the list's end when the app last scrolled there. Null if the reader has scrolled since. */
   end: number | null
 }
 
 interface Reading {
   is: 'reading'
   follow: FollowState
-  /** The list was led there, and nobody has moved it since. */
+  /** True if the list has scrolled to this position by itself, and the reader hasn't moved it since. */
   isAtTarget: boolean
-  /** Something else moves the list just now, and it will go back. */
+  /** True while something else moves the list, such as the keyboard. The list returns to its position afterwards. */
   isHeld: boolean
 }
 
 interface Dragging {
   is: 'inHand'
   follow: FollowState
-  /** So many points of new words came below meanwhile: for him the end is where it was. */
+  /**
+   * Height of the content that was added below during the drag, in points. It doesn't count as distance that the reader
+   * has scrolled.
+   */
   addedBelow: number
-  /** A message came, to which the list goes. */
+  /** True if a new message has arrived during the drag. The list scrolls to it afterwards. */
   hasNewMessage: boolean
 }
 
@@ -61,7 +63,7 @@ const NOT_FOLLOWING: FollowState = { following: false, unseen: false }
 export const followStateOf = (state: TranscriptScrollState): FollowState =>
   state.is === 'following' ? FOLLOW_START : state.follow
 
-/** The list itself moved last. */
+/** True if the last movement came from the list itself, not from the reader. */
 export const wasLastScrolledByApp = (state: TranscriptScrollState): boolean =>
   state.is === 'following' ? state.end !== null : state.is === 'reading' && state.isAtTarget
 
@@ -72,7 +74,7 @@ const startReading = (follow: FollowState): Reading => ({
   isHeld: false,
 })
 
-// ---- The list is sent somewhere
+// ---- Scrolling to a target
 
 export function openAt(
   to: TranscriptScrollTarget,
@@ -94,7 +96,10 @@ export function createScrollToTargetState(
   }
 }
 
-/** A message came that belongs under the header. */
+/**
+ * Returns the next state when the list has to show a new message. The list then scrolls to its end, where the message
+ * is directly below the header.
+ */
 export function scrollStateAfterNewMessage(state: TranscriptScrollState): TranscriptScrollState {
   if (state.is === 'coming') return { ...state, to: 'end', follow: FOLLOW_START }
   if (state.is === 'inHand') return { ...state, follow: FOLLOW_START, hasNewMessage: true }
@@ -102,9 +107,9 @@ export function scrollStateAfterNewMessage(state: TranscriptScrollState): Transc
 }
 
 export interface DistanceToListEnd {
-  /** How far down the list has to be scrolled for it. */
+  /** The scroll offset at the end of the list. */
   end: number
-  /** How far below the reader that is. */
+  /** Distance from the current scroll offset to the end. */
   distance: number
 }
 
@@ -124,14 +129,14 @@ export function afterTargetReached(
   return { ...startReading({ following: false, unseen: state.follow.unseen }), isAtTarget: true }
 }
 
-// ---- What is drawn changes
+// ---- Changes of the content
 
 interface LayoutChange extends DistanceToListEnd {
-  /** So many points more below the reader. */
+  /** Height that was added below the reader, in points. */
   addedBelow: number
-  /** An agent writes: new words are what its reader waits for. */
+  /** True while an agent is working, and the reader waits for new text. */
   busy: boolean
-  /** The reader has just pressed something there, and looks at what that shows. */
+  /** True if the reader has just expanded something, and wants to see its content. */
   isExpanding: boolean
   animated: boolean
 }
@@ -145,7 +150,7 @@ export function scrollStateAfterLayoutChange(
     case 'following':
       return Number.isFinite(change.end) ? followAfterLayoutChange(state, change) : state
     case 'reading':
-      // Folded again.
+      // If the reader has collapsed something, and the list is now at its end, follow the end again.
       return isExpanding && addedBelow < 0 && distance <= AT_END_DISTANCE
         ? createScrollToTargetState('end', false)
         : state
@@ -164,7 +169,8 @@ function followAfterLayoutChange(
 ): TranscriptScrollState {
   if (state.end !== null && !isExpanding)
     return Math.abs(end - state.end) < 1 ? state : createScrollToTargetState('end', animated)
-  // Who stands there by himself is moved by new words, and by what comes right where he looks.
+  // The reader has scrolled to the end by hand. Always follow new text from the agent, but other new content only if
+  // the list was at its end, or very close to it.
   if (addedBelow < 1) return state
   if (!isExpanding && (busy || distance - addedBelow <= AT_END_DISTANCE))
     return createScrollToTargetState('end', animated)
@@ -177,7 +183,7 @@ export function scrollStateAfterNewContent(state: TranscriptScrollState): Transc
   return follow === state.follow ? state : { ...state, follow }
 }
 
-// ---- The reader's hand
+// ---- Dragging by the reader
 
 export function scrollStateAfterDragStart(
   state: TranscriptScrollState,
@@ -185,7 +191,8 @@ export function scrollStateAfterDragStart(
 ): TranscriptScrollState {
   if (state.is === 'coming') return { ...state, isDragging: true }
   if (state.is === 'inHand') return state
-  // A list that follows words is always a little behind them.
+  // A list that follows new text with an animation is always slightly above its end. The reader hasn't scrolled this
+  // distance.
   const isBehind = state.is === 'following' && state.end !== null && distanceFromEnd < JUMP_SHOW_DISTANCE
   return {
     is: 'inHand',
@@ -195,7 +202,7 @@ export function scrollStateAfterDragStart(
   }
 }
 
-/** No end is further down than the list reaches, as when a keyboard has gone meanwhile. */
+/** Returns how far the reader has scrolled away from the end. Content that was added during the drag doesn't count. */
 const distanceFromPreviousEnd = ({ addedBelow }: Dragging, distance: number) =>
   distance - Math.max(0, addedBelow)
 
@@ -207,7 +214,7 @@ export function scrollStateAfterDragEnd(
   if (state.is !== 'inHand') return state
   if (!state.follow.following && change.distance > AT_END_DISTANCE) return startReading(state.follow)
   if (state.hasNewMessage) return createScrollToTargetState('end', true)
-  // Stopped on the way there.
+  // The reader has stopped the list on its way to the end, so don't follow the end any more.
   if (distanceFromPreviousEnd(state, change.distance) >= JUMP_SHOW_DISTANCE)
     return startReading(NOT_FOLLOWING)
   return scrollStateAfterLayoutChange(
@@ -216,7 +223,10 @@ export function scrollStateAfterDragEnd(
   )
 }
 
-/** Only a hand leads away from the end; whoever comes there stays, however he came. */
+/**
+ * Returns the state after the list has scrolled. Only a drag can stop a list from following its end. A list that
+ * reaches its end starts to follow it.
+ */
 export function scrollStateAfterScroll(
   state: TranscriptScrollState,
   distanceFromEnd: number,
@@ -231,7 +241,7 @@ export function scrollStateAfterScroll(
     const follow = afterScroll(state.follow, movement)
     return follow === state.follow ? state : { ...state, follow }
   }
-  // On its way to a line, a list still passes its end.
+  // A list that scrolls to a line (`isAtTarget`) may pass its end on the way. Don't follow the end in this case.
   const hasReachedEnd = state.is === 'reading' && !state.isAtTarget && distanceFromEnd <= AT_END_DISTANCE
   return hasReachedEnd ? { is: 'following', end: null } : state
 }

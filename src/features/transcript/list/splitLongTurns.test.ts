@@ -34,7 +34,7 @@ const proseLines = (count: number) => Array.from({ length: count }, (_, at) => p
 const entriesOf = (turns: readonly Turn[]) =>
   turns.flatMap(({ items }) => items.flatMap(item => (item.type === 'header' ? item.entries : [])))
 
-test('a turn of a thousand lines is drawn in parts, in which everything stands once', () => {
+test('a turn with a thousand lines is split into parts that contain everything exactly once', () => {
   const whole = createLongTurn(proseLines(1000))
   const before: Turn = { id: 'before', items: [replyItem], copyText: '' }
   const turns = splitLongTurns([before, whole], true)
@@ -48,11 +48,11 @@ test('a turn of a thousand lines is drawn in parts, in which everything stands o
   expect(parts.at(-1)).toMatchObject({ id: 'night', footer: true, copyText: 'It is morning' })
   expect(parts.at(-1)?.items[0]?.id).toBe('h')
   expect(parts.filter(part => part.footer || part.items.includes(replyItem))).toHaveLength(1)
-  // The same objects again, or every word that streams in below would draw them anew.
+  // The same objects must be returned again. Otherwise, each streamed word further down would render all parts again.
   expect(splitLongTurns([before, whole], true)[5]).toBe(turns[5])
 })
 
-test('what comes before the loaded lines leaves the names of the parts below as they are', () => {
+test("loading older lines doesn't change the ids of the parts below", () => {
   const short = splitLongTurns([createLongTurn(proseLines(200))], true)
   const long = splitLongTurns([createLongTurn([...proseLines(1000), ...proseLines(200)])], true)
   for (const part of short.slice(1)) {
@@ -61,7 +61,7 @@ test('what comes before the loaded lines leaves the names of the parts below as 
   }
 })
 
-test('calls are lines of their own where the user wants to see each of them', () => {
+test("each tool call counts as a line if the user doesn't want them collapsed", () => {
   const steps = Array.from({ length: 1000 }, (_, at) => ({ id: `s${at}`, label: '', action: 'run' as const }))
   const turn = createLongTurn([{ type: 'phase', id: 'run', kind: 'run', title: '', steps }])
   expect(splitLongTurns([turn], true)).toEqual([turn])
@@ -69,7 +69,7 @@ test('calls are lines of their own where the user wants to see each of them', ()
   expect(splitLongTurns([turn], false).length).toBeGreaterThan(20)
 })
 
-test('a turn of an ordinary day stays as it is, and nobody looks into it', () => {
+test("an ordinary turn isn't split, and its content isn't read", () => {
   const few = createLongTurn(proseLines(40))
   expect(splitLongTurns([few], true)).toEqual([few])
   const unreadTurn = createLazyTurn({ id: 'unread' }, () => {
@@ -78,7 +78,7 @@ test('a turn of an ordinary day stays as it is, and nobody looks into it', () =>
   expect(splitLongTurns([unreadTurn, createLongTurn(proseLines(1000))], true)[0]).toBe(unreadTurn)
 })
 
-test('a Tarnbot’s turn has its name once, then all that was said, and none of the steps', () => {
+test('a Tarnbot’s long turn starts with its name, followed by all texts and none of the steps', () => {
   const step: WorkEntry = { type: 'phase', id: 'run', kind: 'run', title: 'Ran a command', steps: [] }
   const copyText = proseLines(300)
     .map(line => (line.type === 'prose' ? line.text : ''))
@@ -99,7 +99,7 @@ test('a Tarnbot’s turn has its name once, then all that was said, and none of 
   const short = { ...createLongTurn([prose(1), step]), copyText }
   expect(splitLongTurns([short], true, true)).toHaveLength(1)
   expect(removeWorkSteps(short).items.map(({ id }) => id)).toEqual(['m:files', 'm', 'h', 'p1', 'r'])
-  // An answer on the way parts the work in two.
+  // The name also comes before an interim reply.
   const [files, said, work] = short.items
   const turnWithTwoReplies = {
     ...short,

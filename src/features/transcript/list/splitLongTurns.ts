@@ -1,33 +1,37 @@
-// A night's work may be one turn of a thousand lines. Such a turn is drawn as several, around the reader like all others.
+// Splits very long turns into parts, so that only the parts close to the reader are rendered. An agent that works all
+// night can produce a turn with a thousand lines.
 import type { Turn, TurnItem } from '@/tarn/conversation/types'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { visibleWorkEntries } from '../steps/collapsedToolCalls'
 
-/** So many lines of work or other items share a part: about a screen. */
+/** Number of lines or other items in a part. They fill about one screen. */
 const LINES_PER_PART = 12
-/** A turn of long work may still show few lines, and then stays whole. */
+/**
+ * A turn with up to this many lines isn't split. Steps are grouped, so even a turn with hundreds of steps (`isLong`)
+ * may have only a few lines.
+ */
 const MAX_UNSPLIT_LINES = 5 * LINES_PER_PART
 
 interface TurnPart extends Turn {
   whole: Turn
 }
 
-/** What can be done with a turn is about all of it. */
+/** Returns the complete turn that a part belongs to. Actions such as copy and retry apply to the complete turn. */
 export const findCompleteTurn = (turn: Turn | TurnPart): Turn => ('whole' in turn ? turn.whole : turn)
 
-/** The last part keeps the turn's id, and what stands under the turn. */
+/** Replaces each long turn by its parts. The last part has the turn's id, and its footer. */
 export function splitLongTurns(
   turns: readonly Turn[],
   hasCollapsedCalls: boolean,
   isTarnbotChat = false,
 ): readonly Turn[] {
-  // No other turn is looked into: a long chat opens at its end.
+  // Only read the content of long turns. The content of a turn is built when it is first read, which takes time.
   if (!turns.some(({ isLong }) => isLong)) return turns
   const split = hasCollapsedCalls ? splitByRuns : splitByCalls
   return turns.flatMap(turn => (turn.isLong ? split(isTarnbotChat ? removeWorkSteps(turn) : turn) : turn))
 }
 
-/** A Tarnbot's steps aren't shown. All that it said between them is a reply, below its name. */
+/** Removes the steps from a turn, because Tarnbot chats don't show any. The texts between the steps become replies. */
 export const removeWorkSteps = memoizePerObject((turn: Turn): Turn => {
   const { items, copyText } = turn
   const header = items.find(item => item.type === 'header')
@@ -36,7 +40,7 @@ export const removeWorkSteps = memoizePerObject((turn: Turn): Turn => {
   const visibleItems = items.flatMap((item): TurnItem | TurnItem[] => {
     if (item.type !== 'header') return item
     return item.entries.flatMap((entry): TurnItem[] => {
-      // What only repeats the error that the turn failed with is no reply.
+      // Skip a text that only repeats the error with which the turn failed.
       if (entry.type !== 'prose' || !copyText.includes(entry.text)) return []
       return [{ type: 'text', id: entry.id, text: entry.text, fileScope }]
     })
@@ -57,7 +61,7 @@ function splitTurn(turn: Turn, hasCollapsedCalls: boolean): readonly Turn[] {
   if (lines.length <= MAX_UNSPLIT_LINES) return [turn]
   const { id, stampAt, ...lastPartFields } = turn
   const parts: TurnPart[] = []
-  // Counted from the end: older lines that are loaded later leave the parts below as they are.
+  // Start at the end of the turn. The last parts then stay the same when older lines are loaded.
   for (let end = lines.length; end > 0; ) {
     const start = end < 2 * LINES_PER_PART ? 0 : end - LINES_PER_PART
     const items = mergeHeaders(lines.slice(start, end))
@@ -69,7 +73,10 @@ function splitTurn(turn: Turn, hasCollapsedCalls: boolean): readonly Turn[] {
   return parts
 }
 
-/** Finished work as one item for each of its lines. The last one keeps its name: the steps may still be read there. */
+/**
+ * Splits finished work into one item for each line. The last item keeps the original id, so that an open sheet with the
+ * steps stays open.
+ */
 function toLines(item: TurnItem, hasCollapsedCalls: boolean): readonly TurnItem[] {
   if (item.type !== 'header' || item.live || item.entries.length === 0) return [item]
   return visibleWorkEntries(item, hasCollapsedCalls).map((entry, index, { length }) => ({

@@ -1,4 +1,4 @@
-// The list fades in once it stands where it should; what can wait until then waits.
+// Fades in the list as soon as it is scrolled to the right position. Slow work in the rows is delayed until then.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { createTransitionGate } from '@/features/markdown/transitionGate'
@@ -6,14 +6,14 @@ import type { FadeInViewHandle } from '@/platform/fadeInView'
 import { markOpen, renderDone, renderStart } from '@/ui/perf/chatOpenTimeProbe'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
 
-/** From the first sight to slow work in the rows. */
+/** Delay between the appearance of the list and the start of slow work in the rows. */
 const GATE_SETTLE_MS = 48
 const REVEAL_MS = 280
 const REVEAL_RISE = 10
-/** Steep at first: the words can be read two frames after the fade began. */
+/** Steep at the start, so that the text is readable two frames after the fade begins. */
 const REVEAL_CURVE = [0.16, 1, 0.3, 1] as const
 
-/** `isInstant` when there is nothing to wait for. */
+/** With `isInstant`, the list appears without an animation, because it doesn't have to be scrolled first. */
 export function useListRevealAnimation(isInstant: boolean) {
   const reduceMotion = useReduceMotion()
   const [gate] = useState(createTransitionGate)

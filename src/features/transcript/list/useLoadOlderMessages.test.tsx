@@ -14,7 +14,7 @@ function ListStart({ load }: { load: () => Promise<void> }) {
   return <OlderMessagesIndicator state={pages.state} top={0} onRetry={pages.load} />
 }
 
-test('older turns are asked for once at a time; after a failure by a press or another pull, not by standing there', async () => {
+test('older turns are requested once at a time, and after an error only when the user presses "Retry" or drags the list again', async () => {
   const load = vi.fn(async (): Promise<void> => {
     throw new Error('The computer is away.')
   })

@@ -1,4 +1,4 @@
-// Asks for the turns before the first one as the reader comes near them.
+// Loads older turns when the reader comes close to the first loaded one.
 import { useRef, useState } from 'react'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 
@@ -6,7 +6,10 @@ export type OlderMessagesState = 'idle' | 'loading' | 'failed'
 
 export function useLoadOlderMessages(hasOlder: boolean, loadOlder: (() => Promise<void>) | undefined) {
   const [state, setState] = useState<OlderMessagesState>('idle')
-  /** Known at once: the reader comes near many times while one page is on its way. */
+  /**
+   * The same value as `state`, but updated immediately. This prevents a second request before the component has
+   * rendered again.
+   */
   const latestState = useRef<OlderMessagesState>('idle')
   const updateState = (next: OlderMessagesState) => {
     latestState.current = next
@@ -29,7 +32,10 @@ export function useLoadOlderMessages(hasOlder: boolean, loadOlder: (() => Promis
     onNearStart() {
       if (hasOlder && latestState.current === 'idle') void load()
     },
-    /** Whoever pulls again after a failure asks again, once a pull. */
+    /**
+     * After a failure, coming close to the first turn doesn't load older turns again until the reader starts another
+     * drag.
+     */
     onDragStart() {
       if (latestState.current === 'failed') latestState.current = 'idle'
     },

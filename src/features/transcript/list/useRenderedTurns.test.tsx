@@ -17,7 +17,7 @@ function List({ turns = manyTurns }: { turns?: Turn[] }) {
   return null
 }
 
-test('rows that are due around one place are not cut from another that the reader was led to meanwhile', async () => {
+test('a delayed update of the rendered rows is dropped when the reader jumps to another turn', async () => {
   vi.useFakeTimers()
   await renderRows(<List />)
   await act(async () => list.shiftRange(undefined, { from: 'turn-4', to: 'turn-12' }, 1, 0))
@@ -28,7 +28,7 @@ test('rows that are due around one place are not cut from another that the reade
   vi.useRealTimers()
 })
 
-test('the first message of a new chat stays when the next one is written, though it has another id by then', async () => {
+test('the first message of a new chat stays rendered when its id changes and another message follows', async () => {
   for (const ids of [['waiting'], ['sent'], ['sent', 'next']]) {
     await renderRows(<List turns={turnsOf(...ids)} />)
     expect(list.range).toEqual({ start: 0, end: ids.length })

@@ -1,19 +1,19 @@
-// Which turns of a conversation have rows: those around the reader, and as many more as were asked for.
+// Selects the turns of a conversation that are rendered: those around the reader, and more on request.
 import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
 import type { HistoryDirection, TranscriptScrollTarget, TurnIdRange } from './initialScroll'
 
 const MIN_DELAY_MS = 16
 
-/** Indices of turns; `end` is the first that isn't in it. */
+/** Indices of turns. `end` is exclusive. */
 interface IndexRange {
   start: number
   end: number
 }
 
-/** What else a list shows one below the other is a turn to it too. */
+/** A turn, or a row of another list that uses this hook, such as a group chat. */
 export type TranscriptListEntry = { readonly id: string }
 
-/** `drawnFirst` tells those that fill the screen when the list opens somewhere, or leaps there. */
+/** `getInitialRange` returns the turns that fill the screen when the list opens at a target or jumps to it. */
 export function useRenderedTurns(
   turns: readonly TranscriptListEntry[],
   to: TranscriptScrollTarget,
@@ -22,7 +22,8 @@ export function useRenderedTurns(
   const [idRange, setIdRange] = useState(() => getInitialRange(to))
   const range = toIndexRange(turns, idRange)
   const first = turns[0]?.id
-  // The only turn of a new chat gets another id on its way, and is the first of many later.
+  // The first turn of a new chat gets another id once its message has been sent. Store the new id, because the turn
+  // can't be found by the old one.
   if (idRange && first !== undefined && range.start === 0 && idRange.from !== first)
     setIdRange({ ...idRange, from: first })
 
@@ -37,7 +38,7 @@ export function useRenderedTurns(
     range,
     renderMore: (direction: HistoryDirection) =>
       setIdRange(now => now && moveRange(latest.current.turns, now, direction)),
-    /** Rows that the reader doesn't see yet are drawn a few at a time, in the gaps between frames. */
+    /** Adds and removes rows outside the screen, a few at a time and between the frames. */
     shiftRange(direction: HistoryDirection | undefined, near: TurnIdRange, count: number, delay: number) {
       if (timer.current !== undefined) return
       const wait = Math.max(MIN_DELAY_MS, delay)
@@ -49,7 +50,7 @@ export function useRenderedTurns(
       }, wait)
     },
     renderAround(to: TranscriptScrollTarget) {
-      // What was near the reader before the leap isn't any more.
+      // Cancel the delayed update, which was for rows around the previous position.
       clearTimeout(timer.current)
       timer.current = undefined
       setIdRange(latest.current.drawnFirst(to))
@@ -63,11 +64,12 @@ function toIndexRange(turns: readonly TranscriptListEntry[], idRange: TurnIdRang
   const last = to === undefined ? -1 : turns.findIndex(({ id }) => id === to)
   const end = last < 0 ? turns.length : last + 1
   const first = turns.findIndex(({ id }) => id === from)
-  // Gone with its turn, which another answer replaced or the user deleted: begin at the end.
+  // The first turn of the range may have been deleted or replaced. If it can't be found, start again with the last turn
+  // of the range.
   return { start: first < 0 ? Math.max(0, end - 1) : Math.min(first, end), end }
 }
 
-/** More rows on a side, and only rows that are near. */
+/** Adds rows on one side, and removes rows that aren't near the reader. */
 function moveRange(
   turns: readonly TranscriptListEntry[],
   idRange: TurnIdRange,

@@ -1,4 +1,5 @@
-// Ties a list to its placement: tells it what is drawn, and carries out what it decides.
+// Connects a list to its `TranscriptScrollController`: reports which rows are rendered, and carries out the scrolls that the
+// controller requests.
 
 import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
@@ -23,21 +24,27 @@ import { type ScrollViewOperations, TranscriptScrollController } from './scrollC
 import { useListRevealAnimation } from './useListRevealAnimation'
 import { type TranscriptListEntry, useRenderedTurns } from './useRenderedTurns'
 
-/** Below the last turn, above what the frame keeps free. */
+/** Space below the last turn, in addition to the area that the composer covers. In points. */
 const END_PADDING = 32
 
 interface ScrollControllerOptions extends ChatScrollConditions {
   /** Oldest first. */
   turns: readonly TranscriptListEntry[]
-  /** Where the list opens, and whether nothing has to be found for that. */
+  /**
+   * `to` is the position at which the list opens. `isInstant` is true if the list can appear there without being
+   * scrolled first.
+   */
   to: TranscriptScrollTarget
   isInstant?: boolean
-  /** Those that fill the screen there. */
+  /** Returns the turns that fill the screen at the target. */
   getInitialRange: (to: TranscriptScrollTarget) => TurnIdRange | null
   anchor: ScrollAnchorMessage | undefined
-  /** Another one is news for whoever reads further up. */
+  /**
+   * The newest content. If it changes while the reader is further up, the button for jumping to the end shows that
+   * there is something new.
+   */
   newestEntry: object | undefined
-  /** More room at the top, for what floats over the list there. */
+  /** Additional space at the top, for elements that float over the list. */
   extraTopPadding?: number
   hasOlder?: boolean
   onNearStart?: () => void
@@ -50,11 +57,13 @@ export function useScrollController(input: ScrollControllerOptions) {
   const { extraTopPadding = 0, hasOlder = false } = input
   const { range, ...drawn } = useRenderedTurns(turns, to, input.getInitialRange)
   const focused = useIsFocused()
-  // A page over the list takes other room, and no browser holds the place in a list that isn't displayed.
+  // Keep the previous insets while another page covers this one. A change would move the list, and browsers don't keep
+  // the scroll position of a hidden list.
   const { top, bottom, keyboardOffset, extraContentPadding } = useLatestWhile(useSessionInsets(), focused)
   const paddingTop = top + extraTopPadding
   const paddingBottom = bottom + END_PADDING
-  // A chat with a Tarnbot always does; others while there is more above what is drawn.
+  // Short content is aligned to the bottom in Tarnbot chats. In other chats, this is only the case while older turns
+  // are missing above.
   const standsAtBottom = agent || hasOlder || range.start > 0
   const appearing = useListRevealAnimation(isInstant)
   const scroll = useRef<ChatScrollViewHandle>(null)
@@ -104,7 +113,7 @@ export function useScrollController(input: ScrollControllerOptions) {
     })
   })
   const isFirst = useRef(true)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the news is that it is another one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the effect reports that `newestEntry` has changed
   useEffect(() => {
     if (!isFirst.current) scrollController.markUnseenContent()
     isFirst.current = false
@@ -126,7 +135,7 @@ export function useScrollController(input: ScrollControllerOptions) {
   useJumpButtonTarget(focused, scrollController.jumpToEnd, scrollController.getFollowState)
 
   const [activity] = useState(createScrollActivityHandlers)
-  // In the layout pass: the rows still have their heights then.
+  // A layout effect, because its cleanup function runs while the rows can still be measured.
   useLayoutEffect(
     () => () => {
       activity.dispose()

@@ -1,4 +1,4 @@
-// What can be done with a reply of the agent's. Trying again and forking are about its whole turn.
+// The menu of an agent's reply. Retrying and forking apply to the complete turn.
 import { use } from 'react'
 import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
 import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'

@@ -1,4 +1,4 @@
-// What can be done with a message of the user's.
+// The menu that opens after a long press on a message from the user.
 
 import { use } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
@@ -24,7 +24,7 @@ import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface UserMessageMenuProps {
   item: UserMessageItem
-  /** Its turn still works or writes. */
+  /** True while the agent is still working on this turn. */
   isTurnRunning: boolean
   open: boolean
   onClose: () => void
@@ -58,7 +58,8 @@ export function UserMessageMenu({
         draft: editedText,
       })
       if (!next || next === text.trim()) return
-      // The link may have broken while he wrote. Half a minute later nobody knows any more what the answer is about.
+      // The connection may have been lost while the user was editing. Say so now, instead of after the usual timeout of
+      // half a minute.
       if (!connection.value().connected)
         return tell(t('Couldn’t send'), t("Can't reach Tarn on your computer."))
       const formatTitle = trackTitle()
@@ -80,7 +81,7 @@ export function UserMessageMenu({
       }
       editedText.removeAnswer(next)
     }
-    // Words that couldn't leave, in a chat that has gone on since, would be out of reach.
+    // If an edited text couldn't be sent, always show this entry. Without it, the user couldn't get the text back.
     if ((isNewestTurn && !isTurnRunning) || (open && editedText.read())) {
       entries.push({
         label: t('Edit and resend'),

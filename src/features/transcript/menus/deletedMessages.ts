@@ -1,9 +1,9 @@
-// Messages that the user doesn't want to see on this phone any more. The computer keeps them and isn't told.
+// Messages that the user has hidden on this phone. The computer keeps them and isn't notified.
 import { useSyncExternalStore } from 'react'
 import { storedPreference } from '@/platform/storedPreference'
 import { entries, id, list, readValue } from '@/tarn/shapes/shapes'
 
-/** By the chat's thread. Each set is replaced when it changes, so that a transcript can compare it. */
+/** Message ids by thread id. A set is replaced when it changes, so that transcripts can compare it with `===`. */
 type DeletedMessages = ReadonlyMap<string, ReadonlySet<string>>
 
 const NO_IDS: ReadonlySet<string> = new Set()
@@ -36,7 +36,7 @@ export function clearThreadDeletedMessages(threadId: string): void {
   else deletedMessages.reset()
 }
 
-/** The same set until a message of this chat is hidden. */
+/** Returns the same set until a message of this thread is hidden. */
 export function useDeletedMessageIds(threadId: string): ReadonlySet<string> {
   const current = () => getDeletedMessageIds(threadId)
   return useSyncExternalStore(deletedMessages.subscribe, current, current)

@@ -8,7 +8,7 @@ const userMessage = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, 
 const replyItem = (id: string): TurnItem => ({ type: 'text', id, text: id, fileScope: {} })
 const noticeItem: TurnItem = { type: 'notice', id: 'notice', text: '' }
 
-test('the last message of a turn is the one to send again, or none', () => {
+test('only the last message of a turn can be sent again, and only if the computer has it', () => {
   expect(retryTarget({ items: [userMessage('a'), userMessage('b'), replyItem('r')] })).toEqual({
     messageId: 'b',
     text: 'Hi',
@@ -18,7 +18,7 @@ test('the last message of a turn is the one to send again, or none', () => {
   }
 })
 
-test('a fork takes a turn up to the last of its messages that the computer has', () => {
+test('a fork includes a turn up to the last message that the computer has', () => {
   expect(
     forkBoundaryMessageId({
       items: [userMessage('a'), replyItem('r'), noticeItem, userMessage('pending:1')],
@@ -29,7 +29,7 @@ test('a fork takes a turn up to the last of its messages that the computer has',
 
 const KEY = 'tarn:deleted-messages:v1'
 
-/** The app as it starts with what is stored. */
+/** Loads the module as if the app had started with this stored value. */
 async function loadWithStored(stored: string | null) {
   vi.resetModules()
   const { store } = await import('@/platform/store')
@@ -37,7 +37,7 @@ async function loadWithStored(stored: string | null) {
   return { ...(await import('./deletedMessages')), stored: () => store.get(KEY) }
 }
 
-test('hidden messages stay hidden after a restart, and leave nothing behind once they are forgotten', async () => {
+test('hidden messages stay hidden after a restart, and nothing stays stored when the last thread is cleared', async () => {
   const first = await loadWithStored(null)
   first.deleteLocalMessage('chat', 'b')
   first.deleteLocalMessage('chat', 'a')
@@ -54,7 +54,7 @@ test('hidden messages stay hidden after a restart, and leave nothing behind once
   expect(next.stored()).toBeNull()
 })
 
-test('a hidden message takes what was sent with it along, and nothing of the answer', () => {
+test('hiding a message also hides its files, but nothing of the reply', () => {
   const files = (id: string, own?: true): TurnItem => ({ type: 'files', id: `${id}:files`, files: [], own })
   const items = [files('m', true), userMessage('m'), replyItem('r'), files('r')]
   const turn = { id: 't', items, copyText: '' }
@@ -64,7 +64,7 @@ test('a hidden message takes what was sent with it along, and nothing of the ans
   expect(shown('r')).toEqual(['m:files', 'm', 'r:files'])
 })
 
-test('what is copied of an answer is what stands there, and nothing is offered for one that is hidden', () => {
+test('only the visible part of a reply is copied, and a hidden reply has no footer', () => {
   const turn = {
     id: 't',
     items: [userMessage('m'), replyItem('a'), replyItem('b')],
@@ -81,7 +81,7 @@ test('what is copied of an answer is what stands there, and nothing is offered f
   expect(none).toMatchObject({ copyText: '', footer: false })
 })
 
-test('what was hidden stays so where it stands among the work by now', () => {
+test("a hidden text stays hidden when it becomes part of the agent's work", () => {
   const entries = ['a', 'c'].map(id => ({ type: 'prose' as const, id, text: id }))
   const work = { type: 'header', id: 'h', live: false, entries } as unknown as TurnItem
   const turn = {
@@ -101,7 +101,7 @@ test('what was hidden stays so where it stands among the work by now', () => {
 })
 
 test.each(['not json', 'null', '[1]', '{"":["a"],"empty":[],"chat":["a","",7]}'])(
-  'what is stored badly hides nothing it should not: %s',
+  "invalid stored data doesn't hide any other messages: %s",
   async stored => {
     const { getDeletedMessageIds } = await loadWithStored(stored)
     expect([...getDeletedMessageIds('chat')]).toEqual(stored.includes('chat') ? ['a'] : [])
@@ -137,6 +137,6 @@ test.each<[Partial<PluginSuggestion>, object]>([
       },
     },
   ],
-])('a suggested plugin is installed from its place: %j', (suggestion, target) => {
+])('a suggested plugin is installed from the right source: %j', (suggestion, target) => {
   expect(resolveMobileSuggestionTarget({ pluginId: 'p', ...suggestion } as PluginSuggestion)).toEqual(target)
 })

@@ -1,4 +1,4 @@
-// What a menu's entry opens comes once the menu has gone.
+// For menu entries that open something else: waits until the menu has closed.
 import { motion } from '@/ui/theme/designTokens'
 
 export function runAfterMenuCloses(run: () => void): void {

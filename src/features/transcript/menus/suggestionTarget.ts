@@ -1,5 +1,5 @@
-// Where the plugin that an agent suggests is installed from: at once, or on its own page where it must be set up. The
-// tables of connectors and services come with it, so that it is loaded when it is needed.
+// Finds out whether a suggested plugin can be installed directly, or has to be set up on its own page. Loaded only when
+// needed, because it includes the tables of all connectors and services.
 import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
 import type { AppRef } from '@/tarn/apps/records'
 import { findTarnServicePlugin } from '@/tarn/apps/services/servicePlugins'

@@ -1,4 +1,4 @@
-// Sends the message of a turn again, in place of what came of it.
+// Sends the message of a turn again. The new reply replaces the old one.
 
 import { useT } from '@/i18n'
 import type { Turn } from '@/tarn/conversation/types'
@@ -10,8 +10,8 @@ import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 import { retryTarget } from './messageRules'
 
 /**
- * Null when the turn has no such message. One that others followed is said anew at the end of the chat: the computer
- * would drop what came after it.
+ * Returns null if the turn has no message that can be sent again. If there are newer turns, the text is sent as a new
+ * message. Otherwise, the computer would delete these turns.
  */
 export function useResendMessage(
   turn: Turn,

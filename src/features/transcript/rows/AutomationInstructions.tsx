@@ -1,4 +1,4 @@
-// Stands for a message that an automation sent: nobody has to read it, anybody can.
+// Replaces a message that an automation sent. Its text is collapsed, because few users need to read it.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'

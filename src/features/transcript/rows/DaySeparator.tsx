@@ -1,4 +1,4 @@
-// When a turn began, above it.
+// Shows the date and time at which a turn began, above the turn.
 
 import { dayStamp } from '@/tarn/words/times'
 import { AppText } from '@/ui/text/AppText'

@@ -1,4 +1,4 @@
-// How far a message has come that is not on the computer yet.
+// Shows the status of a message that the computer doesn't have yet.
 import { use, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { OutboxCancel, useUploadPercentage } from '@/features/sessions/outgoing'
@@ -11,7 +11,6 @@ import { sizes, space } from '@/ui/theme/theme'
 interface PendingLineProps {
   id: string
   state: PendingMessageState
-  /** What goes with the message. */
   files?: readonly Attachment[]
 }
 
@@ -24,10 +23,13 @@ export function PendingLine(props: PendingLineProps) {
   return isUsuallyBrief ? <DelayedStatusLine key={state} {...props} /> : <StatusLine {...props} />
 }
 
-/** Most messages are gone before anyone needs to read that they are going. */
+/** The status appears after this time. Most messages are sent before anybody needs to read it. */
 const DISPLAY_DELAY_MS = 600
 
-/** What takes longer from the start has its place for the words at once. */
+/**
+ * Shows the status after a delay. Messages in the outbox usually take longer than that, so an empty line keeps the
+ * space for their status free.
+ */
 function DelayedStatusLine(props: PendingLineProps) {
   const [isVisible, setVisible] = useState(false)
   useEffect(() => {

@@ -1,4 +1,4 @@
-// One reply of the agent's, with its menu, its pictures and its links to files.
+// A reply of the agent, with its menu, images and links to files.
 import { use, useState } from 'react'
 import { Pressable } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -41,13 +41,13 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
   return (
     <>
       <Pressable
-        // VoiceOver would take all of it for one element, and get to no link and no button in it.
+        // Otherwise, VoiceOver treats the reply as a single element, and can't reach the links and buttons in it.
         accessible={false}
         {...(!streaming && { ...longPressProps(openMenu), accessibilityHint: t('Long-press for actions') })}
-        // Who holds the first button of a mouse is about to select words.
+        // Holding the mouse button selects text, so it must not open the menu.
         {...(hasMouse() && { onLongPress: undefined })}
         {...captureSelectionOnPressProps}
-        // It reads as a text, not as a button.
+        // Shows the normal text cursor instead of the one for buttons.
         style={{ paddingHorizontal: sizes.screenPadding, cursor: 'auto' }}
       >
         <ReplyFileOpener text={text} turn={turn}>
@@ -80,7 +80,10 @@ export function ReplyBlock({ itemId, text, streaming = false, turn }: ReplyBlock
   )
 }
 
-/** Finds the files that links only hint at: among those that the turn is about, or else the full paths of the reply. */
+/**
+ * Opens files from the links in a reply. If a link contains only a part of a path, looks for the file in the turn's
+ * files, and then in the full paths of the reply.
+ */
 function ReplyFileOpener({
   text,
   turn,
@@ -111,7 +114,7 @@ interface ReplyProps {
 export function Reply({ text, streaming }: ReplyProps) {
   const opened = use(TranscriptOpened)
   const isNewest = use(TurnRecencyContext) === 'open'
-  // Once and for all: what the reader has seen doesn't come in again.
+  // Decided only once, so that text that the reader has already seen isn't animated again.
   const [shouldAnimate] = useState(
     () => hasTranscriptOpened(opened) && (isNewest || typeof opened === 'boolean'),
   )

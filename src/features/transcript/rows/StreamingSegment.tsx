@@ -1,4 +1,4 @@
-// Lets a reply that begins before the reader's eyes come in softly. What was there already stands still.
+// Fades in a reply that starts while the reader is watching. Replies that were already there aren't animated.
 import { type ReactNode, use, useState } from 'react'
 import Animated from '@/platform/motion'
 import { motion } from '@/ui/theme/animationTimings'
@@ -14,7 +14,7 @@ const FADE_IN = {
 export function StreamingSegment({ streaming, children }: { streaming?: boolean; children: ReactNode }) {
   const opened = use(TranscriptOpened)
   const reduceMotion = useReduceMotion()
-  // Once and for all: a wrapper that came or went later would build the reply anew.
+  // Decided only once: adding or removing the wrapper later would remount the reply.
   const [shouldFadeIn] = useState(() => !!streaming && !reduceMotion && hasTranscriptOpened(opened))
   return shouldFadeIn ? <Animated.View style={FADE_IN}>{children}</Animated.View> : children
 }

@@ -1,4 +1,4 @@
-// What can be done with the newest answer once it stands: copy, share, try again, and more.
+// The buttons below the newest reply after it is finished: copy, share, retry and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
@@ -21,7 +21,7 @@ import { TurnMetricsSheet } from '../sheets/TurnMetricsSheet'
 
 export interface TurnFooterProps {
   turn: Turn
-  /** False where something else in the turn offers to try again. */
+  /** False if another element of the turn already offers to retry. */
   canRetry: boolean
 }
 
@@ -139,7 +139,7 @@ function FooterButton({ icon, label, color, disabled = false, onPress }: FooterB
 const BUTTON_HEIGHT = 36
 const ICON_SIZE = 18
 
-// The first picture stands at the edge of the text above.
+// Aligns the first icon with the text above.
 const row = {
   flexDirection: 'row',
   paddingHorizontal: sizes.screenPadding - (sizes.touch - ICON_SIZE) / 2,

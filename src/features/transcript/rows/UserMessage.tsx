@@ -1,4 +1,4 @@
-// What the user said: files, words, and how the message came here or how far it has come.
+// A message from the user with its files and its delivery status. Also says if the message came from another chat.
 import { use, useState } from 'react'
 import { View } from 'react-native'
 import { HighlightedText, useHasCurrentSearchMatch } from '@/features/markdown/search/searchHighlight'
@@ -21,9 +21,8 @@ import { MessageBubbleLink, UserMessageBubble } from './UserMessageBubble'
 
 interface UserMessageProps {
   item: UserMessageItem
-  /** The files that came with it. */
   files?: readonly FileEntry[]
-  /** The turn still works or writes. */
+  /** True while the agent is still working on this turn. */
   isTurnRunning: boolean
 }
 
@@ -73,7 +72,7 @@ const COLLAPSED_QUOTE_LINES = 2
 function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => void }) {
   const t = useT()
   const [isExpandedByUser, setExpandedByUser] = useState(false)
-  // What was found may stand in the part that is folded away.
+  // Expand the message while it contains the current search match, because the match may be in the collapsed part.
   const expanded = useHasCurrentSearchMatch() || isExpandedByUser
   const styles = useStyles()
   const parts = separateQuoteFromMessage(text)

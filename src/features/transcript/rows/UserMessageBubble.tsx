@@ -1,4 +1,4 @@
-// The bubble of what the user said. Holding it opens its menu.
+// The bubble around a message from the user. A long press opens its menu.
 import type { ReactNode } from 'react'
 import { Pressable, View } from 'react-native'
 import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'
@@ -18,7 +18,7 @@ export function UserMessageBubble({
   return (
     <View style={styles.row}>
       <Pressable
-        // VoiceOver would take it for one element, and get to nothing in it.
+        // Otherwise, VoiceOver treats the bubble as a single element, and can't reach anything in it.
         accessible={false}
         {...longPressProps(onLongPress)}
         {...captureSelectionOnPressProps}

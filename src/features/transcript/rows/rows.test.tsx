@@ -36,7 +36,7 @@ import { StreamingSegment } from './StreamingSegment'
 import { TurnFooter } from './TurnFooter'
 import { UserMessage } from './UserMessage'
 
-// Only a browser with a share sheet offers to share.
+// Browsers only offer to share if they have a share sheet.
 vi.hoisted(() => Object.assign(navigator, { share: async () => {} }))
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 
@@ -60,33 +60,36 @@ const createTurn = (...items: TurnItem[]): Turn => ({ id: 'turn', items, copyTex
 
 test.each([
   [
-    'the newest',
+    'the newest message',
     userMessage('m'),
     {},
     ['Copy', 'Edit and resend', 'Fork chat from here', 'Hide on this phone'],
   ],
   [
-    'one of a turn that works',
+    'a message in a running turn',
     userMessage('m'),
     { turnLive: true },
     ['Copy', 'Fork chat from here', 'Hide on this phone'],
   ],
   [
-    'an older one',
+    'an older message',
     userMessage('m'),
     { standing: 'past' },
     ['Copy', 'Fork chat from here', 'Hide on this phone'],
   ],
-  ['one just sent', userMessage('pending:1'), {}, ['Copy', 'Hide on this phone']],
-  ['one in the outbox', userMessage('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
-] as const)('the menu of a message offers what can be done with it: %s', async (_, item, place, offered) => {
-  const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = place
-  await renderRows(<UserMessage isTurnRunning={turnLive} item={item} />, createChatActions(), standing)
-  await openContextMenu('Mend the list')
-  expect(menuEntries()).toEqual(offered)
-})
+  ['a message that was just sent', userMessage('pending:1'), {}, ['Copy', 'Hide on this phone']],
+  ['a message in the outbox', userMessage('outbox:1', { pending: 'waiting' }), {}, ['Copy']],
+] as const)(
+  'the menu of a message offers the actions that are possible: %s',
+  async (_, item, place, offered) => {
+    const { standing, turnLive = false }: { standing?: TurnRecency; turnLive?: boolean } = place
+    await renderRows(<UserMessage isTurnRunning={turnLive} item={item} />, createChatActions(), standing)
+    await openContextMenu('Mend the list')
+    expect(menuEntries()).toEqual(offered)
+  },
+)
 
-test('outside a chat a message can be copied, a reply also read and shared', async () => {
+test('outside of a chat, a message can only be copied, and a reply can also be selected and shared', async () => {
   await renderRows(<UserMessage isTurnRunning={false} item={userMessage('m')} />)
   await openContextMenu('Mend the list')
   expect(menuEntries()).toEqual(['Copy'])
@@ -96,7 +99,7 @@ test('outside a chat a message can be copied, a reply also read and shared', asy
   expect(menuEntries()).toEqual(['Copy', 'Select text', 'Share'])
 })
 
-test('a reply forks and retries its whole turn, and is quoted, hidden and read by itself', async () => {
+test('forking and retrying apply to the complete turn of a reply, quoting, hiding and selecting only to the reply', async () => {
   const actions = createChatActions()
   const quote = vi.fn()
   const turn = createTurn(userMessage('m'), reply('first'), reply('last'), userMessage('pending:1'))
@@ -112,7 +115,7 @@ test('a reply forks and retries its whole turn, and is quoted, hidden and read b
   }
   await renderRows(row(turn), actions)
   await openContextMenu('Mended')
-  // The turn's last message is not on the computer yet, so there is nothing to send again.
+  // The last message of the turn isn't on the computer yet, so it can't be sent again.
   expect(menuEntries()).not.toContain('Retry')
   await choose('Fork chat from here')
   expect(actions.fork).toHaveBeenCalledWith('last')
@@ -134,7 +137,7 @@ function Prompt() {
   return null
 }
 
-test('a message is sent again only when its words have changed, and keeps them when it was refused', async () => {
+test('an edited message is only sent if its text has changed, and the new text is kept if sending fails', async () => {
   const actions = createChatActions()
   await renderRows(
     <>
@@ -160,7 +163,7 @@ test('a message is sent again only when its words have changed, and keeps them w
   await advanceTime(1000)
   expect(prompt?.initial).toBe('Mend both lists')
   await act(async () => prompt && closeTextPrompt(prompt, null))
-  // The chat goes on at the computer.
+  // The chat continues on the computer.
   await renderRows(
     <TurnRecencyContext value="past">
       <UserMessage isTurnRunning={false} item={userMessage('m')} />
@@ -171,7 +174,7 @@ test('a message is sent again only when its words have changed, and keeps them w
   expect(menuEntries()).toContain('Edit and resend')
 })
 
-test('a message that was edited while the link broke is told at once that it can’t go, and keeps its words', async () => {
+test('if the connection is lost while the user edits a message, an error appears immediately and the text is kept', async () => {
   const link = { ...connection, connected: true }
   const actions = createChatActions()
   await renderRows(
@@ -195,32 +198,35 @@ test('a message that was edited while the link broke is told at once that it can
 })
 
 test.each([
-  ['has gone on', new ChangedSinceSeenError(), 'chat'],
-  ['is gone', new ChatGoneError(), null],
-])('where the chat %s, only words that were edited go to a message field', async (_, failure, field) => {
-  const editAndResend = () => Promise.reject(failure)
-  const actions = createChatActions({ editAndResend: vi.fn(editAndResend) })
-  const draft = () => outgoingContent.drafts.readDraft(draftKey(undefined, field))
-  await renderRows(<TurnFooter canRetry turn={createTurn(userMessage('m'), reply('r'))} />, actions)
-  await pressButton('Retry')
-  expect(getActiveDialog()?.title).toBe('Couldn’t try again')
-  expect(draft()).toBe('')
+  ['has continued', new ChangedSinceSeenError(), 'chat'],
+  ['was deleted', new ChatGoneError(), null],
+])(
+  "if the chat %s, an edited message moves to a message field, but a retried one doesn't",
+  async (_, failure, field) => {
+    const editAndResend = () => Promise.reject(failure)
+    const actions = createChatActions({ editAndResend: vi.fn(editAndResend) })
+    const draft = () => outgoingContent.drafts.readDraft(draftKey(undefined, field))
+    await renderRows(<TurnFooter canRetry turn={createTurn(userMessage('m'), reply('r'))} />, actions)
+    await pressButton('Retry')
+    expect(getActiveDialog()?.title).toBe('Couldn’t try again')
+    expect(draft()).toBe('')
 
-  await renderRows(
-    <>
-      <UserMessage isTurnRunning={false} item={userMessage('m')} />
-      <Prompt />
-    </>,
-    actions,
-  )
-  await openContextMenu('Mend the list')
-  await pressButton('Edit and resend')
-  await advanceTime(1000)
-  await act(async () => prompt && closeTextPrompt(prompt, 'Mend both lists'))
-  expect(draft()).toBe('Mend both lists')
-})
+    await renderRows(
+      <>
+        <UserMessage isTurnRunning={false} item={userMessage('m')} />
+        <Prompt />
+      </>,
+      actions,
+    )
+    await openContextMenu('Mend the list')
+    await pressButton('Edit and resend')
+    await advanceTime(1000)
+    await act(async () => prompt && closeTextPrompt(prompt, 'Mend both lists'))
+    expect(draft()).toBe('Mend both lists')
+  },
+)
 
-test('a turn is tried again once, however often it is asked for, and a refusal is told', async () => {
+test('a turn is only retried once if the button is pressed twice, and a rejection is shown', async () => {
   let refuse = (_: Error) => {}
   const editAndResend = vi.fn(() => new Promise<void>((_, reject) => (refuse = reject)))
   const turn = createTurn(userMessage('m'), reply('r'))
@@ -239,7 +245,7 @@ test('a turn is tried again once, however often it is asked for, and a refusal i
   expect(findButton('Retry')).toBeUndefined()
 })
 
-test('copied is said only when the clipboard has taken it, and for two seconds after the last time', async () => {
+test('"Copied" only appears if the clipboard has accepted the text, and stays for two seconds after the last press', async () => {
   const write = vi
     .spyOn(clipboard, 'writeText')
     .mockRejectedValueOnce(new Error('refused'))
@@ -257,7 +263,7 @@ test('copied is said only when the clipboard has taken it, and for two seconds a
   expect(write).toHaveBeenCalledWith('Mended')
 })
 
-test('a message on its way says so, quickly sent ones say nothing, and a waiting one can be taken back', async () => {
+test('a message shows its status only if sending takes a while, and can be cancelled while it is waiting', async () => {
   const cancel = vi.fn()
   const half = [0, 1].map(at => ({
     ...sampleAttachment(`${at}`),
@@ -284,7 +290,7 @@ test('a message on its way says so, quickly sent ones say nothing, and a waiting
   expect(pageText()).toBe('Checking whether your computer got it…Cancel')
 })
 
-test('only a reply that begins before the eyes of the reader comes in softly, and it does so once', async () => {
+test('a reply fades in once, and only if it starts while the reader is watching', async () => {
   const opened = { current: false }
   const segment = (streaming: boolean) => (
     <TranscriptOpened value={opened}>
@@ -293,7 +299,7 @@ test('only a reply that begins before the eyes of the reader comes in softly, an
       </StreamingSegment>
     </TranscriptOpened>
   )
-  // What fades stands in a wrapper of its own.
+  // Only a reply that fades in has a wrapper element.
   const fades = () => document.querySelector('#segment > * > *') !== null
   const see = (row: ReactNode) => renderRows(<div id="segment">{row}</div>)
   setReduceMotionPreference('off')

@@ -1,4 +1,4 @@
-// Copies a text, and shows for a moment that it did.
+// Copies a text, and shows a check mark for a moment.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'

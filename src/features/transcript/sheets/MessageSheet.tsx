@@ -1,4 +1,4 @@
-// A message that another chat sent into this one.
+// Shows a message that another chat sent to this one.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'

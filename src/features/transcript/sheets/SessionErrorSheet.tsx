@@ -1,4 +1,4 @@
-// Why a chat could not go on, in plain words, with the computer's own behind a fold.
+// Explains in simple words why a chat couldn't continue. The original error message can be expanded.
 import { useState } from 'react'
 import { Pressable, useWindowDimensions, View } from 'react-native'
 import { useT } from '@/i18n'
@@ -21,7 +21,7 @@ import {
 } from '@/ui/theme/theme'
 
 interface SessionErrorSheetProps {
-  /** The error as the computer told it. */
+  /** The original error message from the computer. */
   message: string
   isPresented: boolean
   onDismiss: () => void
@@ -32,7 +32,7 @@ export function SessionErrorSheet({ message, isPresented, onDismiss }: SessionEr
   const styles = useStyles()
   const { accent, inkSecondary } = useColors()
   const window = useWindowDimensions()
-  // Remembered with its error: another one begins folded.
+  // The error message whose details are expanded. If another error is shown, its details are collapsed at first.
   const [expandedMessage, setExpandedMessage] = useState<string>()
   const content = sessionErrorContent(message)
   const showsDetails = expandedMessage === message

@@ -1,4 +1,4 @@
-// Everything that is known of one step of an agent's work. Without a step, a text to select from.
+// Shows all details of a step in an agent's work, or a plain text if there is no step.
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
@@ -35,10 +35,10 @@ const DETENTS: SheetDetents = [0.55, 0.92]
 interface StepSheetProps {
   open: boolean
   onClose: () => void
-  /** Where the step has no better one. */
+  /** Used if the step has no more specific title. */
   title: string
   step?: WorkStep
-  /** Shown where there is no step. */
+  /** Shown if there is no step. */
   detail?: string
 }
 
@@ -66,7 +66,7 @@ export function StepSheet({ open, onClose, title, step, detail }: StepSheetProps
 interface StepContentProps {
   step?: WorkStep
   detail?: string
-  /** Called before something opens over the chat. */
+  /** Called before a file opens over the chat. */
   onClose: () => void
 }
 
@@ -128,7 +128,7 @@ export function WorkStepContent({ step, detail, onClose }: StepContentProps) {
 interface SectionProps {
   label?: string
   headerExtra?: ReactNode
-  /** The text that its copy button takes. */
+  /** The text that the section's copy button copies. Without it, the section has no such button. */
   copyText?: string
   children: ReactNode
 }
@@ -223,7 +223,7 @@ function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
           <Rows>
             {groupDiffLinesByKind(diff).map(({ kind, text }, i) => (
               <Code
-                // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no other name
+                // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no ids
                 key={i}
                 tone={kind === 'meta' ? 'inkHint' : 'ink'}
                 style={[styles.diffLine, lineStyles[kind]]}

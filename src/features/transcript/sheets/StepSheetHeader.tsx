@@ -1,4 +1,4 @@
-// The head of the sheets about an agent's steps.
+// The header of the sheets that show an agent's steps.
 import { View } from 'react-native'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { AppText } from '@/ui/text/AppText'
@@ -8,10 +8,10 @@ interface StepSheetHeaderProps {
   title: string
   status?: string
   failed?: boolean
-  /** The left button leads back, not out. */
+  /** Shows a back button instead of a close button. */
   hasBackButton?: boolean
   onPressLeft: () => void
-  /** Names the button and the title too. */
+  /** Also the prefix for the test ids of the button and the title. */
   testID?: string
 }
 
@@ -51,6 +51,6 @@ const styles = {
     paddingBottom: space.xs,
   },
   titles: { flex: 1, minWidth: 0, alignItems: 'center' },
-  // As wide as the button, so that the title stands in the middle.
+  // As wide as the button on the left, so that the title is centered.
   balance: { width: sizes.iconButtonVisual },
 } as const

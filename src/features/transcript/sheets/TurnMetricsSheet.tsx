@@ -1,4 +1,5 @@
-// The numbers of a finished turn: how full the model's memory was, how fast it wrote, what it took.
+// Statistics about a finished turn: how full the context window was, how fast the model wrote, and how many tokens were
+// used.
 import { useState } from 'react'
 import { UsageMeterCard } from '@/features/usage/UsageMeterCard'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
@@ -16,7 +17,8 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { space } from '@/ui/theme/theme'
 import { contextMeter, countTurnTokens } from './contextMeter'
 
-// "Finished" elsewhere is a state; here it is a time, which Chinese says differently.
+// "Finished" is the label of a time here. The shared translation describes a state, for which Chinese uses a different
+// word.
 const words = messagesFrom({
   context: { en: 'Context', zh: '上下文' },
   window: { en: 'Context window', zh: '上下文窗口' },

@@ -1,4 +1,4 @@
-// What a turn's token counts say of its context window.
+// Calculates how full a turn's context window was.
 import { type Language, messagesFrom } from '@/i18n'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
 import type { TurnMetrics } from '@/tarn/conversation/types'
@@ -12,7 +12,10 @@ interface ContextMeter {
   subtitle?: string
 }
 
-/** Null when nothing is known of the window. The share that the agent reported wins over a computed one. */
+/**
+ * Returns null if nothing is known about the context window. If the agent has reported a percentage, it is used instead
+ * of a calculated one.
+ */
 export function contextMeter(
   metrics: TurnMetrics,
   { contextWindowTokens = 0, contextUsedPercent }: TurnContextWindow,

@@ -26,22 +26,22 @@ const step = (fields: Partial<WorkStep>): WorkStep => ({ id: 's', label: '', act
 
 test.each<[string, Partial<WorkStep>, object]>([
   [
-    'arguments in its detail',
+    'arguments in the detail text',
     { detail: 'Bash: {"command":"ls","_id":1,"timeout":5,"note":""}', command: 'ls' },
     { command: { text: 'ls' }, input: [{ key: 'timeout', value: '5' }] },
   ],
   [
-    'a detail that its command repeats',
+    'a detail text that is the same as the command',
     { detail: 'ls', command: 'ls' },
     { command: { text: 'ls' }, input: [] },
   ],
   [
-    'nothing left of its arguments',
+    'no arguments except for the command',
     { detail: '{"command":"ls"}', command: 'ls' },
     { command: { text: 'ls' }, input: [], rest: '{"command":"ls"}' },
   ],
   [
-    'lists and records among its arguments',
+    'arrays and objects as arguments',
     { detail: '{"a":[1,true,"x"],"b":[],"c":{"d":1},"e":null}' },
     {
       input: [
@@ -56,9 +56,13 @@ test.each<[string, Partial<WorkStep>, object]>([
     { command: 'ls', exitCode: 2 },
     { command: { text: 'ls', exitCode: 2 }, input: [] },
   ],
-  ['a command that went well', { command: 'ls', exitCode: 0 }, { command: { text: 'ls' }, input: [] }],
+  ['a successful command', { command: 'ls', exitCode: 0 }, { command: { text: 'ls' }, input: [] }],
   ['a failure without a command', { exitCode: 1 }, { output: { exitCode: 1 }, input: [] }],
-  ['counts without a file', { additions: 0 }, { file: { paths: [], additions: 0, deletions: 0 }, input: [] }],
+  [
+    'line counts without a file',
+    { additions: 0 },
+    { file: { paths: [], additions: 0, deletions: 0 }, input: [] },
+  ],
   [
     'a file that could not be read',
     { action: 'read', filePath: '/a.ts', failed: true },
@@ -88,16 +92,16 @@ test.each<[string, Partial<WorkStep>, object]>([
     },
   ],
   [
-    'an address that its arguments name',
+    'a URL that is also an argument',
     { browserUrl: 'https://a.b', input: [{ key: 'url', value: 'https://a.b' }] },
     { input: [{ key: 'url', value: 'https://a.b' }] },
   ],
-  ['an address of its own', { browserUrl: 'https://a.b' }, { url: 'https://a.b', input: [] }],
-])('a step tells everything once: %s', (_, fields, details) => {
+  ['a URL that is not an argument', { browserUrl: 'https://a.b' }, { url: 'https://a.b', input: [] }],
+])("the details of a step don't repeat anything: %s", (_, fields, details) => {
   expect(getWorkStepDetails(step(fields))).toEqual(details)
 })
 
-test('a step is named by its tool and how it went', () => {
+test('a step is labelled with its tool and its status', () => {
   expect(resolveStepSheetTitle(step({ mcpServer: 'linear', mcpTool: 'create' }), 'x')).toBe('linear · create')
   expect(resolveStepSheetTitle(step({ action: 'run', command: 'ls' }), 'x')).toBe('Command')
   expect(resolveStepSheetTitle(step({}), 'x')).toBe('x')
@@ -108,7 +112,7 @@ test('a step is named by its tool and how it went', () => {
   ).toEqual(['Running', 'Failed', 'Declined', 'Stopped', 'Completed'])
 })
 
-test('the lines of a diff are told apart by how they begin', () => {
+test('the lines of a diff are grouped by their first characters', () => {
   expect(groupDiffLinesByKind('--- a\n+++ b\r\n@@ 1\n--- old\n+new\n+\n\nsame')).toEqual([
     { kind: 'meta', text: '--- a\n+++ b\n@@ 1' },
     { kind: 'del', text: '--- old' },
@@ -117,7 +121,7 @@ test('the lines of a diff are told apart by how they begin', () => {
   ])
 })
 
-test('a file opens over the chat, after the sheet was told to close', async () => {
+test('a file opens over the chat after the sheet has been asked to close', async () => {
   const calls: string[] = []
   const content = <WorkStepContent step={step({ filePath: '/a.ts' })} onClose={() => calls.push('close')} />
   await renderRows(<FileOpener value={path => calls.push(path)}>{content}</FileOpener>)
@@ -127,7 +131,7 @@ test('a file opens over the chat, after the sheet was told to close', async () =
   expect(findButton('Open file')).toBeUndefined()
 })
 
-test('the context window counts what the agent reported, else what was sent to the model', () => {
+test('the context window shows the usage that the agent reported, or else the tokens that were sent to the model', () => {
   const metrics = {
     inputTokens: 12_300,
     outputTokens: 3450,
@@ -143,7 +147,7 @@ test('the context window counts what the agent reported, else what was sent to t
   expect(meter({ contextWindowTokens: 0 })).toBeNull()
 })
 
-test('the numbers of a turn begin with their first page each time', async () => {
+test('the metrics of a turn always open on the first page', async () => {
   const dismiss = vi.fn()
   const sheet = (isPresented: boolean) => (
     <TurnMetricsSheet
@@ -157,7 +161,7 @@ test('the numbers of a turn begin with their first page each time', async () => 
   expect(pageText()).toBe('Turn metricsDuration1sTokens1.2K')
   await pressButton('Tokens: 1.2K')
   expect(pageText()).toBe('TokensInput1,234')
-  // Beside the sheet, as a drag would.
+  // Presses the area outside of the sheet, which closes the sheet like a drag.
   await pressButton('Close')
   expect(dismiss).toHaveBeenCalledOnce()
   await renderRows(sheet(false))
@@ -166,7 +170,7 @@ test('the numbers of a turn begin with their first page each time', async () => 
   expect(pageText()).toContain('Turn metrics')
 })
 
-test('what the computer said of an error stays open for that error only', async () => {
+test('the original error message only stays expanded for the same error', async () => {
   const sheet = (message: string, isPresented = true) => (
     <SessionErrorSheet message={message} isPresented={isPresented} onDismiss={() => {}} />
   )

@@ -1,4 +1,4 @@
-// What the sheet of one step has to tell, and what would only repeat itself there.
+// Collects the details that a step's sheet shows. Nothing is shown twice.
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
 import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/types'
@@ -23,7 +23,7 @@ export function stepStatusLabel(step: WorkStep | undefined): string | undefined 
   return step.stopped ? t('Stopped') : t('Completed')
 }
 
-/** A parsed argument as text; absent for one that says nothing. */
+/** Formats a parsed argument as text. Returns undefined for an empty value. */
 export function formatInputValue(argumentValue: unknown): string | undefined {
   if (argumentValue === null || argumentValue === undefined) return undefined
   if (typeof argumentValue === 'string') return argumentValue.trim() || undefined
@@ -37,7 +37,7 @@ const isPrimitive = (value: unknown) => ['string', 'number', 'boolean'].includes
 
 const NAMED_CALL = /^[\w.:-]+:\s*(\{[\s\S]*\})$/
 
-/** The arguments of the call, as reported or read out of its detail. */
+/** Returns the arguments of the tool call. If the step doesn't contain them, they are parsed from `detail`. */
 export function extractStepInputFields(step: WorkStep, detailText: string): StructuredInputEntry[] {
   if (step.input?.length) return step.input
   const text = detailText.trim()
@@ -67,17 +67,17 @@ interface FilePath {
 
 export interface WorkStepDetails {
   description?: string
-  /** The paths that can't be opened are folders, or no longer there. */
+  /** The file that the step has read or changed. In `paths`, `canOpen` is false for folders and for missing files. */
   file?: { paths: FilePath[]; diff?: string; additions?: number; deletions?: number }
   command?: { text: string; exitCode?: number }
   input: StructuredInputEntry[]
   output?: { text?: string; exitCode?: number }
   url?: string
-  /** What no other part says. */
+  /** Detail text that isn't part of any other field. */
   rest?: string
 }
 
-/** Without a step there is only the text. */
+/** Without a step, the result only contains `text`, in the field `rest`. */
 export function getWorkStepDetails(step: WorkStep | undefined, text = ''): WorkStepDetails {
   const detail = (step?.detail || text).trim()
   if (!step) return { input: [], ...(detail && { rest: detail }) }
@@ -120,7 +120,7 @@ function pathsOf(step: WorkStep): FilePath[] {
   return edits.map(({ path, kind }) => ({ path, canOpen: kind !== 'delete' && !isMissing(step) }))
 }
 
-/** Searches look through folders, and seldom through a single file: its name tells. */
+/** Whether `filePath` is a folder that was searched. A path with a known file extension is a single file. */
 const isFolder = ({ action, filePath = '' }: WorkStep): boolean =>
   action === 'search' && !fileTypeOf(extensionOf(filePath))
 
@@ -130,7 +130,7 @@ function isMissing(step: WorkStep): boolean {
 
 export type DiffLineKind = 'meta' | 'add' | 'del' | 'context'
 
-/** Neighbouring lines of one kind, to be drawn as one text. */
+/** Consecutive lines of the same kind, which are rendered as a single text. */
 interface DiffLineGroup {
   kind: DiffLineKind
   text: string
@@ -142,7 +142,7 @@ export function groupDiffLinesByKind(diff: string): DiffLineGroup[] {
   for (const [at, line] of lines.entries()) {
     const kind = isDiffFileHeader(lines, at) ? 'meta' : diffLineKind(line)
     const last = groups.at(-1)
-    // An empty line at either end of a text would have no height.
+    // Replace an empty line by a space, because it would have no height at the start or end of a text.
     const text = line || ' '
     if (last?.kind === kind) last.text += `\n${text}`
     else groups.push({ kind, text })

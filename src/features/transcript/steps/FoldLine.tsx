@@ -1,4 +1,5 @@
-// The work of a running turn in one line, and a line for each background task that still runs.
+// Shows the work of a turn. While the turn is running, this is a status line, followed by a line for each background
+// task.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { messagesFrom, useLanguage, useT } from '@/i18n'
@@ -27,14 +28,15 @@ import { RunSheet } from './RunSheet'
 import { useWorkStatusLabel } from './useWorkStatusLabel'
 import { WorkLines } from './WorkLines'
 
-// "Running" elsewhere is the state of one step, which Chinese says differently.
+// "Running" describes the complete turn here. The shared translation describes a single step, for which Chinese uses a
+// different word.
 const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
 
 export const COLLAPSED_WORK_LINE_HEIGHT = 32
 
 interface FoldLineProps {
   item: TurnHeaderItem | WorkLogItem
-  /** Once it is over, answers on the way may part its work in several. Default: the item alone. */
+  /** If set, the sheet shows all steps of this turn, not only those of `item`. */
   turn?: Turn
 }
 
@@ -51,7 +53,7 @@ export function FoldLine({ item, turn }: FoldLineProps) {
       ) : (
         <WorkLines item={item} />
       )}
-      {/* Who reads the steps goes on reading when the turn ends. */}
+      {/* The sheet stays open when the turn ends, so that the user can continue reading. */}
       <MountOnFirstOpen open={open}>
         {() => <TurnStepsSheet item={item} turn={turn} open={open} onClose={() => setOpen(false)} />}
       </MountOnFirstOpen>
@@ -107,7 +109,7 @@ interface StatusRowProps {
   onPress: () => void
 }
 
-/** All that is drawn again as time passes. */
+/** The status line of a running turn. It is a separate component, because it renders again every second. */
 function StatusRow({ item, hasSteps, running, onPress }: StatusRowProps) {
   const t = useT()
   const styles = useStyles()
@@ -166,7 +168,8 @@ function TurnStepsSheet({ item, turn, ...sheet }: TurnStepsSheetProps) {
 }
 
 const layout = StyleSheet.create({
-  // The row's own padding, which shows when it is pressed, stands outside the text's edge.
+  // The row has its own padding, for the background that it gets while it is pressed. Subtract this padding here, so
+  // that the text is aligned with the other rows.
   gutter: { paddingHorizontal: sizes.screenPadding - space.sm },
   fold: {
     flexDirection: 'row',

@@ -1,4 +1,4 @@
-// Four dots that chase one another: the agent works.
+// Four rotating dots, shown while an agent is working.
 import { View } from 'react-native'
 import Animated from '@/platform/motion'
 import { useShouldAnimate } from '@/ui/activity/useShouldAnimate'
@@ -9,7 +9,7 @@ const DOT_SIZE = 3
 const EDGE = 1
 const MIDDLE = (SIZE - DOT_SIZE) / 2
 
-/** Clockwise from the top, each fainter than the one before. */
+/** Clockwise from the top. Each dot is fainter than the previous one. */
 const DOTS = [
   { top: EDGE, left: MIDDLE, opacity: 1 },
   { top: MIDDLE, right: EDGE, opacity: 0.78 },

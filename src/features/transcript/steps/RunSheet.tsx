@@ -1,4 +1,4 @@
-// The timeline of an agent's steps. A step opens its details in place, a message from another chat a sheet of its own.
+// Lists an agent's steps as a timeline. The details of a step open in the same sheet.
 import { use, useRef, useState } from 'react'
 import { type NativeScrollEvent, type NativeSyntheticEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useLanguage } from '@/i18n'
@@ -27,15 +27,15 @@ interface RunSheetProps {
   open: boolean
   title: string
   steps: readonly WorkStep[]
-  /** Offers the changes of the project. */
+  /** Shows a button that opens the changes in the project. */
   hasEdits?: boolean
-  /** Opens at the newest step and stays there, for a turn that works. */
+  /** True for a running turn. The sheet then opens at the newest step, and follows new steps. */
   follows?: boolean
   onClose: () => void
 }
 
 export function RunSheet({ open, title, steps, hasEdits = false, follows = false, onClose }: RunSheetProps) {
-  // By id: a running step goes on changing while it is looked at. Each opening begins with the list.
+  // Stores only the id of the step, because a running step still changes. When the sheet opens, no step is selected.
   const [selection, setSelection] = useState<{ open: boolean; id?: string }>({ open })
   if (selection.open !== open) setSelection({ open, id: open ? undefined : selection.id })
   const choose = (id?: string) => setSelection({ open, id })
@@ -89,12 +89,12 @@ interface TimelineProps {
   onClose: () => void
 }
 
-/** More than any screen shows, so that the sheet opens at its full height. */
+/** More steps than fit on any screen. With fewer, the sheet wouldn't open at its full height. */
 const INITIAL_STEPS = 24
 
 function Timeline({ steps, hasEdits, follows, onChoose, onClose }: TimelineProps) {
   const list = useRef<ListHandle<WorkStep>>(null)
-  /** Who reads further up isn't taken away from there. Steps that came since the list moved take nobody up. */
+  /** The last known scroll position. The list follows new steps until the user scrolls up. */
   const scrollPosition = useRef({ y: 0, isAtEnd: true })
   const onScroll = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
     const { contentOffset, contentSize, layoutMeasurement } = nativeEvent

@@ -1,4 +1,4 @@
-// How many lines a step or a run of steps added and removed.
+// Shows how many lines one or more steps have added and removed.
 import { AppText } from '@/ui/text/AppText'
 import { tabularNums } from '@/ui/theme/theme'
 

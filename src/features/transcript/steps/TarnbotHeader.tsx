@@ -1,4 +1,4 @@
-// Whose turn it is in a Tarnbot's chat, and what the Tarnbot does while it works.
+// The name of the Tarnbot above its turn, and its current activity while it works.
 import { StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'

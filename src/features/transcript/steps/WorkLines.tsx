@@ -1,4 +1,4 @@
-// The work of a finished turn: what the agent said in between, its plan, and a line for each run of tool calls.
+// The work of a finished turn: texts from the agent, its plan, and a line for each group of tool calls.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
@@ -86,7 +86,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
       {expanded && (
         <Rows>
           {tasks.map(({ task, status }, i) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the same task can stand in a plan twice
+            // biome-ignore lint/suspicious/noArrayIndexKey: a plan can contain the same task twice
             <View key={`${i}:${task}`} style={layout.task}>
               <Icon
                 name={status === 'completed' ? 'check' : 'circle'}
@@ -141,7 +141,7 @@ export function RunLine({ phase }: { phase: ToolCallPhase }) {
           </AppText>
           {failed && (
             <AppText variant="secondary" tone="danger" numberOfLines={1} style={layout.failed}>
-              {/* A browser drops a plain space that a text begins with. */}
+              {/* Browsers drop an ordinary space at the start of a text. */}
               <VerbatimText>{failed.replace(/^ /, '\u00a0')}</VerbatimText>
             </AppText>
           )}
@@ -166,7 +166,7 @@ export function RunLine({ phase }: { phase: ToolCallPhase }) {
   )
 }
 
-/** A single call speaks for itself; its thoughts beside it don't count. */
+/** If a group contains only one tool call, its label describes this call. Thoughts don't count as calls. */
 function runLabel({ steps, summary }: ToolCallPhase): { label: string; failed?: string } {
   if (summary) return summary
   const calls = steps.filter(({ action }) => action !== 'think')
@@ -179,7 +179,7 @@ function runLabel({ steps, summary }: ToolCallPhase): { label: string; failed?: 
 const layout = StyleSheet.create({
   lines: { gap: space.sm, paddingHorizontal: sizes.screenPadding },
   text: { flexShrink: 1 },
-  // A long label makes room for what failed.
+  // A long label is cut off, so that the failure next to it stays visible.
   label: { flexDirection: 'row', flexShrink: 1 },
   failed: { flexShrink: 0 },
   changed: { flexDirection: 'row', alignItems: 'center', gap: space.sm },

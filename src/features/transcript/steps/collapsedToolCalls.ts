@@ -1,4 +1,4 @@
-// Whether the tool calls of finished work share a line, which leads to them, or have a line each.
+// The user's setting for finished work: one line for each group of tool calls, or one for each call.
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 import type { TurnHeaderItem, WorkEntry, WorkLogItem } from '@/tarn/conversation/types'
 import { createValueReader, flag } from '@/tarn/shapes/shapes'
@@ -8,7 +8,7 @@ const collapsedPreference = storedPreference('toolCalls.collapsed', createValueR
 export const setToolCallsCollapsed = collapsedPreference.set
 export const useCollapsedToolCalls = () => usePreference(collapsedPreference)
 
-/** What stands below each other once the work is done. */
+/** Returns the entries that are listed after the work is finished. */
 export function visibleWorkEntries(
   item: TurnHeaderItem | WorkLogItem,
   areCallsCollapsed: boolean,
@@ -17,7 +17,7 @@ export function visibleWorkEntries(
   return areCallsCollapsed ? entries : entries.flatMap(splitIntoCalls)
 }
 
-/** A run as one run for each of its calls. */
+/** Splits a group of tool calls into one group for each call. */
 function splitIntoCalls(entry: WorkEntry): WorkEntry[] {
   if (entry.type !== 'phase') return [entry]
   const calls = entry.steps.filter(({ action }) => action !== 'think')

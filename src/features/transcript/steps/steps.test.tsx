@@ -58,7 +58,7 @@ const createLiveHeader = (fields: Partial<LiveTurnHeaderItem> = {}): LiveTurnHea
 })
 const status = () => document.querySelector('[data-testid=fold-line]')?.getAttribute('aria-label')
 
-test('a working turn tells its time every second, and nothing beside that line is drawn again', async () => {
+test('the status line of a running turn counts the seconds without rendering other rows again', async () => {
   const drawn = vi.fn()
   const tests = step('tests', { running: true })
   const task = step('build', { action: 'task', taskId: 'b', running: true, target: 'Build' })
@@ -77,7 +77,7 @@ test('a working turn tells its time every second, and nothing beside that line i
   expect(drawn).toHaveBeenCalledOnce()
 })
 
-test('the time stands still while an approval waits, then counts from the start of the turn', async () => {
+test('the time stops while an approval is pending, then continues from the start of the turn', async () => {
   const item = createLiveHeader()
   await renderRows(<FoldLine item={{ ...item, waitingFor: 'approval' }} />)
   await advanceTime(60_000)
@@ -87,7 +87,7 @@ test('the time stands still while an approval waits, then counts from the start 
   expect(status()).toBe('Working… · 1m')
 })
 
-test('work that was under way when the computer was last heard does not count on without it', async () => {
+test("the time of a running turn doesn't continue while the computer is unreachable", async () => {
   const away = { connected: false } as ConnectionValue
   const nowhere = { subscribe: () => () => {}, value: () => away }
   const kept = createLiveHeader({ startedAt: Date.now() - 3_600_000, lastEventAt: Date.now() - 3_593_000 })
@@ -100,13 +100,13 @@ test('work that was under way when the computer was last heard does not count on
   expect(status()).toBe('Working… · 7s')
 })
 
-test('a line without steps opens nothing', async () => {
+test('pressing a status line without steps opens nothing', async () => {
   await renderRows(<FoldLine item={createLiveHeader()} />)
   document.querySelector<HTMLElement>('[data-testid=fold-line]')?.click()
   expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
 })
 
-test('who reads the steps of a turn goes on reading when it ends', async () => {
+test('the sheet with the steps of a turn stays open when the turn ends', async () => {
   const entries = [phase(step('Looked'))]
   const { startedAt, model, harness } = createLiveHeader()
   const done: DoneTurnHeaderItem = {
@@ -124,13 +124,13 @@ test('who reads the steps of a turn goes on reading when it ends', async () => {
   const sheet = document.querySelector('[data-testid=run-sheet]')
   expect(sheet?.textContent).toContain('Worked for 9s')
   expect(sheet?.textContent).toContain('Looked')
-  // An answer on the way has parted the work.
+  // An interim reply has split the work into two items.
   const earlier = { ...done, id: 'earlier', entries: [phase(step('Asked'))] }
   await renderRows(<FoldLine item={done} turn={{ id: 'turn', items: [earlier, done], copyText: '' }} />)
   expect(sheet?.textContent).toMatch(/Asked.*Looked/)
 })
 
-test('a run opens its steps, a step its details, and its edits lead to the changes', async () => {
+test('a group of tool calls opens its steps, a step opens its details, and edits link to the changes', async () => {
   const view = vi.fn()
   const steps = [step('Looked'), step('Edited', { additions: 12, output: 'ok' })]
   const lines = (
@@ -151,7 +151,7 @@ test('a run opens its steps, a step its details, and its edits lead to the chang
   expect(document.querySelector('[data-testid=run-sheet]')).toBeNull()
 })
 
-test('who wants to see every call has a line for each of a run', async () => {
+test("each tool call has its own line if the user doesn't want them collapsed", async () => {
   const steps = [step('Thought', { action: 'think' }), step('Looked'), step('Edited', { additions: 12 })]
   await renderRows(<WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />)
   const lines = () => [...document.querySelectorAll('[data-testid=run-line]')].map(line => line.textContent)
@@ -162,7 +162,7 @@ test('who wants to see every call has a line for each of a run', async () => {
   expect(lines()).toHaveLength(1)
 })
 
-test('a command that failed on its own says so in its line', async () => {
+test('the line of a single failed command says that it has failed', async () => {
   const run = (fields: Partial<WorkStep>) => (
     <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(step('a', fields))] }} />
   )
@@ -172,7 +172,7 @@ test('a command that failed on its own says so in its line', async () => {
   expect(pageText()).toBe("Couldn't read a.md")
 })
 
-test('a message from another chat opens at once when it is all of a run, else from its list and back', async () => {
+test('a message from another chat opens directly if it is the only step, and otherwise from the list of steps', async () => {
   const message = step('m', { message: { sender: 'Notes', body: 'Keep the order', at: 0 } })
   const run = (...steps: WorkStep[]) => (
     <WorkLines item={{ type: 'work', id: 'work', live: false, phases: [phase(...steps)] }} />
@@ -192,7 +192,7 @@ test('a message from another chat opens at once when it is all of a run, else fr
   expect([shown('message-sheet'), shown('run-sheet')]).toEqual([false, true])
 })
 
-test('a plan shows how far it is, and its tasks when pressed', async () => {
+test('a plan shows its progress, and also its tasks after a press', async () => {
   await renderRows(
     <TodoRow
       tasks={[
@@ -206,12 +206,12 @@ test('a plan shows how far it is, and its tasks when pressed', async () => {
   expect(pageText()).toBe('Step 2 / 2Find itMend it')
 })
 
-test('a turn that stands still is asked about after 45 seconds, and again after the user chose to wait', async () => {
+test('after 45 seconds without progress, the user is asked what to do, and again after choosing to wait', async () => {
   const actions = createChatActions()
   const item = createLiveHeader({ lastEventAt: 1 })
   await renderRows(<FoldLine item={item} />, actions)
   await advanceTime(44_000)
-  // News from the computer begins the wait anew.
+  // An update from the computer restarts the wait.
   await renderRows(<FoldLine item={{ ...item, lastEventAt: 2 }} />, actions)
   await advanceTime(44_999)
   expect(findButton('Keep waiting')).toBeUndefined()
@@ -229,7 +229,7 @@ test('a turn that stands still is asked about after 45 seconds, and again after 
   expect(findButton('Stop')).toBeUndefined()
 })
 
-test('time in which the phone was put away is no standing still', async () => {
+test("the time that the app spends in the background doesn't count as time without progress", async () => {
   await renderRows(<FoldLine item={createLiveHeader()} />, createChatActions())
   await advanceTime(44_000)
   const show = async (visibility: string) => {

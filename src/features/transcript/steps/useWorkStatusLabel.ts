@@ -1,4 +1,5 @@
-// What a turn says of its work. Only the row that asks is drawn again each second, never the turn.
+// Returns the text that describes the work of a turn. The text changes every second, so only the row that shows it
+// should call this hook, not the complete turn.
 import { use, useEffect, useState } from 'react'
 import { useIsComputerReachable } from '@/features/connection/useConnection'
 import type { TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/types'
@@ -13,7 +14,7 @@ const TICK_MS = 1000
 export function useWorkStatusLabel(item: TurnHeaderItem | WorkLogItem): string {
   const isReachable = useIsComputerReachable()
   const header = item.type === 'header' && item.live ? item : null
-  // Nothing counts while the user is asked something, nor what the computer no longer tells of.
+  // The time stops while the agent waits for the user, and while the computer is unreachable.
   const isCounting = header !== null && !header.waitingFor && isReachable
   const now = useTickingTime(isCounting, header && !isReachable ? header.lastEventAt : computerNow)
   if (header) return formatLiveStatusLine(header, now)
@@ -22,7 +23,7 @@ export function useWorkStatusLabel(item: TurnHeaderItem | WorkLogItem): string {
     : foldLabel({ live: item.live, entries: item.phases })
 }
 
-/** The time, once a second while it runs and can be seen; at once when it runs again. */
+/** Returns the current time, updated every second. It stops while `isRunning` is false or the row isn't visible. */
 function useTickingTime(isRunning: boolean, start: number | (() => number)): number {
   const isActive = useAppActive()
   const isHidden = use(AnimationsPaused)

@@ -1,4 +1,4 @@
-// Draws rows in a chat whose computer answers as a test wants, and presses what a reader would press.
+// Renders rows of a chat with a simulated computer, and presses buttons as a user would.
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
@@ -10,10 +10,10 @@ import { type TranscriptActions, TranscriptActionsContext } from '../transcriptA
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 
-// The test's browser calls every movement that ends early a failure.
+// The simulated browser reports an error for each animation that is interrupted.
 setReduceMotionPreference('on')
 
-/** Pictures stay on their way. */
+/** Requests never finish, so images keep loading. */
 export const connection = {
   era: {},
   deviceKey: 'computer',
@@ -41,7 +41,7 @@ export function createChatActions(overrides: Partial<TranscriptActions> = {}) {
 
 let root: ReturnType<typeof createRoot> | undefined
 
-/** Without actions the rows stand outside a chat. */
+/** Without `actions`, the rows are rendered as if they were outside of a chat. */
 export async function renderRows(
   rows: ReactNode,
   actions: TranscriptActions | null = null,
@@ -75,7 +75,7 @@ export function unmount(): void {
 
 export const advanceTime = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms))
 
-/** Sheets stand beside the rows. */
+/** The text of the complete page, because sheets aren't rendered inside the rows. */
 export const pageText = () => document.body.textContent ?? ''
 
 const hasLabel = (name: string) => (element: Element) =>
@@ -93,7 +93,7 @@ export async function pressButton(name: string): Promise<void> {
   await act(async () => found.click())
 }
 
-/** As a mouse asks for the menu of what says this. */
+/** Opens the context menu of the element with this text, as a right click does. */
 export async function openContextMenu(label: string): Promise<void> {
   const [found] = [...document.querySelectorAll<HTMLElement>('[dir=auto]')].filter(element =>
     element.textContent?.includes(label),
@@ -103,7 +103,7 @@ export async function openContextMenu(label: string): Promise<void> {
   })
 }
 
-/** The entries of the open menu. */
+/** The labels of the entries in the open menu. */
 export const menuEntries = () =>
   [...document.querySelectorAll('[aria-modal=true] [role=button]')]
     .map(element => element.getAttribute('aria-label') ?? element.textContent)

@@ -1,4 +1,4 @@
-// Base64 as signatures and keys are written in: white space is ignored, anything else that is odd refuses the text.
+// Decodes signatures and keys in Base64. Returns null if the text is invalid, but allows white space.
 const ALPHABET = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/'
 
 export function decodeTarnUpdateBase64Strict(base64Text: string): Uint8Array | null {
@@ -9,7 +9,7 @@ export function decodeTarnUpdateBase64Strict(base64Text: string): Uint8Array | n
   for (let at = 0, to = 0; at < packed.length; at += 4) {
     let bits = 0
     for (let i = at; i < at + 4; i++) bits = (bits << 6) | Math.max(ALPHABET.indexOf(packed.charAt(i)), 0)
-    // What lies beyond the end of the array is dropped.
+    // Padding needs no special case. It would be written beyond the end of the array, which has no effect.
     for (const shift of [16, 8, 0]) bytes[to++] = (bits >> shift) & 0xff
   }
   return bytes

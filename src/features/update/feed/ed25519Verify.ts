@@ -1,4 +1,4 @@
-// Whether an Ed25519 signature is that of a message. All of it is public, so nothing has to take constant time.
+// Verifies Ed25519 signatures. All inputs are public, so the code doesn't have to run in constant time.
 import { sha512 } from './sha512'
 
 const P = 2n ** 255n - 19n

@@ -1,4 +1,4 @@
-// The feed as two places on the network that a test fills, signed with keys of its own.
+// The update feed on two simulated mirrors, signed with test keys.
 import { generateKeyPairSync } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { createTestManifest, encodePublicKey, signManifest, testKey } from '../../../../scripts/testRelease'
@@ -37,7 +37,7 @@ function check(first: Mirror, second: Mirror = null, options: UpdateCheckOptions
   return { answer, asked }
 }
 
-test('a newer release is offered with every place that has its package, the storage last', async () => {
+test('offers a newer release with the URLs of all mirrors, the storage service last', async () => {
   const { answer } = check(null, feed(createTestManifest()))
   expect(await answer).toMatchObject({
     status: 'available',
@@ -47,7 +47,7 @@ test('a newer release is offered with every place that has its package, the stor
   })
 })
 
-test('the first proven answer decides, and a place that hangs is left', async () => {
+test("uses the first verified manifest, and skips a mirror that doesn't respond", async () => {
   const old = feed(createTestManifest({ version: '1.0.17', buildNumber: 10017 }))
   const current = check(old, feed(createTestManifest()))
   expect((await current.answer).status).toBe('up-to-date')
@@ -61,7 +61,7 @@ const stranger = generateKeyPairSync('ed25519').privateKey
 const notSigned = `Signature verification failed on ${FIRST}`
 test.each([
   [
-    'one changed byte',
+    'a manifest with one changed byte',
     feed(createTestManifest({ size: 2 }), signManifest(CHANNEL, createTestManifest())),
     notSigned,
   ],
@@ -71,7 +71,7 @@ test.each([
     notSigned,
   ],
   [
-    'another key',
+    'the signature of another key',
     feed(createTestManifest(), signManifest(CHANNEL, createTestManifest(), stranger)),
     notSigned,
   ],
@@ -80,17 +80,13 @@ test.each([
     feed(createTestManifest(), signManifest('ios-latest.json', createTestManifest())),
     notSigned,
   ],
-  [
-    'no package name that is safe',
-    feed(createTestManifest({ fileName: '../a.apk' })),
-    /safe single-segment .apk/,
-  ],
-  ['the wrong platform', feed(createTestManifest({ platform: 'ios' })), /Platform mismatch/],
-])('%s is refused, with its reason', async (_, place, reason) => {
+  ['an unsafe package name', feed(createTestManifest({ fileName: '../a.apk' })), /safe single-segment .apk/],
+  ['a manifest for another platform', feed(createTestManifest({ platform: 'ios' })), /Platform mismatch/],
+])('rejects %s, with the reason', async (_, place, reason) => {
   await expect(check(place).answer).rejects.toThrow(reason)
 })
 
-test('iPhones read a feed of their own and get no package', async () => {
+test('iPhones read their own feed and get no package', async () => {
   const manifest = createTestManifest({ platform: 'ios' })
   const place = {
     'ios-latest.json': manifest,

@@ -1,4 +1,4 @@
-// Asks the feed, place by place, whether there is a newer release. The first that proves its answer is believed.
+// Checks for a newer release. Uses the first mirror of the update feed whose manifest has a valid signature.
 import { type SourceOrder, tarnDownloadSourceOrder } from '@tarn/shared/tarnDownloadSources'
 import { readInstalledAppVersion } from '@/platform/appUpdater'
 import type { UpdateCheckResult } from '../types'
@@ -12,17 +12,17 @@ const REQUEST_TIMEOUT_MS = 8000
 export interface UpdateCheckOptions {
   /** Default "android". */
   platform?: 'android' | 'ios'
-  /** Which place is asked first; default by where the phone seems to be. */
+  /** Which mirror is tried first. By default, this depends on where the phone seems to be. */
   region?: SourceOrder
   mirrors?: readonly UpdateMirrorConfig[]
   fetchImpl?: typeof fetch
-  /** Of each request; default 8 seconds. */
+  /** Timeout of each request. Default 8 seconds. */
   timeoutMs?: number
-  /** Asks past every cache on the way. Default false. */
+  /** Bypasses all caches between phone and mirror. Default false. */
   bustCache?: boolean
   currentVersion?: string
   currentBuildNumber?: number
-  /** Default false. */
+  /** Allows mirrors on this machine, for tests. Default false. */
   allowLoopback?: boolean
 }
 
@@ -104,7 +104,10 @@ async function fetchVerifiedManifest(
 
 let lastVerified = ''
 
-/** The feed is asked every two minutes and hardly ever changes, and the proof costs a phone a noticeable moment. */
+/**
+ * Remembers the last manifest that was verified, because verifying takes noticeable time on a phone. The feed is
+ * checked every two minutes, and hardly ever changes.
+ */
 function isVerified(signed: SignedUpdateManifest): boolean {
   const key = JSON.stringify(signed)
   if (key === lastVerified) return true

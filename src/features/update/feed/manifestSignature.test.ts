@@ -7,14 +7,14 @@ import { buildTarnUpdateSignaturePayload, verifyTarnMobileManifestSignature } fr
 import { sha512 } from './sha512'
 import { utf8ToBytes } from './utf8'
 
-test('hashes are those of everybody else, whatever the length', () => {
+test('SHA-512 gives the same hashes as Node, for messages of any length', () => {
   for (const length of [0, 1, 111, 112, 127, 128, 300]) {
     const bytes = Uint8Array.from({ length }, (_, at) => at * 7)
     expect(Buffer.from(sha512(bytes)).toString('hex')).toBe(createHash('sha512').update(bytes).digest('hex'))
   }
 })
 
-test('a signature proves its own message, key and form, and nothing else', () => {
+test('a signature is only valid for its own message and key, and in one form', () => {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519')
   const key = new Uint8Array(publicKey.export({ format: 'der', type: 'spki' }).subarray(12))
   const message = utf8ToBytes('the lamp is lit 灯')
@@ -27,7 +27,7 @@ test('a signature proves its own message, key and form, and nothing else', () =>
   for (const at of [0, 33]) expect(isProven({ signature: flipped(signature, at) })).toBe(false)
   expect(isProven({ message: flipped(message, 3) })).toBe(false)
   expect(isProven({ publicKey: flipped(key, 5) })).toBe(false)
-  // The same number once more around the curve would be a second signature of the same text.
+  // Adding the order of the base point would give a second valid signature for the same message.
   const order = 2n ** 252n + 27742317777372353535851937790883648493n
   const around = signature.slice()
   for (let at = 32, carry = 0n; at < 64; at++) {
@@ -38,7 +38,7 @@ test('a signature proves its own message, key and form, and nothing else', () =>
   expect(isProven({ signature: around })).toBe(false)
 })
 
-test('an app that was built without a key believes nobody', () => {
+test('an app that was built without a key accepts no manifest', () => {
   const manifest = '{}\n'
   const signed = {
     channelFile: 'android-latest.json',
@@ -51,7 +51,7 @@ test('an app that was built without a key believes nobody', () => {
   ).toBe(true)
 })
 
-test('where a second key is asked for, both must have signed', () => {
+test('if a second key is set, both keys must have signed', () => {
   const manifest = '{}\n'
   const channelFile = 'android-latest.json'
   const { publicKey, secretKey } = ml_dsa65.keygen(new Uint8Array(32).fill(7))

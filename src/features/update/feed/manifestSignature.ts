@@ -1,4 +1,4 @@
-// Whether the latest release was named by whoever signs releases.
+// Verifies that the manifest of the latest release was signed with the release key.
 import { ml_dsa65 } from '@noble/post-quantum/ml-dsa.js'
 import { decodeTarnUpdateBase64Strict } from './base64'
 import { verifyEd25519Signature } from './ed25519Verify'
@@ -14,7 +14,7 @@ import { utf8ToBytes } from './utf8'
 const ML_DSA_65_SIGNATURE_BYTES = 3309
 
 export interface SignedUpdateManifest {
-  /** The manifest's file name: one that was signed for iPhones proves nothing on Android. */
+  /** The manifest's file name. It is part of the signed text, so a manifest for iPhones is not valid on Android. */
   channelFile: string
   /** Exactly as received. */
   manifest: string
@@ -27,7 +27,7 @@ export interface SignedUpdateManifest {
 export const buildTarnUpdateSignaturePayload = (channelFile: string, manifest: string): string =>
   `${TARN_UPDATE_SIGNATURE_DOMAIN}\n${channelFile}\n${manifest}`
 
-/** Never fails: what can't be checked is not proven. */
+/** Never throws. A signature that can't be checked counts as invalid. */
 export function verifyTarnMobileManifestSignature(signed: SignedUpdateManifest): boolean {
   const { manifestPublicKeySpkiBase64 = TARN_UPDATE_MANIFEST_PUBLIC_KEY } = signed
   const { manifestPqcPublicKeySpkiBase64, pqcSignatureBase64 = '' } = signed

@@ -1,4 +1,4 @@
-// Where the feed lies, and whose signature it must carry there.
+// The mirrors of the update feed, and the key with which each must be signed.
 import { type SourceOrder, tarnDownloadSourceUrls } from '@tarn/shared/tarnDownloadSources'
 import { TARN_UPDATE_MANIFEST_PUBLIC_KEY } from './release'
 
@@ -6,9 +6,9 @@ const TARN_MOBILE_UPDATE_FEED_PATH = 'mobile/'
 
 export interface UpdateMirrorConfig {
   readonly feedUrl: string
-  /** In SPKI form, as base64. */
+  /** Base64 of the key in SPKI format. */
   readonly manifestPublicKey: string
-  /** With one, the manifest must be signed by this key too. */
+  /** If set, the manifest must also be signed with this key. */
   readonly manifestPqcPublicKey?: string
 }
 

@@ -1,16 +1,16 @@
-// Where the package of a release lies, below each place that has the feed.
+// The URLs of a release's package, one for each mirror.
 import { STORAGE_DOMAIN } from '@tarn/shared/tarnDownloadSources'
 import type { MobileUpdateManifest } from '../types'
 import { parsePackageFileName } from './updateManifest'
 
 interface PackageUrlOptions {
-  /** Default false: plain HTTP is for tests on the same machine alone. */
+  /** Allows mirrors on this machine, and plain HTTP for them. Only for tests. Default false. */
   allowLoopback?: boolean
 }
 
 const LOOPBACK_HOSTS = ['localhost', '127.0.0.1', '[::1]']
 
-/** The storage service serves packages under its own domain only with a name of their own. */
+/** Whether the URL is on the storage service's own domain, where packages have a special name (`mirrorPath`). */
 export function isCosDefaultDomainFeed(feedUrl: string): boolean {
   try {
     return new URL(feedUrl).hostname.toLowerCase().endsWith(STORAGE_DOMAIN)

@@ -1,4 +1,4 @@
-// The two kinds of public keys that a release may be signed with, recognised by their length and their first bytes.
+// The two kinds of public keys that can sign a release. They are recognized by their length and first bytes.
 import { decodeTarnUpdateBase64Strict } from './base64'
 
 export type SignatureKeyAlgorithm = 'ed25519' | 'ml-dsa-65'

@@ -1,4 +1,4 @@
-// Semantic versions and their order.
+// Parses and compares semantic versions.
 interface SemanticVersion {
   major: number
   minor: number
@@ -22,12 +22,12 @@ export function parseSemver(text: string): SemanticVersion {
   }
 }
 
-/** Below zero when the first is the older one. */
+/** Negative if the first version is older. */
 export function compareSemver(first: string, second: string): number {
   const [a, b] = [parseSemver(first), parseSemver(second)]
   const numbers = a.major - b.major || a.minor - b.minor || a.patch - b.patch
   if (numbers !== 0) return numbers
-  // What comes before a release is older than it.
+  // A prerelease is older than its release.
   if (a.prerelease.length === 0 || b.prerelease.length === 0) return b.prerelease.length - a.prerelease.length
   for (const [at, name] of a.prerelease.entries()) {
     const other = b.prerelease[at]

@@ -1,11 +1,15 @@
-// SHA-512, for what no phone offers synchronously. Its constants are roots of the first primes, as published.
+// SHA-512, because phones offer no synchronous version. Its constants are computed from the roots of the first primes,
+// as the standard defines them.
 const WORD_MASK = (1n << 64n) - 1n
 const BLOCK_BYTES = 128
 
 const PRIMES: bigint[] = []
 for (let n = 2n; PRIMES.length < 80; n++) if (PRIMES.every(prime => n % prime !== 0n)) PRIMES.push(n)
 
-/** The first 64 bits behind the point of the `power`th root. */
+/**
+ * Returns the first 64 bits after the binary point of a prime's root. With `power` 2 it is the square root, with 3 the
+ * cube root.
+ */
 function rootBits(prime: bigint, power: bigint): bigint {
   const target = prime << (64n * power)
   let root = 0n

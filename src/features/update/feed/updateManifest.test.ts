@@ -18,11 +18,11 @@ test.each([
     'Manifest mirrorPath must be a safe single-segment .apk or .bin filename: a..b.bin',
   ],
   [{ sha256: 'A5'.repeat(32) }, 'Manifest sha256 must be 64 lowercase hex characters.'],
-])('a manifest with %j is refused', (change, reason) => {
+])('rejects a manifest with %j', (change, reason) => {
   expect(() => parseTarnMobileUpdateManifest(createTestManifest(change))).toThrow(reason)
 })
 
-test('versions stand in their published order', () => {
+test('sorts versions as the standard defines', () => {
   const inOrder = [
     '1.2.3-2',
     '1.2.3-11',
@@ -40,14 +40,14 @@ test('versions stand in their published order', () => {
   expect(compareSemver('1.2.3+7', '1.2.3')).toBe(0)
 })
 
-test('of one version, the later build is newer', () => {
+test('of two builds of one version, the later is newer', () => {
   const candidate = parseTarnMobileUpdateManifest(createTestManifest({ version: ' 1.1.0 ' }))
   const isNewer = (currentBuildNumber?: number) =>
     isNewerMobileRelease({ candidate, currentVersion: '1.1.0', currentBuildNumber })
   expect([isNewer(10099), isNewer(10100), isNewer()]).toEqual([true, false, false])
 })
 
-test('packages come over HTTPS alone', () => {
+test('packages are only downloaded over HTTPS', () => {
   const manifest = parseTarnMobileUpdateManifest(createTestManifest({ mirrorPath: 'latest.bin' }))
   const at = (feed: string, allowLoopback = false) =>
     resolveMobileArtifactUrl(feed, manifest, { allowLoopback })
@@ -64,7 +64,7 @@ test.each([
   ['QQ=', null],
   ['Q===', null],
   ['', null],
-])('base64 %j', (text, bytes) => {
+])('decodes the Base64 text %j', (text, bytes) => {
   const decoded = decodeTarnUpdateBase64Strict(text)
   expect(decoded && [...decoded]).toEqual(bytes)
 })

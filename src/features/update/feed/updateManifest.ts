@@ -1,4 +1,4 @@
-// The file that names the latest release: what it holds, and what in it refuses the whole.
+// Parses the manifest of the latest release, and rejects it if any field is invalid.
 import type { MobileUpdateManifest } from '../types'
 import { compareSemver, parseSemver } from './semver'
 
@@ -82,7 +82,7 @@ function parsePackage(fields: Fields): Partial<MobileUpdateManifest> {
   return { fileName, path, ...mirrorPath, size, sha256 }
 }
 
-/** One plain name: it becomes the end of an address and the name of a file on the phone. */
+/** Accepts only a plain file name, because it becomes part of a URL and the name of a file on the phone. */
 export function parsePackageFileName(
   value: unknown,
   fieldName: string,

@@ -1,7 +1,7 @@
-// Text as UTF-8. The phones' engine has no encoder of its own.
+// Encodes text as UTF-8, because the JavaScript engine on phones has no encoder.
 const REPLACEMENT = 0xfffd
 
-/** Half a character, as in a text that was cut in the middle of one, becomes the replacement character. */
+/** Half of a surrogate pair, for example at the end of a text that was cut off, becomes the replacement character. */
 export function utf8ToBytes(text: string): Uint8Array {
   const bytes: number[] = []
   for (const character of text) {

@@ -1,8 +1,8 @@
-// The documents that go with the developer plugin's skill. Agents on the computer read them; the phone shows none.
+// Reference documents for the developer plugin's skill. Agents on the computer read them. The phone doesn't show them.
 import type { LocalizedText } from './officialPlugin'
 
 export interface HandbookReference {
-  /** Under which the skill names it. */
+  /** The path by which the skill refers to this document. */
   relativePath: string
   title: LocalizedText
   body: string

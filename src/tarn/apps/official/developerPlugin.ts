@@ -1,4 +1,4 @@
-// With the developer plugin, agents build page apps from one sentence. Its skill is in `developerSkill`.
+// The developer plugin lets agents build page apps from a one-sentence request. Its skill is in `developerSkill`.
 import {
   isOfficialPluginInstalled,
   type LocalizedText,

@@ -1,5 +1,5 @@
-// What the computer says for the developer plugin: first messages to choose from, what every agent is told of it, and
-// the Chinese for its texts.
+// Texts that the computer uses for the developer plugin: starter prompts, instructions for every agent, and Chinese
+// translations.
 import { TARN_DEVELOPER_PLUGIN_COPY } from './developerPlugin'
 import { TARN_DEVELOPER_SKILLS } from './developerSkill'
 import type { StarterPrompt } from './officialPlugin'
@@ -53,6 +53,6 @@ export const TARN_DEVELOPER_ZH_CN_COPY: ReadonlyMap<string, string> = new Map([
   [en.shortDescription, zhCN.shortDescription],
   [en.longDescription, zhCN.longDescription],
   ...en.defaultPrompt.map((prompt, index): [string, string] => [prompt, zhCN.defaultPrompt[index] ?? prompt]),
-  // The skill's own description is for agents only, and has no Chinese.
+  // The skill's own description is only for agents and has no translation, so use its short description.
   ...TARN_DEVELOPER_SKILLS.map((skill): [string, string] => [skill.description, skill.shortDescription.zhCN]),
 ])

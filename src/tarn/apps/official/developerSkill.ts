@@ -1,4 +1,5 @@
-// What the developer plugin teaches agents. The text is long, so that only the plugin's page loads it.
+// The skill of the developer plugin, with instructions for agents. The text is long, so only the plugin's page loads
+// it.
 import { formatSkillFile, type OfficialSkill } from './officialPlugin'
 
 export const TARN_DEVELOPER_SKILL_NAME = 'tarn-developer'

@@ -1,10 +1,14 @@
-// The plugin suggestions that the user dismissed. The computer keeps the list and respects it for a week.
+// Plugin suggestions that the user dismissed. The computer stores the list and doesn't repeat these suggestions for a
+// week.
 import type { DismissedPluginSuggestion, OfficialPluginSettings } from './officialPlugin'
 
 export const PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS = 7 * 24 * 60 * 60 * 1000
 export const PLUGIN_SUGGESTION_MAX_DISMISSED = 200
 
-/** The newest first. Undoing takes the plugin out; dismissing it again starts its week anew. */
+/**
+ * Returns the new list, newest first. If a plugin is dismissed again, its week starts again. With `dismissed: false`,
+ * the plugin is removed from the list.
+ */
 export function upsertDismissedPluginSuggestion(
   list: readonly DismissedPluginSuggestion[] | undefined,
   pluginId: string,
@@ -20,7 +24,7 @@ export function activeDismissedSuggestionPluginIds(
   now = Date.now(),
 ): Set<string> {
   const active = (settings?.officialPlugins?.dismissedSuggestions ?? []).filter(
-    // What is no date is never later.
+    // An invalid date counts as expired, because any comparison with NaN is false.
     ({ dismissedAt }) => now - Date.parse(dismissedAt) < PLUGIN_SUGGESTION_DISMISS_COOLDOWN_MS,
   )
   return new Set(active.map(({ pluginId }) => pluginId))

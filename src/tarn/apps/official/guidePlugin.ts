@@ -1,4 +1,5 @@
-// The guide teaches agents what the workspace can do by itself. Its skills are in `guideSkills`.
+// The guide plugin teaches agents what the workspace can do without additional plugins. Its skills are in
+// `guideSkills`.
 import {
   isOfficialPluginInstalled,
   type LocalizedText,

@@ -1,4 +1,4 @@
-// What the computer says for the guide plugin: first messages to choose from, and what every agent is told of it.
+// Texts that the computer uses for the guide plugin: starter prompts, and instructions for every agent.
 import type { StarterPrompt } from './officialPlugin'
 
 export const TARN_GUIDE_STARTER_PROMPTS: readonly StarterPrompt[] = [

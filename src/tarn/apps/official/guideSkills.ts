@@ -1,4 +1,5 @@
-// What the guide plugin teaches agents. These texts are long, so that only its page loads them.
+// The skills of the guide plugin, with instructions for agents. The texts are long, so only the plugin's page loads
+// them.
 import { formatSkillFile, type OfficialSkill } from './officialPlugin'
 
 export const TARN_GUIDE_SKILL_MARKER = '<!-- tarn-official-plugin:tarn-guide -->'

@@ -16,11 +16,11 @@ test.each([
   [['用 Tarn ', '生成视频'], '用 Tarn 生成视频'],
   [['', '2', '，', 'A'], '2，A'],
   [[], ''],
-])('%j is joined as Chinese is written', (pieces, text) => {
+])('joins %j with the spacing of Chinese text', (pieces, text) => {
   expect(joinZhText(...pieces)).toBe(text)
 })
 
-test('every model is covered by the general plugin of its kind and by its family', () => {
+test('every model belongs to the general plugin of its kind and to the plugin of its model family', () => {
   for (const id of TARN_IMAGE_MODEL_IDS) {
     expect(tarnMediaPluginsForModel(id)).toEqual(['tarn-imagegen', expect.any(String)])
   }
@@ -31,7 +31,7 @@ test('every model is covered by the general plugin of its kind and by its family
   expect(tarnMediaPlugin('tarn-nano-banana-2')).toBeUndefined()
 })
 
-test('a model without a name in the language is shown by its id', () => {
+test('shows a model by its ID if it has no name in the language', () => {
   expect(tarnMediaModelName('seedream-5-0')).toBe('即梦 Seedream 5.0 Pro')
   expect(tarnMediaModelName('minimax-h3')).toBe('minimax-h3')
   expect(tarnMediaModelName('MiniMax-H3', 'constructor')).toBe('MiniMax-H3')
@@ -39,7 +39,7 @@ test('a model without a name in the language is shown by its id', () => {
 
 const plugin = (name: string) => tarnMediaPlugin(name) as MediaPluginEntry
 
-test('agents are told when to use a media plugin', () => {
+test('the skill description tells agents when to use a media plugin', () => {
   expect(tarnMediaSkillDescription(plugin('tarn-gpt-image'))).toBe(
     "Create or edit images with GPT Image models on Tarn: GPT Image 2.5 Flare, GPT Image 2.5 Sunburst. Charged to the person's Tarn credits.",
   )
@@ -58,7 +58,7 @@ test('agents are told when to use a media plugin', () => {
   expect(tarnMediaSkillDescription(plugin('tarn-kling'), 'fr')).toContain('on Tarn: kling-v3-omni.')
 })
 
-test('every text of the media plugins has its Chinese', () => {
+test('every text of the media plugins has a Chinese translation', () => {
   expect(TARN_MEDIA_PLUGIN_ZH_CN_COPY.size).toBe(55)
   expect(TARN_MEDIA_PLUGIN_ZH_CN_COPY.get('Open Tarn Canvas')).toBe('打开 Tarn 画布')
 })

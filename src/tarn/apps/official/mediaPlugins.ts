@@ -1,4 +1,5 @@
-// The workspace's own plugins for making images and videos, and for the canvas on which a conversation's pictures lie.
+// The workspace's own plugins for generating images and videos, and for the canvas that shows a conversation's images
+// and videos.
 
 type MediaLanguage = 'en' | 'zhCN'
 type PerLanguage<Value> = Readonly<Record<MediaLanguage, Value>>
@@ -7,7 +8,7 @@ export interface MediaPluginCopy {
   displayName: string
   shortDescription: string
   longDescription: string
-  /** An example of what to ask for. */
+  /** An example prompt. */
   defaultPrompt: string
 }
 
@@ -16,9 +17,9 @@ export interface MediaPluginEntry extends PerLanguage<MediaPluginCopy> {
   kind: 'image' | 'video' | 'canvas'
   models: readonly string[]
   defaultInstalled: boolean
-  /** Covers every model of its kind. */
+  /** True if the plugin covers every model of its kind. */
   general: boolean
-  /** The family of its models; the general plugins and the canvas have none. */
+  /** Name of the model family. Absent for the general plugins and the canvas. */
   vendor?: PerLanguage<string>
 }
 
@@ -29,7 +30,7 @@ export const RETIRED_TARN_MEDIA_PLUGIN_NAMES: readonly string[] = ['tarn-nano-ba
 
 // ---- Models
 
-/** The first one of each kind is the default. */
+/** The first model is the default. The same applies to the list of video models. */
 export const TARN_IMAGE_MODEL_IDS = [
   'gpt-image-2.5-flare',
   'gpt-image-2.5-sunburst',
@@ -80,18 +81,18 @@ export const TARN_MEDIA_MODEL_NAMES: Readonly<Record<ModelId, PerLanguage<string
 
 const modelNames = new Map<string, Readonly<Record<string, string>>>(Object.entries(TARN_MEDIA_MODEL_NAMES))
 
-/** The id itself where there is no name. */
+/** Returns the ID if the model has no name in the language. */
 export function tarnMediaModelName(modelId: string, language = 'zhCN'): string {
   const names = modelNames.get(modelId)
   return names && Object.hasOwn(names, language) ? (names[language] ?? modelId) : modelId
 }
 
-// ---- Words
+// ---- Texts
 
 const LATIN_THEN_HAN = /[A-Za-z0-9]\n[\u3400-\u9fff]/
 const HAN_THEN_LATIN = /[\u3400-\u9fff]\n[A-Za-z0-9]/
 
-/** Chinese text wants a blank where it meets Latin letters or digits, and nowhere else. */
+/** Joins pieces of Chinese text. A space is added only between a Chinese character and a Latin letter or digit. */
 export function joinZhText(...pieces: readonly string[]): string {
   return pieces.reduce((joined, piece) => {
     const boundary = `${joined.slice(-1)}\n${piece.charAt(0)}`
@@ -108,7 +109,7 @@ const VIDEO_PROMPT = localized(
   '生成一段清晨海浪拍上沙滩的短视频',
 )
 
-/** The plugin of one family of models. */
+/** Creates the plugin of one model family. */
 function modelFamilyPlugin(
   name: string,
   kind: 'image' | 'video',
@@ -146,7 +147,7 @@ function modelFamilyPlugin(
   }
 }
 
-// ---- The plugins
+// ---- Plugins
 
 export const TARN_MEDIA_PLUGINS: readonly MediaPluginEntry[] = [
   {

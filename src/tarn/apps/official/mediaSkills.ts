@@ -1,4 +1,4 @@
-// What tells agents when to use a media plugin, and the Chinese for every text of these plugins.
+// Descriptions that tell agents when to use a media plugin, and Chinese translations of all texts of these plugins.
 import { joinZhText, type MediaPluginEntry, TARN_MEDIA_PLUGINS, tarnMediaModelName } from './mediaPlugins'
 
 export const TARN_CANVAS_SKILL_DESCRIPTION = {
@@ -6,7 +6,7 @@ export const TARN_CANVAS_SKILL_DESCRIPTION = {
   zhCN: '打开并读取 Tarn 画布，这段对话生成的图片和视频都放在上面。对方要打开、查看或使用画布，或者要在画布上排版、编辑图片时使用。',
 } as const
 
-/** Of an image or video plugin. */
+/** Describes the skill of an image or video plugin. The canvas has its own text, `TARN_CANVAS_SKILL_DESCRIPTION`. */
 export function tarnMediaSkillDescription(plugin: MediaPluginEntry, language = 'en'): string {
   const models = plugin.models.map(id => tarnMediaModelName(id, language))
   const isImage = plugin.kind === 'image'

@@ -1,5 +1,5 @@
-// The plugins that come with the workspace, as items: the guide, the developer plugin, those for media, and the
-// catalog where the computer doesn't list it itself.
+// Builds the items of the plugins that come with the workspace: the guide, the developer plugin and the media plugins.
+// Also builds the items of the plugin catalog, for computers that don't list it themselves.
 
 import {
   type PluginCatalogEntry,
@@ -23,7 +23,7 @@ import { TARN_GUIDE_PLUGIN_COPY, TARN_GUIDE_PLUGIN_ID, TARN_OFFICIAL_MARKETPLACE
 import { TARN_MEDIA_PLUGINS } from './mediaPlugins'
 import type { LocalizedText, OfficialPluginCopy } from './officialPlugin'
 
-/** What the desktop has too keeps the names that it has there. */
+/** The texts of official plugins use the desktop's language keys, such as "zhCN" instead of "zh". */
 const COPY_KEY_BY_LANGUAGE: PerLanguage<keyof LocalizedText> = { en: 'en', zh: 'zhCN' }
 
 export const selectTextsForLanguage = <Copy>(
@@ -49,7 +49,7 @@ const officialItem = (fields: OfficialItemFields): AppItem => ({
   ...fields,
 })
 
-/** One that the user can take away and bring back. */
+/** Creates the item of a plugin that the user can uninstall and reinstall. */
 function removableItem(
   pluginId: string,
   { displayName, shortDescription, developerName }: OfficialPluginCopy,

@@ -1,4 +1,5 @@
-// What the official plugins have in common: texts in both languages, skills, and whether they are installed.
+// What the official plugins have in common: texts in two languages, skills, and the check whether a plugin is
+// installed.
 export interface LocalizedText {
   en: string
   zhCN: string
@@ -12,31 +13,31 @@ export interface OfficialPluginCopy {
   category: string
   developerName: string
   capabilities: readonly string[]
-  /** Examples of what to ask for. */
+  /** Example prompts. */
   defaultPrompt: readonly string[]
 }
 
 export interface OfficialSkill {
   name: string
-  /** Tells agents when to use it. */
+  /** Tells agents when to use the skill. */
   description: string
   displayName: LocalizedText
   shortDescription: LocalizedText
-  /** What agents read, in markdown. */
+  /** The instructions for agents, in Markdown. */
   body: string
 }
 
-/** A first message that is ready to be sent. */
+/** A ready-made first message for a chat. */
 export interface StarterPrompt {
   id: string
   label: LocalizedText
   prompt: LocalizedText
 }
 
-/** What the computer's settings say of official plugins. Both may be missing. */
+/** The part of the computer's settings that is about official plugins. */
 export interface OfficialPluginSettings {
   officialPlugins?: {
-    /** The ids or bare names of those that the user took away. */
+    /** IDs or bare names of the plugins that the user uninstalled. */
     uninstalled?: readonly string[]
     dismissedSuggestions?: readonly DismissedPluginSuggestion[]
   }
@@ -44,11 +45,11 @@ export interface OfficialPluginSettings {
 
 export interface DismissedPluginSuggestion {
   pluginId: string
-  /** In ISO 8601, as the computer has it. */
+  /** An ISO 8601 date. */
   dismissedAt: string
 }
 
-/** They come with the workspace, so that one is installed unless the settings name it. */
+/** Official plugins come with the workspace, so a plugin is installed unless the settings list it as uninstalled. */
 export function isOfficialPluginInstalled(
   settings: OfficialPluginSettings | undefined,
   pluginId: string,
@@ -61,7 +62,7 @@ export function officialPluginName(pluginId: string): string {
   return pluginId.replace(/@.*$/s, '')
 }
 
-/** A skill as the file that agents load. The marker tells whose it is. */
+/** Formats a skill as the file that agents load. The marker shows which plugin the file belongs to. */
 export function formatSkillFile(
   { name, description, body }: Pick<OfficialSkill, 'name' | 'description' | 'body'>,
   marker: string,

@@ -23,7 +23,7 @@ test.each([
   [['tarn-guide@tarn-official', 'Tarn-Developer'], false, true],
   [['tarn-developer@tarn-bundled'], true, false],
 ])(
-  'with %j taken away, the guide is installed: %o, the developer plugin: %o',
+  'with %j uninstalled, the guide is installed: %o, the developer plugin: %o',
   (uninstalled, guide, developer) => {
     const settings = { officialPlugins: { uninstalled } }
     expect(isTarnGuidePluginInstalled(settings)).toBe(guide)
@@ -31,12 +31,12 @@ test.each([
   },
 )
 
-test('official plugins are installed where the settings say nothing', () => {
+test('official plugins are installed if the settings don’t mention them', () => {
   expect(isTarnGuidePluginInstalled()).toBe(true)
   expect(isTarnDeveloperPluginInstalled({ officialPlugins: {} })).toBe(true)
 })
 
-test('a dismissal holds for less than a week', () => {
+test('a dismissal expires after a week', () => {
   const now = Date.parse('2026-03-01T00:00:00.000Z')
   const ago = (ms: number) => new Date(now - ms).toISOString()
   const dismissedSuggestions = [
@@ -50,7 +50,7 @@ test('a dismissal holds for less than a week', () => {
   )
 })
 
-test('the list of dismissals keeps the newest 200', () => {
+test('the list of dismissals keeps only the newest 200', () => {
   const full = Array.from({ length: 200 }, (_, place) => ({ pluginId: `p${place}`, dismissedAt: 'then' }))
   const more = upsertDismissedPluginSuggestion(full, 'new', true, 'now')
   expect(more).toHaveLength(200)
@@ -62,14 +62,14 @@ test('the list of dismissals keeps the newest 200', () => {
   expect(upsertDismissedPluginSuggestion(full, 'never dismissed', false)).toEqual(full)
 })
 
-test('a skill file can be read whatever its description holds', () => {
+test('a skill file stays valid if the description contains quotes and backslashes', () => {
   const skill = { name: 'maps', description: 'Says "查路线" \\ asks', body: '\n\n# 地图\n\n' }
   expect(formatSkillFile(skill, '<!-- marker -->')).toBe(
     '---\nname: maps\ndescription: "Says \\"查路线\\" \\\\ asks"\n---\n\n<!-- marker -->\n\n# 地图\n',
   )
 })
 
-test('agents can read what the official plugins teach', () => {
+test('the skill files of the official plugins contain their names, markers and references', () => {
   const [guide, discovery] = TARN_GUIDE_SKILLS.map(tarnGuideSkillMarkdown)
   expect(guide?.split('\n')[5]).toBe('<!-- tarn-official-plugin:tarn-guide -->')
   expect(discovery).toContain('\nname: tarn-plugin-discovery\n')
@@ -79,7 +79,7 @@ test('agents can read what the official plugins teach', () => {
   for (const { relativePath } of TARN_DEVELOPER_HANDBOOK_REFERENCES) expect(developer).toContain(relativePath)
 })
 
-test('the texts of the developer plugin have their Chinese', () => {
+test('the texts of the developer plugin have Chinese translations', () => {
   expect(TARN_DEVELOPER_ZH_CN_COPY.size).toBe(7)
   expect(TARN_DEVELOPER_ZH_CN_COPY.get('Tarn Developer')).toBe('Tarn 开发者')
   expect(TARN_DEVELOPER_ZH_CN_COPY.get(TARN_DEVELOPER_SKILLS[0]?.description ?? '')).toBe(
@@ -87,7 +87,7 @@ test('the texts of the developer plugin have their Chinese', () => {
   )
 })
 
-test('every agent is told of an official plugin in four lines', () => {
+test('the instructions for every agent consist of a heading and three points per plugin', () => {
   for (const directive of [TARN_GUIDE_HARNESS_DIRECTIVE, TARN_DEVELOPER_HARNESS_DIRECTIVE]) {
     expect(directive).toMatch(/^### .+(?:\n- .+){3}$/)
   }

@@ -1,4 +1,5 @@
-// The services that can be offered, and each of them with what its connector lends it.
+// Lists the services that users can install. Names, texts and URLs come from the service's connector preset, if it has
+// one.
 import {
   defaultMcpConnectorName,
   findMcpConnectorPreset,
@@ -7,7 +8,7 @@ import {
 } from '@tarn/shared/mcpConnectors'
 import { SERVICE_PLUGIN_TABLE, type ServiceCategory, type TarnServicePlugin } from './serviceTable'
 
-/** Without those that are in no list, or whose connector isn't. */
+/** All services except unlisted ones and those whose connector preset is unlisted. */
 export const TARN_SERVICE_PLUGINS: readonly TarnServicePlugin[] = SERVICE_PLUGIN_TABLE.filter(
   ({ unlisted, connectorPresetId }) => {
     if (unlisted) return false
@@ -48,7 +49,7 @@ export interface TarnServicePluginInfo {
   skillName: string
 }
 
-/** What the connector says comes first. */
+/** Texts and URLs of the connector preset take precedence over the service's own. */
 export function tarnServicePluginInfo(plugin: TarnServicePlugin): TarnServicePluginInfo {
   const preset = findMcpConnectorPreset(plugin.connectorPresetId)
   const iconHost =

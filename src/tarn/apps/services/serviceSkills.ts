@@ -1,5 +1,5 @@
-// The skills that services install: what agents read about each. These texts are long, so that only the page of a
-// service loads them.
+// The skills that services install, with instructions for agents. The texts are long, so this module is loaded only
+// when the user opens the page of a service.
 import { formatSkillFile } from '../official/officialPlugin'
 import type { TarnServicePlugin } from './serviceTable'
 import { leisureSkills } from './skills/leisure'
@@ -23,7 +23,7 @@ export function createServiceSkill({ id, skillName }: TarnServicePlugin): Servic
   return { name: skillName, ...text }
 }
 
-/** In the skill's file, it tells whose it is. */
+/** Returns the HTML comment that marks a skill file as belonging to this service. */
 export function tarnServiceSkillMarker(id: string): string {
   return `<!-- tarn-service-plugin:${id} -->`
 }

@@ -1,36 +1,36 @@
-// The outside services that a computer can learn to use, in the order in which they are listed. Their addresses are
-// settings: the services own them, and whoever releases the product keeps them current.
+// The third-party services that a computer can install, in display order. Check their URLs before each release, because
+// the services may change them.
 export interface TarnServicePlugin {
-  /** Outside it is "service:" and this. */
+  /** Identifies the service. The id of its `AppItem` is "service:" followed by this id. */
   id: string
-  /** The connector whose name, texts and addresses are the service's too. */
+  /** The connector preset that provides the service's name, texts and URLs. */
   connectorPresetId: string | null
-  /** "cn" when absent. */
+  /** "all" if the service is offered everywhere, "cn" if it is offered only in China. Defaults to "cn". */
   region?: 'all' | 'cn'
-  /** "qr": the user scans a code with the service's own app. */
+  /** "qr" means that the user signs in by scanning a code with the service's own app. */
   authKind?: 'qr'
   category?: ServiceCategory
   directorySection?: 'catalog'
-  /** "Tarn" when absent. */
+  /** Defaults to "Tarn". */
   developerName?: string
-  /** In the service's own language, whatever the app speaks. */
+  /** Not translated: the name is in the service's own language. */
   name?: string
   description?: string
   zhDescription?: string
   docsUrl?: string
   iconHost?: string
   iconUrl?: string
-  /** What the computer needs before it works. */
+  /** What the user needs before the service works. */
   requirements: string | null
   zhRequirements?: string
   unlisted?: true
-  /** The skill that it installs. Its text is in `serviceSkills`. */
+  /** The skill that the service installs. Its text is in `serviceSkills`. */
   skillName: string
 }
 
 export type ServiceCategory = 'Entertainment' | 'Travel' | 'Productivity' | 'Education & Research' | 'Finance'
 
-/** The service of a connector preset with the same id. */
+/** Creates the table entry of a service that is based on the connector preset with the same ID. */
 const presetService = (id: string, skillName: string, category?: ServiceCategory): TarnServicePlugin => ({
   id,
   connectorPresetId: id,

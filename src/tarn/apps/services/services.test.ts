@@ -11,7 +11,7 @@ import { SERVICE_PLUGIN_TABLE, type TarnServicePlugin } from './serviceTable'
 
 const findExisting = (id: string) => findTarnServicePlugin(id) as TarnServicePlugin
 
-test('services are found by their exact id, and only those that are offered', () => {
+test('finds services by their exact ID, and never unlisted ones', () => {
   expect(TARN_SERVICE_PLUGINS).toHaveLength(21)
   expect(findExisting('douyin').authKind).toBe('qr')
   for (const id of ['taobao', 'Douyin', ' douyin']) expect(findTarnServicePlugin(id)).toBeUndefined()
@@ -19,7 +19,7 @@ test('services are found by their exact id, and only those that are offered', ()
   expect(tarnServicePluginForPreset('luckin')).toBeUndefined()
 })
 
-test('a service takes from its connector what that one knows', () => {
+test('a service takes its texts and URLs from its connector preset', () => {
   const preset = findMcpConnectorPreset('amap')
   expect(tarnServicePluginInfo(findExisting('amap'))).toEqual({
     id: 'amap',
@@ -48,7 +48,7 @@ test('a service takes from its connector what that one knows', () => {
   })
 })
 
-test('the icon of a service is that of its site, where it has one', () => {
+test('a service uses the icon of its website, if it has one', () => {
   const bare = { id: 'lamp', connectorPresetId: null, requirements: null, skillName: 'lamp' }
   expect(tarnServicePluginInfo(bare)).toMatchObject({ name: 'lamp', iconHost: 'lamp', iconUrl: null })
   expect(tarnServicePluginInfo({ ...bare, iconHost: 'lamp.example' }).iconUrl).toBe(
@@ -62,7 +62,7 @@ test.each(SERVICE_PLUGIN_TABLE)('agents can read how to use $id', plugin => {
   expect(body).toMatch(/^# .+\n\n[^#]+\n\n## /)
   expect(body).toContain('`openui`')
   const preset = plugin.connectorPresetId
-  // Without the connector, the agent has no tools for it.
+  // These skills use the connector's tools, so they must name its MCP server and say how to reconnect it.
   if (preset) {
     expect(description).toContain(`the ${preset}_connector MCP server is available.`)
     expect(body.split(`重新连接${findMcpConnectorPreset(preset)?.name}。`)).toHaveLength(2)

@@ -12,10 +12,10 @@ const stroke = (size: number, ...points: [x: number, y: number][]): MaskStroke =
 
 const decodeDataUrl = (dataUrl: string) => Buffer.from(dataUrl.slice(dataUrl.indexOf(',') + 1), 'base64')
 
-/** The packed rows: the one chunk between the file's head and its end. */
+/** Returns the compressed rows, which are the content of the PNG's only data chunk. */
 const compressedRows = (file: Buffer) => file.subarray(41, file.length - 16)
 
-/** The grey and alpha of each pixel, as any reader of PNG gets them. */
+/** Decodes the gray and alpha values of each pixel, as any PNG reader would. */
 function decodePixels(dataUrl: string, { width, height }: ImageSize): Uint8Array {
   const lines = inflateSync(compressedRows(decodeDataUrl(dataUrl)))
   expect(lines.length).toBe(height * (1 + 2 * width))
@@ -31,7 +31,7 @@ function decodePixels(dataUrl: string, { width, height }: ImageSize): Uint8Array
   return all
 }
 
-/** The same discs, asked of each pixel. */
+/** Draws the same discs by checking every pixel. */
 function drawPixelByPixel(strokes: readonly MaskStroke[], { width, height }: ImageSize): Uint8Array {
   const all = new Uint8Array(width * height * 2).fill(255)
   const drawDisc = (x: number, y: number, radius: number) => {
@@ -59,7 +59,7 @@ function drawPixelByPixel(strokes: readonly MaskStroke[], { width, height }: Ima
 
 const countPainted = (all: Uint8Array) => all.filter(value => value === 0).length / 2
 
-test('a mask is, byte for byte, what the media service has always been sent', () => {
+test('the mask is byte for byte what the media service has always received', () => {
   const file = decodeDataUrl(encodeAlphaMaskPng([], { width: 1, height: 1 }))
   const checksum = crc32(file.subarray(37, 52)).toString(16).padStart(8, '0')
   expect(file.toString('hex')).toBe(
@@ -73,15 +73,15 @@ test('a mask is, byte for byte, what the media service has always been sent', ()
 
 test.each([
   ['a dot', 10, 10, stroke(0.4, [0.5, 0.5]), 13],
-  ['a dot of broken measure', 100, 50, stroke(0.065, [0.5, 0.25]), 37],
-  ['a finger beside the picture', 100, 50, stroke(0.065, [0.5, -0.5], [1.5, -0.1]), 0],
-])('%s marks the pixels under it', (_name, width, height, line, count) => {
+  ['a dot with a fractional radius', 100, 50, stroke(0.065, [0.5, 0.25]), 37],
+  ['a stroke outside the picture', 100, 50, stroke(0.065, [0.5, -0.5], [1.5, -0.1]), 0],
+])('%s marks the pixels that it covers', (_name, width, height, line, count) => {
   expect(countPainted(decodePixels(encodeAlphaMaskPng([line], { width, height }), { width, height }))).toBe(
     count,
   )
 })
 
-test('any strokes over any picture mark what a look at each pixel would', () => {
+test('random strokes mark the same pixels as a check of every pixel', () => {
   const seed = Date.now() % 1_000_000
   let state = seed
   const random = () => {

@@ -1,18 +1,17 @@
-// The strokes over a picture as a PNG of the picture's size, whose transparent pixels mark where it may change.
-// Pictures have 12 million pixels and more, and this runs on the thread that draws: only the spans that the brush
-// covered are ever looked at, never pixels.
+// Encodes the strokes over a picture as a PNG mask of the same size. Its transparent pixels mark where the picture may
+// change. The code works with runs of pixels (spans), because visiting millions of single pixels would block the app.
 import { bytesToBase64 } from '../../bytesToBase64'
 import type { ImageSize } from './imageDimensions'
 import type { MaskStroke } from './maskStrokes'
 import { ZlibRunLengthEncoder } from './zlibRunLengthEncoder'
 
-/** The pixels of a row from `from` up to, but not with, `to`. */
+/** The pixels of a row from `from` up to, but not including, `to`. */
 interface Span {
   from: number
   to: number
 }
 
-/** For each row that has any, its painted spans. */
+/** The painted spans of each row. Undefined for a row without any. */
 type PaintedRows = (Span[] | undefined)[]
 
 export function encodeAlphaMaskPng(strokes: readonly MaskStroke[], { width, height }: ImageSize): string {
@@ -22,7 +21,7 @@ export function encodeAlphaMaskPng(strokes: readonly MaskStroke[], { width, heig
   return `data:image/png;base64,${bytesToBase64(file)}`
 }
 
-/** Discs so close to each other that they make a line. */
+/** Paints a stroke as discs that are close enough to look like a line. */
 function paintStroke(rows: PaintedRows, { size, points }: MaskStroke, picture: ImageSize): void {
   const radius = Math.max(1, (size * picture.width) / 2)
   const step = Math.max(1, radius * 0.45)
@@ -56,7 +55,7 @@ function paintDisc(
     const spans = rows[row]
     const last = spans?.[spans.length - 1]
     if (!spans) rows[row] = [{ from, to }]
-    // A brush hardly ever leaves the span that it has just painted.
+    // The new span usually touches the previous one, so extend that one.
     else if (last && from <= last.to && to >= last.from) {
       last.from = Math.min(from, last.from)
       last.to = Math.max(to, last.to)
@@ -65,8 +64,8 @@ function paintDisc(
 }
 
 /**
- * Grey and alpha of each pixel, both 0 where it was painted and 255 elsewhere, each written as its difference from
- * the pixel to the left: all but the edges of what was painted is 0.
+ * Returns the compressed gray and alpha values of all pixels: 0 where painted, 255 elsewhere. Each value is stored as
+ * the difference from the pixel to its left, so that almost all bytes are 0.
  */
 function compressScanlines(rows: PaintedRows, width: number): Uint8Array {
   const deflater = new ZlibRunLengthEncoder()

@@ -1,5 +1,5 @@
-// An edit by the computer's media service, from the request to the picture. It is paid for: as long as an earlier
-// request may still bring its picture, asking again means asking for that one.
+// An edit by the computer's media service, from the request to the finished picture. Edits cost money, so a retry
+// repeats an earlier request that may still succeed, instead of starting a new job.
 import { t } from '@/i18n'
 import type { ImageEditRequest } from '../imageEditRequest'
 import type { MediaJob } from '../jobs'
@@ -16,7 +16,7 @@ interface ServiceEditOptions {
   client: MediaClient
   keys: IdempotencyKeys
   prepare: () => Promise<ImageEditRequest>
-  /** The service has taken it on. */
+  /** Called when the service has accepted the job. */
   onStarted: () => void
 }
 
@@ -44,7 +44,8 @@ export function createImageEditTask({
       return settled
     } catch (failure) {
       if (!isMediaRequestOutcomeUnknown(failure)) {
-        // Without a request, nothing was heard of an earlier one either.
+        // The edit has failed for good, so delete its idempotency key. If there was no request, keep the key, because
+        // an earlier job may still be using it.
         if (request) keys.delete(description)
         request = null
         job = null

@@ -29,12 +29,15 @@ const ACTIONS: [wish: ImageEditAction, isPainted: boolean, sent: object, asked: 
   ],
 ]
 
-test.each(ACTIONS)('%o is asked of the service and of an agent alike', (wish, isPainted, sent, asked) => {
-  const mode = imageEditModeFor(wish, isPainted)
-  const request = buildEditPromptPayload(wish, { ...(mode === 'mask' && { maskImage: 'mask' }) })
-  expect(request).toMatchObject(sent)
-  expect(request.prompt).not.toBe('')
-  expect(promptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
-  expect(buildChatImageEditInstruction(request, 'en')).toMatch(asked)
-  expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
-})
+test.each(ACTIONS)(
+  'the media service and an agent get equivalent requests for %o',
+  (wish, isPainted, sent, asked) => {
+    const mode = imageEditModeFor(wish, isPainted)
+    const request = buildEditPromptPayload(wish, { ...(mode === 'mask' && { maskImage: 'mask' }) })
+    expect(request).toMatchObject(sent)
+    expect(request.prompt).not.toBe('')
+    expect(promptForDisplay(request.prompt)).toMatch(/blue$|^Resized to 16:9$|^Background removed$/)
+    expect(buildChatImageEditInstruction(request, 'en')).toMatch(asked)
+    expect(buildChatImageEditInstruction(request, 'zh')).toMatch(/^请/)
+  },
+)

@@ -1,15 +1,15 @@
-// What can be done to a picture, and the words in which a computer's media service and a chat's agent are asked for it.
+// The edits that users can choose, and the prompts that request them from the media service or from a chat's agent.
 import { type Language, t } from '@/i18n'
 import type { ImageEditMode, ImageEditRequest } from '../imageEditRequest'
 
-/** The shapes that a picture can be given. */
+/** The aspect ratios that a picture can be changed to. */
 export const ASPECT_RATIOS = ['1:1', '3:4', '4:3', '16:9', '9:16'] as const
 type AspectRatio = (typeof ASPECT_RATIOS)[number]
 
 export type ImageEditAction =
   { kind: 'prompt'; prompt: string } | { kind: 'resize'; aspectRatio: AspectRatio } | { kind: 'remove-bg' }
 
-/** Only a description of a change is about what was painted. */
+/** Returns the mode for the media service. A painted mask only applies to edits that the user describes in words. */
 export function imageEditModeFor(action: ImageEditAction, hasPaintedMask: boolean): ImageEditMode {
   return action.kind === 'prompt' && hasPaintedMask ? 'mask' : action.kind
 }
@@ -18,14 +18,14 @@ const REMOVE_BACKGROUND_PROMPT =
   'Remove the background cleanly and keep only the main subject on a transparent background.'
 const RESIZE_PROMPT = /^Resize and adapt the composition to (\d+:\d+) while /
 
-/** What was asked for, as people read it: the app's own orders are written for the media service. */
+/** Returns the text that users see for a job's prompt. The app's own prompts are replaced with a short description. */
 export function promptForDisplay(prompt: string): string {
   if (prompt === REMOVE_BACKGROUND_PROMPT) return t({ en: 'Background removed', zh: '已去除背景' })
   const ratio = RESIZE_PROMPT.exec(prompt)?.[1]
   return ratio ? t({ en: 'Resized to {ratio}', zh: '已调整为 {ratio}' }, { ratio }) : prompt
 }
 
-/** What an edit needs beside the user's wish. */
+/** The parts of a request that don't depend on the chosen action. */
 type EditContext = Pick<
   ImageEditRequest,
   'modelId' | 'idempotencyKey' | 'referenceImages' | 'maskImage' | 'parentJobId' | 'conversationId'
@@ -46,7 +46,10 @@ export function buildEditPromptPayload(action: ImageEditAction, context: EditCon
   }
 }
 
-/** The message that asks a chat's agent for the same. It carries the picture, and after it the mask. */
+/**
+ * Returns a message that asks a chat's agent to do this edit. The picture and then the mask have to be attached to the
+ * message.
+ */
 export function buildChatImageEditInstruction(request: ImageEditRequest, language: Language): string {
   const { prompt, aspectRatio, background, maskImage } = request
   if (aspectRatio)

@@ -1,15 +1,15 @@
-// The keys of paid edits whose outcome isn't known. The service does a job once for each key, so the same wish goes
-// out under the same one, also after the app was started anew in between.
+// Stores the idempotency keys of paid edits until their outcome is known. If an edit is repeated with the same key,
+// even after a restart of the app, it is paid for only once.
 import type { ComputerStore } from '../../computerStore'
 import { list, number, record, text } from '../../shapes/shapes'
 import { hashCacheKey } from '../hashCacheKey'
 import type { MediaClient } from '../mediaClient'
 
 const STORAGE_KEY = 'unfinishedEdits'
-/** Whoever wishes the same on another day wants something new. */
+/** Older keys aren't used again, because users who repeat an edit on another day want a new result. */
 const MAX_KEY_AGE_MS = 24 * 3_600_000
 
-/** The wish itself can't be read from its name. */
+/** `wish` is a hash of the edit, so the stored data doesn't reveal what the user requested. */
 const storedKeysShape = list(record({ wish: text, key: text, since: number }))
 
 export class IdempotencyKeys {
@@ -21,7 +21,7 @@ export class IdempotencyKeys {
     this.phone = phone
   }
 
-  /** Kept before anything is asked under it. */
+  /** Returns the key of an edit. It is stored before any request uses it. */
   getOrCreateKey(wish: string): string {
     const hash = hashCacheKey(wish)
     const all = this.readStoredKeys()
@@ -32,7 +32,7 @@ export class IdempotencyKeys {
     return key
   }
 
-  /** What became of it is known. */
+  /** Called when the outcome of the edit is known. */
   delete(editDescription: string): void {
     const hash = hashCacheKey(editDescription)
     this.store.write(

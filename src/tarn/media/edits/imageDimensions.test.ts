@@ -13,21 +13,29 @@ const FRAME_SIZE = { width: 0x304, height: 0x102 }
 
 test.each([
   ['a PNG', png(13, 1), { width: 0x120, height: 0x40 }],
-  ['a PNG of no width', dataUrlOf('png', '\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\x40'), null],
-  ['a PNG with another head', png(12, 1), null],
-  ['a PNG that calls itself otherwise', png(13, 1).replace('png', 'gif'), null],
-  ['a photo behind its notes', dataUrlOf('JPEG', '\xff\xd8\xff\xe1\0\x04ab', frame(0xc0)), FRAME_SIZE],
-  ['a progressive photo', dataUrlOf('jpg', '\xff\xd8\xff\xc4\0\x02', frame(0xc2)), FRAME_SIZE],
-  ['filling before the frame', dataUrlOf('jpeg', '\xff\xd8\xff\xff', frame(0xc0)), FRAME_SIZE],
-  ['a photo that begins before its frame', dataUrlOf('jpeg', '\xff\xd8\xff\xda\0\x02', frame(0xc0)), null],
-  ['a photo that was cut off', dataUrlOf('jpeg', '\xff\xd8\xff\xe1'), null],
+  ['a PNG with a width of 0', dataUrlOf('png', '\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\0\0\0\0\x40'), null],
+  ['a PNG with an invalid header', png(12, 1), null],
+  ['a PNG with the MIME type of a GIF', png(13, 1).replace('png', 'gif'), null],
+  [
+    'a JPEG with metadata before its frame',
+    dataUrlOf('JPEG', '\xff\xd8\xff\xe1\0\x04ab', frame(0xc0)),
+    FRAME_SIZE,
+  ],
+  ['a progressive JPEG', dataUrlOf('jpg', '\xff\xd8\xff\xc4\0\x02', frame(0xc2)), FRAME_SIZE],
+  ['a JPEG with fill bytes before its frame', dataUrlOf('jpeg', '\xff\xd8\xff\xff', frame(0xc0)), FRAME_SIZE],
+  [
+    'a JPEG whose image data starts before any frame',
+    dataUrlOf('jpeg', '\xff\xd8\xff\xda\0\x02', frame(0xc0)),
+    null,
+  ],
+  ['a truncated JPEG', dataUrlOf('jpeg', '\xff\xd8\xff\xe1'), null],
   [
     'a lossy WebP',
     dataUrlOf('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\0\0\0\x9d\x01\x2a\x04\x43\x02\x81'),
     { width: 0x304, height: 0x102 },
   ],
   [
-    'a WebP between two key frames',
+    'a lossy WebP without a key frame',
     dataUrlOf('webp', 'RIFF\0\0\0\0WEBPVP8 \x0a\0\0\0\x01\0\0\x9d\x01\x2a\x04\0\x02\0'),
     null,
   ],
@@ -37,16 +45,16 @@ test.each([
     { width: 4, height: 2 },
   ],
   [
-    'an extended WebP behind an odd chunk',
+    'an extended WebP after a chunk of odd length',
     dataUrlOf('webp', 'RIFF\0\0\0\0WEBPICCP\x01\0\0\0a\0VP8X\x0a\0\0\0\0\0\0\0\x03\0\0\x01\x01\0'),
     { width: 4, height: 258 },
   ],
-  ['a text', 'data:text/plain;base64,AAAA', null],
-])('%s tells its size, or none', (_name, dataUrl, size) => {
+  ['a text file', 'data:text/plain;base64,AAAA', null],
+])('reads the size of %s, or returns null', (_name, dataUrl, size) => {
   expect(parseImageDimensions(dataUrl)).toEqual(size)
 })
 
-test('line ends in the text of a picture are passed over', () => {
+test('ignores line breaks in the Base64 text', () => {
   expect(
     parseImageDimensions(
       png(13, 1)

@@ -1,11 +1,15 @@
-// Reads how many pixels a picture has from the first bytes of its data URL. A photo of 10 MB costs what an icon does.
+// Reads the dimensions of an image from the first bytes of its data URL, so that a photo of 10 MB takes no longer than
+// an icon.
 
 export interface ImageSize {
   width: number
   height: number
 }
 
-/** How far each kind is searched. A JPEG may bring a small copy of itself before it tells its size. */
+/**
+ * `bytes` is how much of the file is read to find the dimensions. A JPEG needs more, because a thumbnail may come
+ * first.
+ */
 const READERS = new Map<string, { bytes: number; read: (bytes: Uint8Array) => ImageSize | null }>([
   ['png', { bytes: 32, read: readPngSize }],
   ['jpeg', { bytes: 65_536, read: readJpegSize }],
@@ -19,7 +23,7 @@ export function parseImageDimensions(dataUrl: string): ImageSize | null {
   return reader ? reader.read(decodeBase64Prefix(dataUrl, head[0].length, reader.bytes)) : null
 }
 
-/** At most `maxBytes` bytes of the Base64 text that begins at `start`, up to the first letter that is none. */
+/** Decodes at most `maxBytes` bytes of the Base64 text that begins at `start`. Stops at the first invalid character. */
 function decodeBase64Prefix(text: string, start: number, maxBytes: number): Uint8Array {
   const bytes = new Uint8Array(maxBytes)
   let length = 0
@@ -62,7 +66,9 @@ function readPngSize(bytes: Uint8Array): ImageSize | null {
   return validSize(dataViewOf(bytes).getUint32(16), dataViewOf(bytes).getUint32(20))
 }
 
-/** Each segment tells its length, until the one that describes the picture itself. */
+/**
+ * Returns the dimensions from the frame header of a JPEG. All segments before this header are skipped by their length.
+ */
 function readJpegSize(bytes: Uint8Array): ImageSize | null {
   if (bytes.length < 4 || !hasTextAt(bytes, 0, '\xff\xd8')) return null
   const data = dataViewOf(bytes)
@@ -98,7 +104,7 @@ function readWebpSize(bytes: Uint8Array): ImageSize | null {
     if (hasTextAt(bytes, chunk, 'VP8 ')) {
       const isKeyFrame =
         hasBytes(10) && (data.getUint8(at) & 1) === 0 && hasTextAt(bytes, at + 3, '\x9d\x01\x2a')
-      // The two bits above say how it is to be enlarged.
+      // Ignore the upper two bits of each number, which specify upscaling.
       return isKeyFrame
         ? validSize(data.getUint16(at + 6, true) & 0x3fff, data.getUint16(at + 8, true) & 0x3fff)
         : null

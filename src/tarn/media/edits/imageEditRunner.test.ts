@@ -7,7 +7,7 @@ import { createImageEditTask } from './createImageEditTask'
 import { IdempotencyKeys } from './idempotencyKeys'
 import { ImageEditRunner } from './imageEditRunner'
 
-/** A media service that does each job once for each key, behind a line that may be cut. */
+/** A media service that runs one job per idempotency key. Its connection can be interrupted. */
 class FakeMediaService {
   readonly jobs = new Map<string, Record<string, unknown>>()
   connection: 'open' | 'cut' | 'answers get lost' = 'open'
@@ -48,7 +48,7 @@ function startEdit(onStarted = () => {}, wish = 'red'): void {
   edits.startEdit('harbour', createImageEditTask({ description: wish, client, keys, prepare, onStarted }))
 }
 
-test('a picture is changed while nobody looks, and is there once', async () => {
+test('finishes an edit while no screen shows the picture, and adds the result once', async () => {
   const onStarted = vi.fn()
   startEdit(onStarted)
   await clock.advance(5000)
@@ -71,9 +71,9 @@ test('a picture is changed while nobody looks, and is there once', async () => {
 test.each([
   ['answers get lost', 'Retry', () => edits.retryEdit('harbour')],
   ['cut', 'Retry', () => edits.retryEdit('harbour')],
-  ['answers get lost', 'the same wish', () => startEdit()],
+  ['answers get lost', 'the same edit', () => startEdit()],
 ] as const)(
-  'after a long loss (%s) nothing begins by itself, and %s pays for no second picture',
+  'after a long outage (%s), nothing restarts by itself, and %s doesn’t pay for a second picture',
   async (line, _how, again) => {
     service.connection = line
     startEdit()
@@ -95,7 +95,7 @@ test.each([
   },
 )
 
-test('the same wish after a new start of the app pays for no second picture, and for one once that is known', async () => {
+test('after a restart of the app, the same edit resumes its unfinished job, and starts a new one once that job is done', async () => {
   service.connection = 'answers get lost'
   startEdit()
   await clock.advance(1000)
@@ -115,7 +115,7 @@ test('the same wish after a new start of the app pays for no second picture, and
   expect([...stored.values()].join()).not.toContain('red')
 })
 
-test('a phone that slept on the way to the service begins nothing when it wakes', async () => {
+test('doesn’t start an edit when the phone wakes up if it fell asleep before the request was sent', async () => {
   service.connection = 'cut'
   startEdit()
   await clock.advance(1000)
@@ -128,7 +128,7 @@ test('a phone that slept on the way to the service begins nothing when it wakes'
 test.each([
   [{ status: 'failed_terminal', errorMessage: 'The picture shows a stamp.' }, 'The picture shows a stamp.'],
   [{ status: 'completed', imageUrls: [] }, "Edit couldn't be started. Please try again."],
-])('an edit that ends with %o has failed, and Retry asks for a new one', async (outcome, words) => {
+])('an edit that ends with %o fails, and Retry starts a new job', async (outcome, words) => {
   service.outcome = outcome
   startEdit()
   await clock.advance(5000)

@@ -1,33 +1,42 @@
-// The edits under way, by the picture that each of them changes. They belong to no screen: whoever leaves a picture
-// while it is being changed finds the result when he comes back to it.
+// Runs picture edits in the background. Users who leave a picture while it is being edited find the result when they
+// return.
 import type { Stop } from '../../clock'
 import { Listeners } from '../../listeners'
 import type { MediaJob } from '../jobs'
 import { describeMediaError, isMediaRequestOutcomeUnknown, TarnMediaError } from '../mediaErrors'
 
-/** What the user asked for, and how that is done. */
+/** An edit that the user requested, and the function that runs it. */
 export interface ImageEditTask {
-  /** The same for the same wish: made again after an unknown outcome, it must not be paid for twice. */
+  /**
+   * Identifies the edit: equal edits have equal descriptions. If the user repeats an edit whose outcome is unknown, the
+   * first attempt is continued, so that it isn't paid for twice.
+   */
   description: string
-  /** Gives what came of it, or null for an edit that somebody else took over. After a failure it is asked again. */
+  /**
+   * Resolves with the result, or with null if a chat's agent has taken over the edit. After a failure, it can be called
+   * again.
+   */
   run: () => Promise<MediaJob | null>
-  /** Whether the computer works on it already: to ask what became of it then costs nothing. */
+  /**
+   * True if the computer has already accepted the edit. Calling `run` again then only checks the outcome, and costs
+   * nothing.
+   */
   hasStarted: () => boolean
 }
 
 interface PictureEditState {
   readonly isRunning: boolean
-  /** What people are told of the last failure. */
+  /** The text that users see about the last failure. */
   readonly problem: string | null
   /** Oldest first. */
   readonly results: readonly MediaJob[]
-  /** The id of a result that was not shown yet. */
+  /** ID of a result that the user hasn't seen yet. */
   readonly news: string | null
 }
 
 const NO_EDITS: PictureEditState = { isRunning: false, problem: null, results: [], news: null }
 
-/** The service's own words about a job that brought nothing. */
+/** Thrown if an edit produces no picture. The message is shown to the user as it is. */
 export class ImageEditFailedError extends Error {
   override name = 'EditFailed'
 }
@@ -35,16 +44,16 @@ export class ImageEditFailedError extends Error {
 export class ImageEditRunner {
   private readonly states = new Map<string, PictureEditState>()
   private readonly lastEdits = new Map<string, ImageEditTask>()
-  /** Those that may have been carried out without the phone's knowledge. */
+  /** Pictures whose last edit may have succeeded although the phone received no response. */
   private readonly uncertainPictures = new Set<string>()
   private readonly listeners = new Listeners()
   private readonly resultListeners = new Listeners()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  /** Tells of each new picture, whichever it was made from. */
+  /** Called for each new result, no matter which picture was edited. */
   readonly onResult = (listener: () => void): Stop => this.resultListeners.add(listener)
 
-  /** The same object until something in it changes. */
+  /** Returns the same object until something in it changes. */
   editStateOf(pictureKey: string): PictureEditState {
     return this.states.get(pictureKey) ?? NO_EDITS
   }
@@ -63,8 +72,8 @@ export class ImageEditRunner {
   }
 
   /**
-   * Once the computer can be asked again: what became of an edit that it works on? One that it may never have heard of
-   * would begin now, long after the user was told that it failed: only he begins that again.
+   * Checks an edit with an unknown outcome when the computer is available again. Skips edits that the computer hadn't
+   * accepted, because they would start now, long after the user was told that they failed.
    */
   resumeEditWithUnknownOutcome(pictureKey: string): void {
     if (this.uncertainPictures.has(pictureKey) && this.lastEdits.get(pictureKey)?.hasStarted())

@@ -1,12 +1,14 @@
-// The stroke under the finger. It is drawn in pieces: only the last one is drawn again with each point, so that a long
-// stroke follows the finger as closely as it began.
+// The stroke that the user is drawing. It is split into pieces, so that a new point redraws only the last piece.
 import type { Stop } from '../../clock'
 import { Listeners } from '../../listeners'
 import { createSvgLineTo, createSvgPathStart, type MaskPoint, type MaskStroke } from './maskStrokes'
 
 const POINTS_PER_PIECE = 40
 
-/** Lines to draw; `pieces` stays the same object while only `tip` grows. */
+/**
+ * The stroke as SVG paths. `pieces` contains the finished pieces, and `tip` is the last piece, which still grows.
+ * `pieces` stays the same array until another piece is finished.
+ */
 interface StrokeInProgress {
   size: number
   pieces: readonly string[]
@@ -20,7 +22,7 @@ export class MaskBrush {
   private readonly listeners = new Listeners()
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
-  /** Null while no finger paints. */
+  /** Null while the user isn't drawing. */
   readonly snapshot = (): StrokeInProgress | null => this.stroke
 
   startStroke(size: number, point: MaskPoint): void {
@@ -41,7 +43,7 @@ export class MaskBrush {
     )
   }
 
-  /** The whole stroke, unless no finger was down. */
+  /** Ends the stroke and returns it. Returns null if no stroke was started. */
   finishStroke(): MaskStroke | null {
     if (!this.stroke) return null
     const { size } = this.stroke

@@ -1,7 +1,10 @@
-// What the user painted over a picture, in the picture's own measure: it marks the same place however large the
-// picture is shown, and wherever it stands on the screen.
+// What the user painted over a picture. All lengths are fractions of the picture's width, so that the strokes fit at
+// any size.
 
-/** How far right and down from the picture's corner, both in widths of the picture. A finger may leave the picture. */
+/**
+ * Distances from the picture's top left corner, as fractions of its width. The point can be outside of the picture,
+ * because the finger may leave it.
+ */
 export interface MaskPoint {
   x: number
   y: number
@@ -9,22 +12,22 @@ export interface MaskPoint {
 
 export interface MaskStroke {
   id: number
-  /** The brush's diameter in widths of the picture. */
+  /** The brush's diameter, as a fraction of the picture's width. */
   size: number
   points: readonly MaskPoint[]
 }
 
-/** A history stays the same object until something in it changes. */
+/** Stays the same object until something in it changes. */
 export interface MaskHistory {
   /** Oldest first. */
   strokes: readonly MaskStroke[]
-  /** The one that was taken back last comes first. */
+  /** The stroke that was undone last comes first. */
   undone: readonly MaskStroke[]
 }
 
 export const EMPTY_MASK_HISTORY: MaskHistory = { strokes: [], undone: [] }
 
-/** What was taken back before can't return after it. */
+/** Adds a stroke. Strokes that were undone before can no longer be redone. */
 export function addStroke({ strokes }: MaskHistory, stroke: MaskStroke): MaskHistory {
   return { strokes: [...strokes, stroke], undone: [] }
 }
@@ -39,12 +42,12 @@ export function redo(history: MaskHistory): MaskHistory {
   return first ? { strokes: [...history.strokes, first], undone } : history
 }
 
-/** A picture's width in the drawing of its strokes. */
+/** The picture's width in the coordinates of the SVG that shows the strokes. */
 export const MASK_VIEWBOX_WIDTH = 1000
 
 const toViewBox = (part: number) => Math.round(part * MASK_VIEWBOX_WIDTH * 10) / 10
 
-/** A line without any length would be drawn by some phones only. */
+/** The path starts with a very short line, because some phones don't draw a line without length. */
 export const createSvgPathStart = ({ x, y }: MaskPoint) => `M${toViewBox(x)} ${toViewBox(y)}h.1`
 export const createSvgLineTo = ({ x, y }: MaskPoint) => `L${toViewBox(x)} ${toViewBox(y)}`
 

@@ -1,7 +1,10 @@
-// A zlib stream of bytes that come in long runs, such as the rows of a mask. A run costs the same whatever its
-// length, up to the few bits that every 258 bytes of it take; every reader of zlib understands the result.
+// Compresses long runs of equal bytes, such as the rows of a mask, to a standard zlib stream. The time per run hardly
+// depends on the run's length.
 
-/** How many bytes a match of each symbol from 257 on copies at least, and how many bits tell the rest. */
+/**
+ * The symbols with which zlib encodes the length of a match, starting with symbol 257. The length is `minLength` plus
+ * the number in the `extraBits` after the symbol.
+ */
 const LENGTH_SYMBOLS = [
   0, 0, 0, 0, 0, 0, 0, 0, 1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3, 4, 4, 4, 4, 5, 5, 5, 5,
 ].map((extraBits, at, all) => ({
@@ -52,7 +55,7 @@ export class ZlibRunLengthEncoder {
   private writeRun(): void {
     const { byte, count } = this.run
     if (count === 0) return
-    // What adding the bytes one by one would come to.
+    // This gives the same Adler-32 checksum as adding the bytes one by one.
     this.sumOfSums = (this.sumOfSums + count * this.sum + byte * ((count * (count + 1)) / 2)) % ADLER_MODULUS
     this.sum = (this.sum + count * byte) % ADLER_MODULUS
     this.writeHuffmanSymbol(byte)
@@ -62,7 +65,7 @@ export class ZlibRunLengthEncoder {
     for (; left > 0; left--) this.writeHuffmanSymbol(byte)
   }
 
-  /** Repeats the byte before. */
+  /** Writes a match that repeats the previous byte `count` times. */
   private repeatLastByte(count: number): void {
     if (count === MAX_MATCH_LENGTH) this.writeHuffmanSymbol(285)
     else {
@@ -83,7 +86,7 @@ export class ZlibRunLengthEncoder {
     else this.writeHuffmanCode(0xc0 + symbol - 280, 8)
   }
 
-  /** Codes stand in the stream with their first bit first, numbers with their last. */
+  /** Huffman codes are written starting with their highest bit, numbers starting with their lowest. */
   private writeHuffmanCode(code: number, length: number): void {
     let reversed = 0
     for (let at = 0; at < length; at++) reversed |= ((code >> at) & 1) << (length - 1 - at)

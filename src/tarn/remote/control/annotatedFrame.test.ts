@@ -11,7 +11,7 @@ function annotatedSvg(strokes: { points: { x: number; y: number }[] }[], view = 
   return Buffer.from(uri.replace('data:image/svg+xml;base64,', ''), 'base64').toString()
 }
 
-test('marks lie on the frame where they were drawn, under every zoom', () => {
+test('places annotations where they were drawn, at every zoom', () => {
   const svg = annotatedSvg([{ points: [{ x: 195, y: 422 }] }, { points: [] }])
   expect(svg).toBe(
     '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1280 800" width="1280" height="800">' +
@@ -23,6 +23,6 @@ test('marks lie on the frame where they were drawn, under every zoom', () => {
   )
 })
 
-test('without a mark it is the frame itself', () => {
+test('returns the frame itself if nothing was drawn', () => {
   expect(buildAnnotatedFrameUri(FRAME, [{ points: [] }], STAGE, SCREEN, UNZOOMED)).toBe(FRAME)
 })

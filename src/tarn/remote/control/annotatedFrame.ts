@@ -1,13 +1,16 @@
-// A frame of the remote screen with what the person drew over it, as one picture that a chat can carry.
+// Combines a frame of the remote screen with the user's annotations into one picture that can be attached to a chat.
 import { bytesToBase64 } from '../../bytesToBase64'
 import { computeFittedFrame, mapPointToRemote, type Point, type Size, type ViewTransform } from './geometry'
 
 export const ANNOTATION_STROKE_COLOR = '#E05A47'
 
-/** In points of the stage. */
+/** In points on the phone's screen, not in pixels of the frame. */
 const STROKE_WIDTH = 4
 
-/** Strokes are in points of the stage, which showed the frame under `view`. Without any, it is the frame itself. */
+/**
+ * Draws the user's strokes on the frame. Their points are positions on the phone, in the area (`stage`) that showed the
+ * frame with the zoom and position in `view`.
+ */
 export function buildAnnotatedFrameUri(
   frameUri: string,
   strokes: readonly { readonly points: readonly Point[] }[],
@@ -37,7 +40,7 @@ export function buildAnnotatedFrameUri(
   ].join(' ')
   const lines = nonEmptyStrokes.map(({ points }) => {
     const svgPoints = points.map(toSvgPoint)
-    // A line of one point wouldn't be drawn.
+    // Repeat a single point, because a polyline with only one point wouldn't be drawn.
     if (svgPoints.length === 1) svgPoints.push(svgPoints[0]!)
     return `<polyline points="${svgPoints.join(' ')}" ${strokeAttributes} />`
   })

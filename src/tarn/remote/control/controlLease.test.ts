@@ -17,7 +17,7 @@ function createLease() {
   return { clock, lease, events: () => events.splice(0) }
 }
 
-test('control lasts as long as the computer answers, and 12 seconds more', async () => {
+test('control expires if the computer doesn’t respond for 12 seconds', async () => {
   const { clock, lease, events } = createLease()
   lease.takeOver()
   lease.takeOver()
@@ -39,7 +39,7 @@ test.each<[string, (lease: RemoteControlLease, now: number) => void]>([
   ['stale-input', lease => lease.releaseStaleInput()],
   ['stale-input', (lease, now) => expect(lease.acceptInput(now - 2001)).toBe(false)],
   ['preempted-by-other', lease => lease.syncServerControl({ controller: 'another-viewer', generation: 1 })],
-])('control ends once: %s', (reason, end) => {
+])('control ends only once with the reason "%s"', (reason, end) => {
   const { clock, lease, events } = createLease()
   lease.takeOver()
   events()
@@ -51,7 +51,7 @@ test.each<[string, (lease: RemoteControlLease, now: number) => void]>([
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('after an emergency stop the computer grants nothing until the person watches again', () => {
+test('after an emergency stop, the computer can’t grant control until the user resumes watching', () => {
   const { lease, events } = createLease()
   lease.emergencyStop()
   expect(events()).toEqual(['stop', 'stopped'])
@@ -64,7 +64,7 @@ test('after an emergency stop the computer grants nothing until the person watch
   expect(events()).toEqual(['watching', 'controlling', 'stop', 'released: emergency-stop', 'stopped'])
 })
 
-test('words of the computer that were overtaken change nothing', () => {
+test('ignores outdated messages about who is in control', () => {
   const { lease, events } = createLease()
   lease.syncServerControl({ controller: 'you', generation: 5 })
   lease.syncServerControl({ controller: 'agent', generation: 4 })
@@ -74,7 +74,7 @@ test('words of the computer that were overtaken change nothing', () => {
   expect(events()).toEqual(['controlling', 'watching'])
 })
 
-test('a computer that was started anew is believed when it says who is in control', () => {
+test('after a new connection, accepts the computer’s messages even if their generation numbers start over', () => {
   const { lease } = createLease()
   lease.syncServerControl({ controller: 'another-viewer', generation: 40 })
   lease.resetServerGeneration()
@@ -83,7 +83,7 @@ test('a computer that was started anew is believed when it says who is in contro
   expect(lease.snapshot()).toMatchObject({ mode: 'another-viewer', canSendInput: false })
 })
 
-test('a failing hook holds up neither the end of control nor the news of it', () => {
+test('a callback that throws prevents neither the end of control nor the notification', () => {
   const lease = new RemoteControlLease({
     clock: new ManualClock(),
     onRelease: () => {
@@ -103,6 +103,6 @@ test.each([
   [-250, true],
   [-251, false],
   [Number.NaN, false],
-])('an input of %d ms ago is fresh: %s', (age, isFresh) => {
+])('an input that is %d ms old is fresh: %s', (age, isFresh) => {
   expect(isInputFresh(50_000 - age, 50_000)).toBe(isFresh)
 })

@@ -1,5 +1,5 @@
-// Whether the person at this phone operates the remote screen, rather than the agent or another viewer. Input leaves
-// only while the lease is held, and the lease lasts only as long as somebody acknowledges its heartbeats.
+// Tracks who controls the remote screen: this phone, the agent, or another viewer. The phone can only send input while
+// it holds a lease, which expires if its heartbeats aren't acknowledged.
 import type { Clock, Stop } from '../../clock'
 import { Listeners } from '../../listeners'
 import { isInputFresh } from './inputEvents'
@@ -11,7 +11,10 @@ export type LeaseMode =
   | 'watching'
   | 'controlling'
   | 'another-viewer'
-  /** After an emergency stop, until the person wants to watch again. The computer grants nothing meanwhile. */
+  /**
+   * After an emergency stop, until the user resumes watching. The computer's messages about who has control are
+   * ignored.
+   */
   | 'stopped'
 
 export type ReleaseReason =
@@ -22,16 +25,18 @@ export interface LeaseSnapshot {
   /** Null unless controlling. */
   readonly leaseId: string | null
   readonly canSendInput: boolean
-  /** The last grant or acknowledged heartbeat; null unless controlling. */
+  /** Time of the grant or of the last acknowledged heartbeat. Null unless controlling. */
   readonly lastHeartbeatAt: number | null
   readonly lastHumanInputAt: number | null
-  /** Why control ended last; null after a new grant, and when the computer gave it back to the agent. */
+  /**
+   * Why this phone last lost control. Null while it has control, and if the computer gave control back to the agent.
+   */
   readonly lastReleaseReason: ReleaseReason | null
-  /** Rises with every grant. */
+  /** Increases each time that control is granted. */
   readonly generation: number
 }
 
-/** What the browser stream says of who is in control. */
+/** The browser stream's message about who is in control. */
 interface ServerControl {
   controller: 'agent' | 'you' | 'another-viewer'
   generation?: number
@@ -42,7 +47,7 @@ export interface ControlLeaseOptions {
   onTakeOver?: () => void
   onRelease?: (reason: ReleaseReason) => void
   onEmergencyStop?: () => void
-  /** Whoever finds the computer well answers with `acknowledgeHeartbeat`. */
+  /** The callback must check whether the computer responds, and call `acknowledgeHeartbeat` only if it does. */
   onHeartbeat?: (leaseId: string, at: number) => void
 }
 
@@ -60,7 +65,7 @@ export class RemoteControlLease {
   private state = INITIAL_CONTROL_LEASE
   private readonly listeners = new Listeners()
   private stopHeartbeat: Stop = () => {}
-  /** The newest word of the computer. An older one was overtaken on its way. */
+  /** The highest generation received from the computer. Messages with a lower one are outdated. */
   private serverGeneration = 0
   private isDisposed = false
   private readonly options: ControlLeaseOptions
@@ -71,10 +76,12 @@ export class RemoteControlLease {
 
   readonly snapshot = (): LeaseSnapshot => this.state
 
-  /** Heartbeats and inputs change the snapshot without a word: nobody draws them. */
+  /**
+   * Adds a listener for changes of the snapshot. It isn't called for heartbeats and inputs, because no view shows them.
+   */
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** False only when the screen is gone. */
+  /** Gives control to this phone. Returns false only if the screen was closed. */
   takeOver(): boolean {
     if (this.isDisposed) return false
     if (this.state.canSendInput) return true
@@ -88,7 +95,7 @@ export class RemoteControlLease {
     this.releaseControl('user')
   }
 
-  /** The app went out of sight, or something lies over it. */
+  /** Releases control if the app is in the background or covered by something. */
   handleAppStateChange(appState: string): void {
     if (appState === 'background' || appState === 'inactive') this.releaseControl('background')
   }
@@ -101,12 +108,12 @@ export class RemoteControlLease {
     this.releaseControl('stale-input')
   }
 
-  /** Works in every mode. */
+  /** Requests an emergency stop, and ends this phone's control. Works in every mode. */
   emergencyStop(): void {
     if (this.isDisposed) return
     const wasControlling = this.state.canSendInput
     this.endControlAndSetMode('stopped', 'emergency-stop')
-    // The stop goes first: whatever else ends with control may fail or take its time.
+    // Send the stop first, because the other callbacks may fail or take some time.
     callSafely(this.options.onEmergencyStop)
     if (wasControlling) this.notifyRelease('emergency-stop')
     this.listeners.notify()
@@ -122,7 +129,10 @@ export class RemoteControlLease {
     if (this.state.canSendInput) this.state = { ...this.state, lastHeartbeatAt: at }
   }
 
-  /** Whether the input may be sent. One that is too old ends control: the person sees an old screen. */
+  /**
+   * Returns whether the input may be sent. An input that is too old ends control, because the user sees an outdated
+   * screen.
+   */
   acceptInput(inputAt = this.options.clock.now()): boolean {
     const now = this.options.clock.now()
     if (!this.state.canSendInput || this.checkExpiry(now)) return false
@@ -134,7 +144,7 @@ export class RemoteControlLease {
     return true
   }
 
-  /** On a new stream the computer may count from the start again. Nothing of an old one arrives any more. */
+  /** Called for each new stream, because the computer may start counting generations again. */
   resetServerGeneration(): void {
     this.serverGeneration = 0
   }
@@ -192,7 +202,8 @@ export class RemoteControlLease {
 
   private checkExpiry(now: number): boolean {
     const { lastHeartbeatAt } = this.state
-    // In both directions: a phone whose time is set back by an hour must not hold control that long.
+    // Use the absolute difference. Otherwise, control would last an hour longer if the phone's clock is set back by an
+    // hour.
     if (lastHeartbeatAt === null || Math.abs(now - lastHeartbeatAt) < LEASE_EXPIRY_MS) return false
     this.releaseControl('expired')
     return true
@@ -215,7 +226,7 @@ export class RemoteControlLease {
   }
 }
 
-/** Control has ended, and everybody must hear so, whatever becomes of what it sets off. */
+/** Ignores errors, because a failing callback must not prevent the other notifications. */
 function callSafely(hook: (() => void) | undefined): void {
   try {
     hook?.()

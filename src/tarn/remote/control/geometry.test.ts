@@ -16,7 +16,7 @@ import {
 const PHONE = { width: 390, height: 700 }
 const SCREEN = { width: 1280, height: 800 }
 
-test('the remote picture is fitted whole, and its far edge is its last pixel', () => {
+test('fits the complete remote picture into the stage, and maps its far edge to its last pixel', () => {
   expect(computeFittedFrame(PHONE, SCREEN)).toEqual({
     width: 390,
     height: 243.75,
@@ -29,7 +29,7 @@ test('the remote picture is fitted whole, and its far edge is its last pixel', (
   expect(mapPointToRemote(9, 9, PHONE, { width: 0, height: 0 })).toMatchObject({ x: 0, y: 0, inside: false })
 })
 
-test('a place on the stage and on the screen lead to each other under every view', () => {
+test('maps points from the stage to the remote screen and back, at every zoom and position', () => {
   for (const view of [undefined, { zoom: 1.7, panX: -31, panY: 12 }, { zoom: 4, panX: 500, panY: -300 }]) {
     const { normX, normY, inside } = mapPointToRemote(201.5, 340.25, PHONE, SCREEN, view)
     const back = projectCursorToStage({ x: normX, y: normY }, PHONE, SCREEN, view)
@@ -39,7 +39,7 @@ test('a place on the stage and on the screen lead to each other under every view
   }
 })
 
-test('what is pinched stays under the fingers', () => {
+test('during a pinch, the same point of the picture stays between the fingers', () => {
   const [from, to] = [
     { x: 120, y: 320 },
     { x: 140, y: 300 },
@@ -58,7 +58,7 @@ test('what is pinched stays under the fingers', () => {
   expect(Math.hypot(now.x - to.x, now.y - to.y)).toBeLessThan(0.001)
 })
 
-test('the picture goes a little beyond its edge under a finger, and not at all without one', () => {
+test('a finger can move the picture slightly beyond its edge, but it never stays there', () => {
   const stage = { width: 400, height: 800 }
   expect(clampPan({ x: 300, y: -500 }, stage, 2)).toEqual({ x: 200, y: -400 })
   expect(elasticClampPan({ x: 300, y: 0 }, stage, 2)).toEqual({ x: 235, y: 0 })
@@ -66,7 +66,7 @@ test('the picture goes a little beyond its edge under a finger, and not at all w
   expect(elasticClampPan({ x: 300, y: 9 }, stage, 1.01)).toEqual({ x: 0, y: 0 })
 })
 
-test('a touch on a window, or on a sharp display, is a place of the desktop', () => {
+test('maps a touch on a window or on a high-resolution display to a point of the desktop', () => {
   const screenSize = { ...SCREEN, scale: 2 }
   const sharp = { width: 2880, height: 1800 }
   expect(resolveDesktopCaptureRect({ screenshot: { ...sharp, scale: 2 } })).toMatchObject({
@@ -90,6 +90,6 @@ test.each([
   [1.9, 1000],
   [2, 2500],
   [7, 5000],
-])('after %d failures the next picture comes in %d ms', (failures, delay) => {
+])('after %d failures, the next screenshot is requested after %d ms', (failures, delay) => {
   expect(nextDesktopPollDelayMs(failures)).toBe(delay)
 })

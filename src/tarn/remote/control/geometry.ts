@@ -1,5 +1,5 @@
-// Where a touch on the phone lies on the remote screen, and back. The stage is the phone's area that shows the remote
-// picture: fitted whole into it, then zoomed about the stage's middle and moved. Odd numbers give a defined place.
+// Converts between points on the phone and points on the remote screen. The stage is the area of the phone that shows
+// the remote picture. Invalid numbers still lead to a valid point.
 
 export interface Size {
   readonly width: number
@@ -11,17 +11,17 @@ export interface Point {
   readonly y: number
 }
 
-/** Where the whole remote picture lies in the stage before any zoom. */
+/** Size and position of the complete remote picture in the stage, before any zoom. */
 export interface FittedFrame extends Size {
   readonly offsetX: number
   readonly offsetY: number
 }
 
-/** A place on the remote screen: its pixel, and its share of the width and height. */
+/** A point on the remote screen, in pixels and as fractions of the width and height. */
 export interface RemotePoint extends Point {
   readonly normX: number
   readonly normY: number
-  /** False for a touch beside the picture, which is brought to its nearest edge. */
+  /** False for a touch outside the picture. The point is then the nearest one on the picture's edge. */
   readonly inside: boolean
 }
 
@@ -31,7 +31,7 @@ export interface ViewTransform {
   readonly panY: number
 }
 
-/** What of the desktop a captured picture shows, in the desktop's own points. */
+/** The part of the desktop that a screenshot shows, in the desktop's own points. */
 export interface CaptureRect extends Point, Size {}
 
 export const MIN_ZOOM = 1
@@ -40,7 +40,7 @@ export const ELASTIC_OVERSCROLL_MAX_PX = 44
 export const ELASTIC_OVERSCROLL_FACTOR = 0.35
 export const DEFAULT_CAPTURE_RECT: CaptureRect = { x: 0, y: 0, width: 1280, height: 800 }
 
-/** Up to here the picture counts as unzoomed: it can't be moved. */
+/** Up to this zoom, the picture counts as unzoomed and can't be moved. */
 const UNZOOMED_LIMIT = 1.01
 const UNZOOMED: ViewTransform = { zoom: 1, panX: 0, panY: 0 }
 const NO_FRAME: FittedFrame = { width: 0, height: 0, offsetX: 0, offsetY: 0 }
@@ -49,7 +49,10 @@ export function clampUnit(value: number): number {
   return Number.isFinite(value) ? clamp(value, 0, 1) : 0
 }
 
-/** The pixel at a share of a rectangle's size. The far edge is the last pixel, not the one after it. */
+/**
+ * Converts fractions of a rectangle's width and height to a pixel. The fraction 1 stands for the last pixel: in a width
+ * of 100, that is pixel 99.
+ */
 export function denormalizePoint(
   { normX, normY }: { normX: number; normY: number },
   { x = 0, y = 0, width, height }: Partial<Point> & Size,
@@ -71,7 +74,7 @@ export function computeFittedFrame(container: Size, content: Size): FittedFrame 
   return { width, height, offsetX: (container.width - width) / 2, offsetY: (container.height - height) / 2 }
 }
 
-/** How far the zoomed picture may be moved until its edge meets the stage's. */
+/** Returns how far the zoomed picture can move until its edge meets the edge of the stage. */
 export function panBounds({ width, height }: Size, zoom: number): { maxX: number; maxY: number } {
   const spare = zoom > UNZOOMED_LIMIT && isPositive(width) && isPositive(height) ? (zoom - 1) / 2 : 0
   return { maxX: width * spare || 0, maxY: height * spare || 0 }
@@ -81,7 +84,10 @@ export function clampPan(pan: Point, layout: Size, zoom: number): Point {
   return elasticClampPan(pan, layout, zoom, 0)
 }
 
-/** Beyond its bounds the picture follows a finger only a little, and at most so far. */
+/**
+ * Limits how far the picture can be dragged. Beyond its bounds, it follows the finger more slowly, and moves at most
+ * `overscroll` further.
+ */
 export function elasticClampPan(
   pan: Point,
   layout: Size,
@@ -107,7 +113,10 @@ export interface PinchGesture {
   currentMidpoint: Point
 }
 
-/** What lay under the middle of both fingers when they came stays there. */
+/**
+ * Calculates zoom and position during a pinch. The point of the picture that was between the fingers at the start stays
+ * between them.
+ */
 export function computePinchTransform(pinch: PinchGesture, layout: Size): { zoom: number; pan: Point } {
   const { startPan, startMidpoint: from, currentMidpoint: to } = pinch
   const zoom = clamp(pinch.nextZoom, MIN_ZOOM, MAX_ZOOM)
@@ -143,7 +152,10 @@ export function mapPointToRemote(
   return { ...normToRemotePoint(shareX, shareY, remoteSize), inside }
 }
 
-/** Where a place of the remote screen, given by its shares, is seen on the stage. */
+/**
+ * Returns where a point of the remote screen appears on the stage. The coordinates of `cursor` are fractions from 0 to
+ * 1.
+ */
 export function projectCursorToStage(cursor: Point, stage: Size, remoteSize: Size, view = UNZOOMED): Point {
   const frame = computeFittedFrame(stage, remoteSize)
   const [centreX, centreY] = [stage.width / 2, stage.height / 2]
@@ -155,21 +167,29 @@ export function projectCursorToStage(cursor: Point, stage: Size, remoteSize: Siz
   }
 }
 
-/** A place in a captured picture, which may be one window of several displays, as a place of the desktop. */
+/**
+ * Converts a point in a screenshot to a point of the desktop. The screenshot may show a single window on any display.
+ */
 export function mapDesktopPoint(point: { normX: number; normY: number }, capture: CaptureRect): Point {
   return denormalizePoint(point, capture)
 }
 
-/** Large windows stand a few pixels over their display, and a touch there means its edge. */
+/**
+ * Windows may extend this many pixels beyond their display. Touches there are accepted, and the computer clicks at the
+ * edge of the display.
+ */
 const MAX_WINDOW_OVERHANG = 16
 
-/** Left of the main display, or above it: the computer is told no such place, and would act at its edge instead. */
+/**
+ * True for points to the left of the main display or above it. The computer can't click there, and would click at the
+ * edge of the display instead.
+ */
 export function isOffMainDisplay(point: { normX: number; normY: number }, { x, y, ...size }: CaptureRect) {
   const pixel = denormalizePoint(point, size)
   return x + pixel.x < -MAX_WINDOW_OVERHANG || y + pixel.y < -MAX_WINDOW_OVERHANG
 }
 
-/** What the computer tells of a captured picture: its size in pixels, and what it shows of the screen. */
+/** What the computer reports about a screenshot: its size in pixels, and the part of the screen that it shows. */
 interface DesktopCapture {
   screenshot?: Size & { scale?: number; region?: Point & Size }
   screenSize?: Size & { scale?: number }
@@ -181,7 +201,7 @@ export function resolveDesktopCaptureRect({ screenshot, screenSize }: DesktopCap
     return { ...region, x: finiteOrZero(region.x), y: finiteOrZero(region.y) }
   }
   if (screenshot && isPositive(screenshot.width) && isPositive(screenshot.height)) {
-    // A display of scale 2 has two pixels for each of its points, and is pointed at in points.
+    // A display with a scale of 2 has two pixels per point, and clicks are sent in points.
     const scale = [screenshot.scale, screenSize?.scale].find(isPositive) ?? 1
     return {
       x: 0,
@@ -196,7 +216,7 @@ export function resolveDesktopCaptureRect({ screenshot, screenSize }: DesktopCap
   return DEFAULT_CAPTURE_RECT
 }
 
-/** After so many failures in a row the next picture is asked for that much later. */
+/** Delays before the next screenshot, by the number of failures since the last success: 0, 1, 2, and 3 or more. */
 const DESKTOP_POLL_DELAYS_MS = [280, 1000, 2500, 5000] as const
 
 export function nextDesktopPollDelayMs(failureCount: number): number {

@@ -1,9 +1,9 @@
-// What a person does on a remote screen, as it waits to be sent to the computer.
+// What the user does on a remote screen, as events that wait to be sent to the computer.
 import type { RemotePoint } from './geometry'
 
 export type ModifierKeyId = 'ctrl' | 'alt' | 'shift' | 'meta'
 
-/** Key names of the computer's own vocabulary. */
+/** Key names that the computer understands. */
 export type ComputerKeyName =
   'escape' | 'tab' | 'enter' | 'backspace' | 'arrowup' | 'arrowdown' | 'arrowleft' | 'arrowright'
 
@@ -13,23 +13,26 @@ type InputAction =
   | { kind: 'doubleClick' | 'rightClick'; point: RemotePoint; modifiers: readonly ModifierKeyId[] }
   /** `durationMs` is how long the finger dragged. */
   | { kind: 'drag'; from: RemotePoint; to: RemotePoint; durationMs?: number }
-  /** Whole steps: positive `dy` scrolls down, positive `dx` to the right. */
+  /** In whole steps. A positive `dy` scrolls down, a positive `dx` scrolls to the right. */
   | { kind: 'scroll'; point: RemotePoint; dx: number; dy: number }
-  /** A name of the vocabulary, or a character that is pressed together with modifiers. */
+  /** `key` is a `ComputerKeyName`, or a character that is pressed together with modifiers. */
   | { kind: 'key'; key: string; modifiers: readonly ModifierKeyId[] }
-  /** Text of any length, after `backspaces` characters before the cursor were taken back. */
+  /** Deletes `backspaces` characters before the cursor, then types `text`, which may have any length. */
   | { kind: 'text'; backspaces: number; text: string }
 
 export type RemoteInputEvent = InputAction & {
-  /** The wall-clock time at which the person did it. */
+  /** The wall-clock time of the user's action. */
   readonly sentAtMs: number
-  /** The page or window that was shown then: what a finger pointed at is nowhere else. */
+  /**
+   * Identifies the page or window that the user saw. If another one is shown when it's the event's turn, the event must
+   * be dropped.
+   */
   readonly target?: string
 }
 
-/** How old an input may be when it leaves. What comes later acts on a screen that has changed. */
+/** Maximum age of an input when it is sent. An older input could act on a screen that has changed. */
 export const INPUT_FRESHNESS_MAX_MS = 2000
-/** The clock may be set back a little between the touch and the sending. */
+/** Tolerance for inputs with a time in the future. The phone's clock may have been corrected since the touch. */
 const FUTURE_TOLERANCE_MS = 250
 
 export function isInputFresh(sentAtMs: number, now: number): boolean {

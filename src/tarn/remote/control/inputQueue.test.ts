@@ -7,7 +7,10 @@ import { RemoteInputQueue } from './inputQueue'
 const SCREEN = { width: 1000, height: 1000 }
 const at = (x: number) => normToRemotePoint(x / 1000, 0, SCREEN)
 
-/** A computer that answers each request after `answerMs`; at once, and without a promise, when that is 0. */
+/**
+ * Creates a queue for a computer that responds to each event after `answerMs`. If that is 0, the event is sent
+ * immediately, without a promise.
+ */
 function createQueue({ answerMs = 0 } = {}) {
   const clock = new ManualClock()
   const sent: string[] = []
@@ -51,7 +54,7 @@ function describeEvent(event: RemoteInputEvent): string {
   return 'point' in event ? `${event.kind} ${event.point.x}` : event.kind
 }
 
-test('a thousand moves in a second are 31 at most, and the last one arrives', async () => {
+test('sends at most 31 of a thousand moves in a second, including the last one', async () => {
   const { clock, move, sent } = createQueue({ answerMs: 5 })
   for (let x = 0; x < 1000; x++) {
     move(x)
@@ -63,7 +66,7 @@ test('a thousand moves in a second are 31 at most, and the last one arrives', as
   expect(moves.at(-1)).toBe('move 999')
 })
 
-test('a click leaves in the same turn, behind what was done before it', () => {
+test('sends a click immediately, after everything that was queued before it', () => {
   const { move, scroll, click, sent } = createQueue()
   move(1)
   move(2)
@@ -73,7 +76,7 @@ test('a click leaves in the same turn, behind what was done before it', () => {
   expect(sent()).toEqual(['move 2', 'scroll 2', 'click 5'])
 })
 
-test('a click waits for no answer to a move, everything else for its turn', async () => {
+test('a click doesn’t wait for the response to a move, but all other events wait for each other', async () => {
   const { clock, move, click, type, sent } = createQueue({ answerMs: 300 })
   move(1)
   await clock.advance(33)
@@ -90,7 +93,7 @@ test('a click waits for no answer to a move, everything else for its turn', asyn
   expect(sent()).toEqual(['click 3'])
 })
 
-test('nothing leaves late: each event is judged when its turn comes', async () => {
+test('checks the age of each event right before sending it, and never sends an old one', async () => {
   const { clock, click, sent } = createQueue({ answerMs: 2001 })
   click(1)
   click(2)
@@ -100,7 +103,7 @@ test('nothing leaves late: each event is judged when its turn comes', async () =
   expect(clock.pendingTimers).toBe(0)
 })
 
-test('what was done under one control never leaves under the next', async () => {
+test('never sends events from before the last reset, or after control has ended', async () => {
   const { clock, queue, control, wanted, click, type, sent } = createQueue({ answerMs: 100 })
   type('a long text')
   click(1)
@@ -113,7 +116,7 @@ test('what was done under one control never leaves under the next', async () => 
   expect(sent()).toEqual(['a long text', 'click 2'])
 })
 
-test('a full queue lets go of moves before anything else', () => {
+test('a full queue drops moves before anything else', () => {
   const { queue, move, click, sent } = createQueue({ answerMs: 100 })
   click(0)
   for (let x = 1; x < 64; x++) click(x)

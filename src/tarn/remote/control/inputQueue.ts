@@ -1,5 +1,5 @@
-// The one way of everything that a person does on a remote screen: in the order in which it was done, one after the
-// other, and nothing late. Moves and scrolls, which come by the hundred, are merged while they wait.
+// Queue of the user's input on a remote screen. Sends the events in order and one at a time, and drops events that are
+// too old. Moves and scrolls occur by the hundred, so they are merged while they wait.
 import type { Clock, Stop } from '../../clock'
 import { isInputFresh, type RemoteInputEvent } from './inputEvents'
 import { mergeTextEdits } from './textEdit'
@@ -10,24 +10,24 @@ export const INPUT_QUEUE_MAX_SIZE = 64
 export interface RemoteInputQueueOptions {
   clock: Clock
   /**
-   * Sends one event; the next one waits for the promise. `isWanted` tells whether control still lasts: what takes
-   * several steps, as long texts do, asks before each of them.
+   * Sends one event. The next event waits for the returned promise. Long texts are sent in steps, and must stop once
+   * `isWanted` returns false, for example because control has ended.
    */
   onDispatch: (event: RemoteInputEvent, isWanted: () => boolean) => unknown
-  /** The event came too late and isn't sent. */
+  /** Called for an event that is too old to be sent. */
   onStaleDrop: (event: RemoteInputEvent) => void
-  /** Asked just before anything leaves. */
+  /** Checked right before each event is sent. */
   hasControl: () => boolean
 }
 
 export class RemoteInputQueue {
   private queued: RemoteInputEvent[] = []
   private stopTimer: Stop | null = null
-  /** What is being sent, until the next reset; null while nothing is. */
+  /** The events that are being sent. Null if there are none, and after a reset. */
   private batch: RemoteInputEvent[] | null = null
-  /** Something waits that may leave as soon as the batch has left. */
+  /** True if other events should be sent as soon as the batch is done. */
   private isFlushPending = false
-  /** What is on its way is a move of the cursor. */
+  /** True if the event that is waiting for its response is a move of the cursor. */
   private isSendingMove = false
   private isDisposed = false
   private readonly options: RemoteInputQueueOptions
@@ -40,7 +40,7 @@ export class RemoteInputQueue {
     return this.queued.length
   }
 
-  /** What is `immediate` leaves within this call, unless something is still on its way. */
+  /** An `immediate` event is sent within this call, unless another event is still waiting for its response. */
   enqueue(event: RemoteInputEvent, { immediate = false } = {}): boolean {
     if (this.isDisposed) return false
     const merged = mergeEvents(this.queued.at(-1), event)
@@ -50,7 +50,7 @@ export class RemoteInputQueue {
       this.queued.push(event)
     }
     if (immediate) {
-      // Whatever needs the cursor in a place brings that place along.
+      // Don't wait for the response to a cursor move. Later events, such as clicks, include their own position.
       if (this.isSendingMove && this.batch) {
         this.queued.unshift(...this.batch)
         this.batch = null
@@ -70,7 +70,7 @@ export class RemoteInputQueue {
     this.send(this.batch)
   }
 
-  /** Nothing that was done until now leaves any more. */
+  /** Discards all events that haven't been sent yet. */
   reset(): void {
     this.stopTimer?.()
     this.stopTimer = null
@@ -98,13 +98,16 @@ export class RemoteInputQueue {
         return
       }
     }
-    // A reset began anew meanwhile, perhaps with a batch of its own.
+    // Stop here if `reset` or `enqueue` has discarded this batch in the meantime. Another batch may already be running.
     if (this.batch !== batch) return
     this.batch = null
     if (this.isFlushPending) this.flush()
   }
 
-  /** A promise that never fails, or null when the event has left already. What failed is not sent again. */
+  /**
+   * Sends one event. Returns a promise that never rejects, or null if the next event doesn't have to wait. A failed
+   * event isn't sent again.
+   */
   private dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> | null {
     try {
       const sent = this.options.onDispatch(event, isWanted)
@@ -114,7 +117,10 @@ export class RemoteInputQueue {
     }
   }
 
-  /** A lost move is made good by the next one; a lost click isn't. */
+  /**
+   * Drops a move if there is one, or else a scroll, or else the oldest event. A lost move does no harm, because the
+   * next one corrects the position.
+   */
   private dropLeastImportantEvent(): void {
     const { queued } = this
     const move = queued.findIndex(event => event.kind === 'move')
@@ -123,7 +129,7 @@ export class RemoteInputQueue {
   }
 }
 
-/** One event that does what both would, or null when both are needed. */
+/** Returns one event that does what both would do, or null if both are needed. */
 function mergeEvents(last: RemoteInputEvent | undefined, next: RemoteInputEvent): RemoteInputEvent | null {
   if (last?.kind === 'move' && next.kind === 'move') return next
   if (last?.kind === 'scroll' && next.kind === 'scroll') {

@@ -4,7 +4,7 @@ import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './liveText'
 import { type RemoteKeyboard, sendDesktopText } from './sendDesktopText'
 import { splitTextSafely } from './textEdit'
 
-/** A field on the phone, and what a computer shows of it that already held "> ". */
+/** Creates a text field on the phone, and the computer's screen, which already shows "> ". */
 function createField() {
   const clock = new ManualClock()
   let screen = '> '
@@ -18,7 +18,7 @@ function createField() {
   return {
     clock,
     live,
-    /** The phone changes the end of what the field holds. */
+    /** Replaces the end of the field's text, as the phone's keyboard does. */
     change: (from: string, to = '') =>
       edit(live.handleChangeText(field.slice(0, field.length - from.length) + to)),
     becomes: (text: string) => edit(live.handleChangeText(text)),
@@ -28,7 +28,7 @@ function createField() {
   }
 }
 
-test('Chinese that a phone puts together in the field arrives once', async () => {
+test('types Chinese characters only once if the phone composes them in the field', async () => {
   const { clock, change, screen, field } = createField()
   change('', 'n')
   change('', 'i')
@@ -42,7 +42,7 @@ test('Chinese that a phone puts together in the field arrives once', async () =>
   expect(screen()).toBe('> 你好!')
 })
 
-test('a letter that was typed while the field was being emptied doubles nothing', async () => {
+test('a letter that is typed while the field is being cleared doesn’t repeat the earlier text', async () => {
   const { clock, becomes, screen } = createField()
   becomes(`${START}ok.`)
   await clock.advance(1000)
@@ -51,7 +51,7 @@ test('a letter that was typed while the field was being emptied doubles nothing'
   expect(screen()).toBe('> ok.xy')
 })
 
-test('Backspace reaches beyond what is in the field', () => {
+test('Backspace also deletes text that is no longer in the field', () => {
   const { change, screen } = createField()
   change('', 'a👍🏽')
   change('👍🏽')
@@ -62,7 +62,7 @@ test('Backspace reaches beyond what is in the field', () => {
   expect(screen()).toBe('')
 })
 
-test('browsers tell of composition: only the whole character leaves', () => {
+test('in browsers, sends a composed character only when it is complete', () => {
   const { live, change, edit, field, screen } = createField()
   change('', 'a')
   live.beginComposition()
@@ -89,7 +89,7 @@ function createKeyboard(fail?: (text: string) => Error | undefined) {
 
 const always = () => true
 
-test('a computer that can’t type gets the keys, where there are any', async () => {
+test('presses single keys on a computer that can’t type text, if there is a key for every character', async () => {
   const { keyboard, typed } = createKeyboard(() => new Error('Unknown method computer.typeText'))
   expect(await sendDesktopText({ backspaces: 1, text: `H${START}i \n` }, keyboard, always)).toBe('typed')
   expect(typed.splice(0)).toEqual(['backspace', 'shift+h', 'i', 'space', 'enter'])
@@ -97,14 +97,14 @@ test('a computer that can’t type gets the keys, where there are any', async ()
   expect(typed).toEqual([])
 })
 
-test('typing ends with control, between two pieces', async () => {
+test('stops typing between two pieces when control ends', async () => {
   const { keyboard, typed } = createKeyboard()
   const text = 'a'.repeat(9000)
   expect(await sendDesktopText({ backspaces: 0, text }, keyboard, () => typed.length < 2)).toBe('ended')
   expect(typed.map(piece => piece.length)).toEqual([4096, 4096])
 })
 
-test('what is taken back needs few ways to a far computer, and is gone before anything is typed', async () => {
+test('sends several backspaces at once, and types only after all of them are done', async () => {
   const { keyboard, typed } = createKeyboard()
   let roundTrips = 0
   let currentRoundTrip: Promise<void> | null = null
@@ -126,7 +126,7 @@ test('what is taken back needs few ways to a far computer, and is gone before an
   expect([roundTrips, typed.length, typed.at(-1)]).toEqual([4, 21, '灯塔'])
 })
 
-test('no piece parts a character', () => {
+test('never splits a character', () => {
   expect(splitTextSafely(`${'a'.repeat(4095)}😀`).map(piece => piece.length)).toEqual([4095, 2])
   expect(splitTextSafely('')).toEqual([])
 })

@@ -1,32 +1,41 @@
-// Makes an ordinary text field of the phone the computer's keyboard. The field keeps what was typed, since phones
-// build on it while they complete words and put Chinese together; the computer gets what changed.
+// Turns a text field on the phone into a keyboard for the computer, which receives each change. The text stays in the
+// field, because the phone's keyboard needs it to complete words.
 import type { Clock, Stop } from '../../clock'
 import { computeTextEdit, type TextEdit } from './textEdit'
 
-/** Without it in the field, a phone wouldn't tell of a Backspace that has nothing to take. */
+/**
+ * An invisible character at the start of the field. Without it, the phone wouldn't report a Backspace in an empty
+ * field.
+ */
 export const LIVE_TEXT_SENTINEL = '\u200b'
 
-/** The field is emptied once nothing was typed for so long. */
+/** The field is cleared after this time without typing. */
 const RESET_DELAY_MS = 1000
-/** Phones don't tell whether Latin letters are Chinese whose signs are still being chosen. Emptied, they'd be lost. */
+/**
+ * Replaces `RESET_DELAY_MS` if the text ends with Latin letters. They may be the start of a Chinese character, which
+ * would be lost if the field were cleared.
+ */
 const COMPOSITION_RESET_DELAY_MS = 8000
 
 export interface LiveTextEdit extends TextEdit {
-  /** What the field is to show now. */
+  /** The text that the field must show now. */
   readonly nextValue: string
 }
 
 interface LiveTextOptions {
   clock: Clock
-  /** Typing paused: the field is to show this now. */
+  /** Called after a pause in typing, with the text that the field must show now. */
   onReset: (value: string) => void
 }
 
 export class LiveTextSentinel {
-  /** Turns between one and two sentinels, so that what was typed into the field before it was emptied is known. */
+  /**
+   * One or two invisible characters at the start of the field. Their number changes each time the field is cleared, so
+   * that text typed before that can be recognized.
+   */
   private prefix = LIVE_TEXT_SENTINEL
   private fieldText = LIVE_TEXT_SENTINEL
-  /** What the computer got since the field was emptied. */
+  /** The text that the computer has received since the field was cleared. */
   private typedText = ''
   private beforeReset: { start: string; typed: string } | null = null
   private isComposing = false
@@ -41,13 +50,16 @@ export class LiveTextSentinel {
     return this.fieldText
   }
 
-  /** Browsers tell when a character is being put together. Nothing of it leaves until it is whole. */
+  /**
+   * Called when the user starts to compose a character in a browser, for example a Chinese one. Nothing is sent until
+   * the character is complete.
+   */
   beginComposition(): void {
     this.isComposing = true
     this.stopResetTimer()
   }
 
-  /** With what the whole field holds then. */
+  /** `text` is the complete text of the field. */
   endComposition(text = this.fieldText): LiveTextEdit {
     this.isComposing = false
     return this.handleChangeText(text)
@@ -65,7 +77,8 @@ export class LiveTextSentinel {
     }
     this.beforeReset = null
     const isSentinelDeleted = sentinelCount < this.prefix.length
-    // There was nothing in the field, but there may be on the computer.
+    // If the user presses Backspace in the empty field, send a Backspace, because there may be text before the cursor
+    // on the computer.
     const edit =
       isSentinelDeleted && !newText && !this.typedText
         ? { backspaces: 1, text: '' }
@@ -80,7 +93,10 @@ export class LiveTextSentinel {
     return { ...edit, nextValue: this.fieldText }
   }
 
-  /** Whatever moves the cursor on the computer ends the word in the field. Gives what the field is to show. */
+  /**
+   * Clears the field, and returns the text that it must show now. Called when the computer's cursor may have moved,
+   * because corrections of earlier text would then change the wrong place.
+   */
   reset(): string {
     this.stopResetTimer()
     this.isComposing = false

@@ -1,11 +1,11 @@
-// Makes whole scroll steps of the fractions that a finger goes, and keeps what is left of them.
+// Converts the movement of a finger to whole scroll steps. The remaining fraction is added to the next movement.
 export class ScrollAccumulator {
   private remainderX = 0
   private remainderY = 0
 
   push(dx: number, dy: number): { dx: number; dy: number } {
     const [x, y] = [this.remainderX + dx, this.remainderY + dy]
-    // A zero has no sign here.
+    // `|| 0` turns -0 into 0.
     const step = { dx: Math.trunc(x) || 0, dy: Math.trunc(y) || 0 }
     this.remainderX = x - step.dx
     this.remainderY = y - step.dy

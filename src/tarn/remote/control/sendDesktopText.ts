@@ -1,18 +1,21 @@
-// Typing on the computer, piece by piece, for as long as the person has control.
+// Types a text on the computer, piece by piece, as long as the user has control.
 import { isUnsupportedRequestError } from '../../link/failures'
 import { stripSentinels } from './liveText'
 import { splitTextSafely, type TextEdit } from './textEdit'
 
-/** The computer's keyboard. Each call resolves once the computer did it. */
+/** The computer's keyboard. The promises resolve when the computer has finished the action. */
 export interface RemoteKeyboard {
   type(text: string): Promise<unknown>
   press(key: string, modifiers?: readonly string[]): Promise<unknown>
 }
 
-/** "ended": control ended before all of it was typed, and the rest stayed on the phone. */
+/** "ended" means that control ended before everything was typed. The rest isn't sent. */
 export type TypingOutcome = 'typed' | 'ended' | 'failed'
 
-/** One after the other, each with its way there and back, they would fall behind whoever holds the key. */
+/**
+ * How many backspaces are sent at once. If each one waited for the response to the previous one, deleting would be
+ * slower than the user's key repeat.
+ */
 const MAX_PARALLEL_BACKSPACES = 8
 
 export async function sendDesktopText(
@@ -39,7 +42,10 @@ export async function sendDesktopText(
   }
 }
 
-/** For computers that know keys only. There is a key for nothing but ASCII. */
+/**
+ * Types a text key by key, for computers that can only press keys. Fails if the text contains anything but ASCII
+ * characters, because only these have a key.
+ */
 async function pressKeysFor(
   text: string,
   keyboard: RemoteKeyboard,

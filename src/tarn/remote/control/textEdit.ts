@@ -1,15 +1,15 @@
-// Text on its way to the computer: what is taken back, and what is typed then.
+// Edits of a text on the computer. An edit deletes characters before the cursor and then types new ones.
 
 export interface TextEdit {
-  /** Characters before the cursor that go first. */
+  /** Number of characters to delete before the cursor. */
   readonly backspaces: number
   readonly text: string
 }
 
-/** Each computer takes so much at once, in UTF-16 units. */
+/** The longest text that a computer accepts at once, in UTF-16 units. */
 export const LIVE_TEXT_CHUNK_MAX_CODE_UNITS = 4096
 
-/** Both at once: what the second takes back of the first is never typed. */
+/** Merges two edits. Characters that the second edit would delete are never typed. */
 export function mergeTextEdits(first: TextEdit, second: TextEdit): TextEdit {
   const characters = splitCharacters(first.text)
   const deletedCount = Math.min(characters.length, second.backspaces)
@@ -19,7 +19,10 @@ export function mergeTextEdits(first: TextEdit, second: TextEdit): TextEdit {
   }
 }
 
-/** What has to be done to a text that ends in `before` so that it ends in `after`. */
+/**
+ * Returns the edit that turns `before` into `after`, with the cursor at the end. For "helo" and "hello", the edit
+ * deletes "o" and types "lo".
+ */
 export function computeTextEdit(before: string, after: string): TextEdit {
   if (after.startsWith(before)) return { backspaces: 0, text: after.slice(before.length) }
   const [old, now] = [splitCharacters(before), splitCharacters(after)]
@@ -28,7 +31,7 @@ export function computeTextEdit(before: string, after: string): TextEdit {
   return { backspaces: old.length - same, text: now.slice(same).join('') }
 }
 
-/** Never parts the two halves of a character. */
+/** Splits a text into parts of at most `maxUnits` UTF-16 units. Never splits a surrogate pair, such as an emoji. */
 export function splitTextSafely(text: string, maxUnits = LIVE_TEXT_CHUNK_MAX_CODE_UNITS): string[] {
   const limit = Math.max(2, Math.trunc(maxUnits))
   const chunks: string[] = []
@@ -46,7 +49,9 @@ const isLowSurrogate = (text: string, at: number) => (text.charCodeAt(at) & 0xfc
 
 const ZERO_WIDTH_JOINER = 0x200d
 
-/** As one Backspace takes them: an emoji of several parts goes at once. */
+/**
+ * Splits a text into the characters that one Backspace deletes. An emoji with several parts counts as one character.
+ */
 function splitCharacters(text: string): string[] {
   const characters: string[] = []
   let isJoined = false
@@ -60,7 +65,7 @@ function splitCharacters(text: string): string[] {
   return characters
 }
 
-/** Accents, the forms of emoji, and their skin tones. */
+/** True for characters that change the one before them: accents, skin tones, and the selectors for emoji variants. */
 const isCombining = (code: number) =>
   (code >= 0x300 && code <= 0x36f) ||
   (code >= 0xfe00 && code <= 0xfe0f) ||

@@ -1,5 +1,5 @@
-// One remote screen from its opening to its end: who has control, what the person does there, and what is told of it.
-// What is watched is a surface of its own.
+// One remote screen from opening to closing: who is in control, what the user does, and which messages the user sees.
+// The content of the screen is a `RemoteScreen`, either a desktop or a browser.
 import { type TextKey, t } from '@/i18n'
 import type { StopRequestStatus } from '../../adapter/pendingStops'
 import type { Clock, Stop } from '../../clock'
@@ -35,31 +35,34 @@ import type { RemoteScreen, RemoteScreenHost, ViewerState } from './surface'
 
 export interface RemoteSessionDependencies {
   clock: Clock
-  /** The link that chats use as well. */
+  /** The phone's connection to the computer. Chats use it, too. */
   connection: {
     isOpen(): boolean
     onChange(listener: () => void): Stop
-    /** As of `DesktopLink`. */
+    /**
+     * The listener is called when the phone has a new connection to the computer. Other connections that were opened
+     * earlier may be dead.
+     */
     onNewConnection(listener: () => void): Stop
   }
   app: { state(): string; onChange(listener: (state: string) => void): Stop }
   clipboard: {
-    /** Browsers lend it to secure pages only. */
+    /** False in browsers if the page isn't secure (HTTPS). */
     canRead(): boolean
     readText(): Promise<string>
     writeText(text: string): Promise<void>
   }
   stop: EmergencyStopControl
-  /** Null when the chat that it belongs to isn't known. */
+  /** Returns null if there is no computer, or no chat whose browser could be shown. */
   openSurface(host: RemoteScreenHost): RemoteScreen | null
 }
 
-/** The stop of everything, which outlives this screen. */
+/** Stops everything on the computer. The stop continues after this screen is closed. */
 export interface EmergencyStopControl {
   press(): void
-  /** Null when none is pressed, or the last one was confirmed. */
+  /** Null if no stop was requested, or if the last one was confirmed. */
   pendingStop(): StopRequestStatus | null
-  /** Some agent works at the computer, whether this phone shows its chat or not. */
+  /** True while any agent works on the computer, even if this phone doesn't show its chat. */
   isNeeded(): boolean
   onChange(listener: () => void): Stop
 }
@@ -70,7 +73,10 @@ interface TimedPoint {
 }
 
 const TOAST_DURATION_MS = 2600
-/** Nobody sees something new, decides and presses it sooner. */
+/**
+ * A user needs at least this long to notice new content and react to it. Faster touches were meant for the previous
+ * content.
+ */
 const MIN_REACTION_MS = 800
 
 export class RemoteSession {
@@ -85,20 +91,35 @@ export class RemoteSession {
   private readonly liveText: LiveTextSentinel
   private readonly responseMonitor: ResponseMonitor
   private releasedAt = Number.NEGATIVE_INFINITY
-  /** When another page, tab or window came. */
+  /** When another page, tab or window last appeared. */
   private contentChangedAt = Number.NEGATIVE_INFINITY
-  /** The same, but for a page that only wrote into its own address, as maps and sliders do after each drag. */
+  /**
+   * Like `contentChangedAt`, but isn't updated when a page only changes its own address, as maps and sliders do after
+   * each drag.
+   */
   private pageChangedAt = Number.NEGATIVE_INFINITY
-  /** How many pages or windows could have been typed into; what is typed belongs to one of them. */
+  /**
+   * Increases when typed text would reach another page or window than before. Text that was queued for the previous one
+   * is dropped.
+   */
   private pageNumber = 0
-  /** No picture has come since the phone was away: whatever was typed into may no longer be there. */
+  /**
+   * True while the phone waits for a new picture, for example after the app was in the background. Typed text is
+   * ignored during that time, because the text field on the computer may no longer be there.
+   */
   private isAwaitingFrame = true
-  /** Whoever has not paused since it came doesn't know yet that it is another one. */
+  /**
+   * Typed text is ignored until this time. Set when another page appears, because a user who keeps typing hasn't
+   * noticed the new page.
+   */
   private ignoreTypingUntil = Number.NEGATIVE_INFINITY
-  /** iPhones ask first whether the clipboard may be read, and call the app inactive for as long as they do. */
+  /**
+   * True while the clipboard is being read. An iPhone may ask the user for permission, which makes the app inactive.
+   * This must not end control.
+   */
   private isReadingClipboard = false
   private isEnded = false
-  /** Null until it starts, and for a browser without a chat. */
+  /** Null before the start, and for a browser without a chat. */
   private surface: RemoteScreen | null = null
   private viewerState: ViewerState | null = null
   private readonly dependencies: RemoteSessionDependencies
@@ -124,7 +145,7 @@ export class RemoteSession {
       onDispatch: ({ target, ...event }, isWanted) => {
         const isThere = () => target === undefined || target === this.inputTargetKeyOf(event)
         if (isThere()) return this.surface?.dispatch(event, () => isWanted() && isThere())
-        // While it waited, the computer came to show something else.
+        // The computer has switched to another page or window while the event was queued, so the event is dropped.
         if (isKeyboardEvent(event)) this.showPageChangedToast()
       },
       onStaleDrop: () => this.lease.releaseStaleInput(),
@@ -142,7 +163,9 @@ export class RemoteSession {
     this.view = createRemoteView(this.state)
   }
 
-  /** Begins to watch. The stop ends everything, and gives control back while there is still a way to say so. */
+  /**
+   * Starts watching. The returned function ends the session. It releases control while the connection is still open.
+   */
   readonly start = (): Stop => {
     const { connection, app } = this.dependencies
     this.surface = this.dependencies.openSurface(this.createScreenHost())
@@ -153,7 +176,7 @@ export class RemoteSession {
       connection.onNewConnection(() => this.surface?.handleNewConnection()),
       app.onChange(state => {
         if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
-        // What was said while nobody looked is read now.
+        // The user couldn't see the message in the background, so show it again for its full time.
         if (state === 'active' && this.state.toast) this.showToast(this.state.toast)
         this.updateViewerState()
       }),
@@ -177,7 +200,7 @@ export class RemoteSession {
   readonly subscribe = (listener: () => void): Stop => this.viewListeners.add(listener)
   readonly snapshot = (): RemoteView => this.view
 
-  /** The newest picture, as a data URI. It changes many times a second and tells nobody else. */
+  /** The latest picture as a data URI. It changes many times per second, so it has subscribers of its own. */
   readonly frames = {
     subscribe: (listener: () => void): Stop => this.frameListeners.add(listener),
     snapshot: (): string | null => this.frame,
@@ -187,12 +210,14 @@ export class RemoteSession {
 
   // ---- Control
 
-  /** Nobody gets control before the computer has answered: it might do much later what is done until then. */
+  /**
+   * Control starts only after the computer has responded. Otherwise the user's input could be carried out much later.
+   */
   readonly takeOver = async (): Promise<void> => {
     if (this.state.isTakingOver || (!this.state.connected && !this.canTakeOverOrShowToast())) return
     this.updateState({ isTakingOver: true })
     const { mode } = this.lease.snapshot()
-    // What it allows may have been changed a moment ago.
+    // Check again whether control is allowed, because the response may have changed that.
     const hasResponded =
       (await this.responseMonitor.pingComputer()) &&
       this.lease.snapshot().mode === mode &&
@@ -205,7 +230,7 @@ export class RemoteSession {
     else if (!this.state.toast) this.showToast(t('Your computer didn’t respond in time. Try again.'))
   }
 
-  /** Otherwise the person is told why not. */
+  /** Tells the user the reason if taking over isn't possible. */
   private canTakeOverOrShowToast(): boolean {
     const { mode, desktopBlockedText, connected, browserStatus, canInputToDesktop } = this.state
     if (!connected) this.showToast(t("Can't reach your computer right now."))
@@ -235,7 +260,7 @@ export class RemoteSession {
 
   private handleComputerSilenceChange(isSilent: boolean): void {
     const hasControl = this.lease.snapshot().canSendInput
-    // What was done right before control ended is on its way too.
+    // Input may be carried out late if the user has control, or lost it only a moment ago.
     const mayComeLate =
       hasControl || this.dependencies.clock.now() - this.releasedAt <= INPUT_FRESHNESS_MAX_MS
     this.updateState({ isSilent, mayInputRunLate: isSilent && mayComeLate })
@@ -249,7 +274,7 @@ export class RemoteSession {
     this.queue.reset()
     this.releaseModifierKeys()
     this.resetLiveInput()
-    // After an emergency stop the agent gets its browser back only once it stands still.
+    // After an emergency stop, the agent doesn't get its browser back until the stop is confirmed.
     if (reason !== 'emergency-stop') this.surface?.releaseControl()
     const message = RELEASE_MESSAGES[reason]
     if (message) this.showToast(t(message))
@@ -260,7 +285,7 @@ export class RemoteSession {
     this.dependencies.stop.press()
   }
 
-  /** Only the computer's word ends what is told of it. */
+  /** Updates the displayed state of the emergency stop. A stop counts as pending until the computer confirms it. */
   private updateEmergencyStopState(): void {
     const { stop: before } = this.state
     const pressed = this.dependencies.stop.pendingStop()
@@ -271,14 +296,14 @@ export class RemoteSession {
         this.showToast(t('Could not confirm stop on your computer. Check your connection.'))
       }
     } else if (before.state === 'stopping' || before.state === 'unconfirmed') {
-      // Whoever has taken over again meanwhile keeps it.
+      // If the user has taken over again in the meantime, control stays with the user.
       if (!this.lease.snapshot().canSendInput) this.surface?.releaseControl()
       this.updateState({ stop: { state: 'stopped' }, isStopNeeded })
       this.showToast(t('Emergency stop triggered. Tarn has paused computer actions.'))
     } else this.updateState({ isStopNeeded })
   }
 
-  // ---- What fingers do
+  // ---- Pointer input
 
   readonly canvasHandlers = {
     onClick: ({ point, button, sentAtMs }: TimedPoint & { button: 'left' | 'right' }) =>
@@ -308,7 +333,7 @@ export class RemoteSession {
     },
   }
 
-  /** Why a touch does nothing is said with it. */
+  /** Tells the user the reason if pointing isn't possible. */
   private canUsePointerOrShowToast(): boolean {
     const { canInteract, blockedText } = this.view
     if (!canInteract) this.showToast(blockedText)
@@ -320,9 +345,9 @@ export class RemoteSession {
     event: (modifiers: readonly ModifierKeyId[]) => RemoteInputEvent,
   ): void {
     if (!this.canUsePointerOrShowToast() || !this.lease.acceptInput(sentAtMs)) return
-    // Nobody has seen yet what is there now: it was meant for the page or window before.
+    // The user can't have noticed the new page or window yet, so the touch was meant for the previous one.
     if (sentAtMs - this.contentChangedAt < MIN_REACTION_MS) return
-    // The cursor stands somewhere else now.
+    // Start a new text in the phone's input field, because the click may move the computer's text cursor.
     this.resetLiveInput()
     this.queue.enqueue(
       { ...event(this.releaseModifierKeys()), target: visibleContentKey(this.state) },
@@ -376,7 +401,7 @@ export class RemoteSession {
     }
     const modifiers = this.releaseModifierKeys()
     if (!this.shouldAcceptTyping()) return false
-    // Ctrl and a letter are one key, and nothing that stands in the computer's text. Several at once were pasted.
+    // Send a single character with modifiers, such as Ctrl+C, as a key press. Everything else is sent as text.
     if (!isPasted && modifiers.length > 0 && typed.backspaces === 0 && /^[!-~]$/.test(typed.text)) {
       this.resetLiveInput()
       return this.enqueueKeyboardEvent({ kind: 'key', key: typed.text, modifiers, sentAtMs })
@@ -396,7 +421,10 @@ export class RemoteSession {
     this.showToast(t('The page changed while you were typing. Check it before you continue.'))
   }
 
-  /** Half a password is worse in the next page's field than nowhere: it goes on after a pause. */
+  /**
+   * Ignores text after another page has appeared, until the user has paused. Losing half a password is better than
+   * typing it into a field of the next page.
+   */
   private shouldAcceptTyping(): boolean {
     const now = this.dependencies.clock.now()
     if (!this.isAwaitingFrame && now >= this.ignoreTypingUntil) return true
@@ -421,7 +449,7 @@ export class RemoteSession {
     this.isReadingClipboard = false
     if (!text) return this.showToast(t('Clipboard is empty'))
     this.resetLiveInput()
-    // The phone may have asked first.
+    // If another page has appeared while the phone asked the user for permission, don't paste the text into that page.
     if (pageNumber !== this.pageNumber)
       this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
     if (this.typeText({ backspaces: 0, text }, true)) this.showToast(t('Pasted to computer'))
@@ -447,12 +475,12 @@ export class RemoteSession {
       return isSent
     })
 
-  /** False when nothing was typed, or it didn't leave. */
+  /** Returns false if the address is empty or couldn't be sent. */
   readonly navigateBrowser = (typed: string): boolean =>
     this.withBrowserControl(t('Take over first to click'), ({ stream }) => {
       const address = typed.trim()
       const isWhole = /^(?:[a-z]+:\/\/|about:)/i.test(address)
-      // Servers of the computer itself have no certificate.
+      // Use HTTP for servers on the computer itself, because they have no certificate.
       const scheme = isLoopbackUrl(`http://${address}`) ? 'http' : 'https'
       return stream.navigate(isWhole || !address ? address : `${scheme}://${address}`)
     })
@@ -486,14 +514,14 @@ export class RemoteSession {
       void this.surface.refreshWindows()
   }
 
-  /** Shows what a row of the picker stands for. */
+  /** Shows a tab or window. `key` comes from the `PickerOption` that the user selected. */
   readonly select = (key: string): void => {
     if (this.state.mode === 'browser') this.selectTab(key)
     else if (this.surface instanceof RemoteDesktopScreen)
       this.surface.selectWindow(key === ALL_WINDOWS_KEY ? null : key)
   }
 
-  /** For the browser, and only in the hands of this person. */
+  /** Calls `act` only if a browser is shown and the user has control. */
   private withBrowserControl(
     refusalText: string | null,
     act: (browser: RemoteBrowserScreen) => boolean,
@@ -504,7 +532,7 @@ export class RemoteSession {
     return false
   }
 
-  // ---- What is told
+  // ---- Messages and state
 
   readonly showToast = (toast: string): void => {
     this.stopToast()
@@ -551,7 +579,8 @@ export class RemoteSession {
   }
 
   private updateState(change: Partial<RemoteSessionState>): void {
-    // Each picture brings the windows along, which mostly are the same.
+    // Don't notify if nothing has changed. For example, every screenshot comes with the list of windows, which is
+    // usually the same.
     const isSame = ([name, value]: [string, unknown]) => structuralEqual(Reflect.get(this.state, name), value)
     if (Object.entries(change).every(isSame)) return
     const before = this.state
@@ -564,7 +593,7 @@ export class RemoteSession {
     if (hasTypingTargetChanged(before, this.state)) {
       this.pageNumber++
       this.ignoreTypingUntil = this.dependencies.clock.now() + MIN_REACTION_MS
-      // The word in the field stands on the page before.
+      // Clear the input field, because its text belongs to the previous page.
       this.state = { ...this.state, liveTextValue: this.liveText.reset() }
     }
     this.view = createRemoteView(this.state)
@@ -575,7 +604,7 @@ export class RemoteSession {
 const IMMEDIATE = { immediate: true }
 const isKeyboardEvent = ({ kind }: Pick<RemoteInputEvent, 'kind'>) => kind === 'text' || kind === 'key'
 
-/** Whatever takes control away is said. What the user did himself says its own. */
+/** Messages for the cases in which the user loses control. The user's own actions show their own messages. */
 const RELEASE_MESSAGES: Partial<Record<ReleaseReason, TextKey>> = {
   expired: 'Control lease expired. Tap Take over to resume.',
   background: 'Control released while the app was in the background.',

@@ -1,4 +1,4 @@
-// The browser that an agent drives for a chat: it shows itself, and takes input over the same stream.
+// The browser that an agent controls for a chat. A single stream carries its pictures and the user's input.
 import type { ServerBrowserServerMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
 import { type Clock, type Stop, withTimeout } from '../../clock'
@@ -16,7 +16,7 @@ import { domKeyboardEventFields } from './keys'
 import { type RemoteSessionState, viewOnlyModeText } from './remoteView'
 import type { RemoteScreen, RemoteScreenHost, ViewerState } from './surface'
 
-/** The agent may open its browser while somebody waits for it. */
+/** If the chat has no browser, try again after this time. The agent may open its browser while the user is waiting. */
 const RETRY_DELAY_MS = 3000
 
 export class RemoteBrowserScreen implements RemoteScreen {
@@ -24,18 +24,29 @@ export class RemoteBrowserScreen implements RemoteScreen {
   private readonly host: RemoteScreenHost
   private readonly clock: Clock
   private readonly command: RunCommand
-  /** Called once the computer has given control to this phone, or said that phones get none. */
+  /**
+   * Resolves the promise in `takeControl`. `isGiven` is false if the computer doesn't let phones control the browser.
+   */
   private onControlResponse: (isGiven: boolean) => void = () => {}
-  /** By the computer's last word, which outlasts an emergency stop until that is confirmed. */
+  /**
+   * True if this phone has control according to the computer's last message. After an emergency stop, this stays true
+   * until the stop is confirmed.
+   */
   private isControlGranted = false
   private stopRetryTimer: Stop = () => {}
-  /** What a page waits for, answered by the person or not: the answer may be lost on its way. */
+  /** The dialog that the page waits for. It stays set after the user has answered, because the answer may get lost. */
   private pendingDialog: RemoteSessionState['dialog'] = null
-  /** The site that waits for it. An agent's browser that began anew counts its questions from the start. */
+  /**
+   * The site that shows the dialog. It's needed to recognize the dialog, because dialog IDs start over when the agent's
+   * browser restarts.
+   */
   private pendingDialogSite = ''
-  /** This connection told of it too. Otherwise it was answered elsewhere while the link was lost. */
+  /**
+   * True once the current connection has reported the dialog, too. Otherwise it may have been answered elsewhere while
+   * the phone was disconnected.
+   */
   private isDialogStillOpen = false
-  /** Those that are known are of an earlier connection. */
+  /** True if the known tabs are from an earlier connection. */
   private areTabsOutdated = true
   private viewerState: ViewerState = { connected: false, isAppVisible: true }
 
@@ -55,7 +66,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
       threadId,
       handlers: {
         onStatus: status => this.handleStreamStatus(status),
-        // Under its last picture and question nobody would be offered to try again.
+        // Clear the screen. The last picture and dialog would otherwise hide the button for connecting again.
         onEnd: () => this.clearBrowserView(),
         onFrame: uri => {
           if (this.pendingDialog && !this.isDialogStillOpen) this.clearDialog()
@@ -66,7 +77,10 @@ export class RemoteBrowserScreen implements RemoteScreen {
     })
   }
 
-  /** What was connected before the phone slept may be dead without a word, so that it connects afresh. */
+  /**
+   * Pauses the stream while the app is in the background. When the user returns, connects again, because the old
+   * connection may have died silently while the phone slept.
+   */
   setViewerState(viewerState: ViewerState): void {
     this.viewerState = viewerState
     if (!viewerState.isAppVisible) this.stream.pause()
@@ -81,7 +95,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     void this.stream.connect()
   }
 
-  /** The stream answers nothing that viewers do, but the computer behind it is the same. */
+  /** Sends a request to the computer itself, because the browser's stream never responds to input. */
   requestStatus(): Promise<unknown> {
     return getComputerStatus(this.command)
   }
@@ -91,17 +105,18 @@ export class RemoteBrowserScreen implements RemoteScreen {
       this.onControlResponse = resolve
     })
     this.stream.takeControl()
-    // Nothing changes at the computer, so that it has nothing to tell.
+    // Don't wait if this phone already has control, because the computer then sends no message.
     if (this.isControlGranted) return true
     const isGiven = await withTimeout(this.clock, INPUT_FRESHNESS_MAX_MS, response, timeoutError).catch(
       () => null,
     )
-    // Or it would be given much later, to somebody who no longer expects it.
+    // If there is no response, cancel the request. Otherwise control could be granted much later, when the user no
+    // longer expects it.
     if (isGiven === null) this.cancelSentInput()
     return isGiven === true
   }
 
-  /** What waits in a connection goes with it. */
+  /** Connects again. This discards all input that still waits in the old connection. */
   cancelSentInput(): void {
     this.reconnectStream()
   }
@@ -116,7 +131,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.stream.close()
   }
 
-  /** One at a time: as long as the computer hasn't answered, nothing else follows. */
+  /** Sends an event. The next event waits until the computer has responded. */
   dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<unknown> {
     this.sendInputEvent(event, isWanted)
     return this.host.responseMonitor.pingComputer()
@@ -179,7 +194,9 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.stream.sendKey({ action: 'up', ...pressed })
   }
 
-  /** Of the page as it is now: it may have changed its size since the touch. */
+  /**
+   * Converts a point to a pixel of the page. Uses the current size of the page, which may have changed since the touch.
+   */
   private toPagePixel(point: RemotePoint) {
     return denormalizePoint(point, this.host.state.remoteSize)
   }
@@ -195,7 +212,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
         if (this.viewerState.connected && this.viewerState.isAppVisible) this.reconnectStream()
       })
     }
-    // Whoever waits for a browser reads the same words until there is one.
+    // If the chat has no browser, keep saying so while connecting again. Otherwise the notice would flicker with every
+    // attempt.
     if (browserStatus === 'connecting' && host.state.browserStatus === 'unavailable') return
     host.update({ browserStatus })
     host.markFrameOutdated()
@@ -207,7 +225,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
       host.lease.handleDisconnected()
       return
     }
-    // The browser is gone and the connection is not. Its last picture would look as if the browser were there.
+    // The chat has no browser any more. Remove the last picture, or it would look as if the browser were still open.
     host.lease.handBack()
     this.clearBrowserView()
   }
@@ -223,7 +241,7 @@ export class RemoteBrowserScreen implements RemoteScreen {
     this.host.update({ dialog: null })
   }
 
-  /** Nothing was typed for this one yet. */
+  /** Stores a new dialog, and fills its text field with the default text. */
   private setPendingDialog(dialog: NonNullable<RemoteSessionState['dialog']>): void {
     this.pendingDialog = dialog
     this.pendingDialogSite = this.originOfDialogPage(dialog)
@@ -241,7 +259,8 @@ export class RemoteBrowserScreen implements RemoteScreen {
     switch (message.type) {
       case 'tabs':
         host.update({ tabs: message.tabs, selectedTabId: message.selectedTabId })
-        // Later, only another page has come to the front.
+        // If the first list of tabs after connecting shows another site, the dialog is a new one. Later lists prove
+        // nothing, because another page may simply have come to the front.
         if (
           this.pendingDialog &&
           this.areTabsOutdated &&
@@ -261,17 +280,17 @@ export class RemoteBrowserScreen implements RemoteScreen {
         host.update({ canOperateBrowser: canOperate })
         host.lease.syncServerControl(message)
         if (controller === 'you' || !canOperate) this.onControlResponse(canOperate)
-        // Turned off at the computer: whatever the person did from now on would be lost.
+        // Control by phones was turned off on the computer, so further input would be lost.
         if (!canOperate && host.lease.snapshot().canSendInput) {
           host.lease.handBack()
           host.showToast(viewOnlyModeText())
-          // It may have been the answer that was refused.
+          // The computer may have rejected the answer to the dialog, so show it again.
           host.update({ dialog: host.state.dialog ?? this.pendingDialog })
         }
         break
       }
       case 'dialogOpen': {
-        // Told again, it keeps what was typed for it.
+        // If the same dialog is reported again, keep what the user typed for it.
         const isSame =
           structuralEqual(this.pendingDialog, message) &&
           this.pendingDialogSite === this.originOfDialogPage(message)

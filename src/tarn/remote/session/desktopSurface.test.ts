@@ -6,7 +6,7 @@ import { RemoteDesktopScreen } from './desktopSurface'
 import { INITIAL_REMOTE_SESSION_STATE } from './remoteView'
 import type { RemoteScreenHost } from './surface'
 
-/** Of a computer that lets phones see and operate its screen. */
+/** Status of a computer whose screen can be seen and controlled by phones. */
 const status = {
   availability: { kind: 'available' },
   health: { status: 'ready', captureAvailable: true },
@@ -14,7 +14,7 @@ const status = {
   windows: [],
 }
 
-test('a window that reaches onto a display left of the main one is clicked where it was touched, or not at all', async () => {
+test('clicks exactly where the user touched a window that extends to the left of the main display, or not at all', async () => {
   const clicked: unknown[] = []
   const told: string[] = []
   const region = { x: -600, y: 40, width: 800, height: 600 }
@@ -49,7 +49,7 @@ test('a window that reaches onto a display left of the main one is clicked where
   surface.disconnectFromScreen()
 })
 
-test('a computer that sends no picture leaves an old one, and is asked less often until there is a new one', async () => {
+test('if the computer sends no screenshot, the old one becomes stale, and the computer is asked less often until a new one arrives', async () => {
   const facts: object[] = []
   const stage = {
     state: INITIAL_REMOTE_SESSION_STATE,

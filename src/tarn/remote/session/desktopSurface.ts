@@ -1,4 +1,4 @@
-// The computer's own screen: pictures are fetched one after the other, and input goes out as requests.
+// The computer's own screen. Screenshots are loaded one after the other, and input is sent as requests.
 import { t } from '@/i18n'
 import { plainFailure } from '@/i18n/failures/plainFailure'
 import type { Clock, Stop } from '../../clock'
@@ -25,29 +25,35 @@ import { sendDesktopText } from '../control/sendDesktopText'
 import { viewOnlyModeText } from './remoteView'
 import type { RemoteScreen, RemoteScreenHost, ViewerState } from './surface'
 
-/** Pictures are large: on a line of their own they hold up no chat, and no click. */
+/** A separate connection for screenshots. They are large, and would otherwise delay chats and clicks. */
 interface ScreenshotLink extends Pick<ResponseCheckingLink, 'query'> {
-  /** The phone slept, or has another network. */
+  /** Called after the phone slept or switched networks. */
   wake(): void
   close(): void
 }
 
 const SCREENSHOT_TIMEOUT_MS = 10_000
-/** Until the next one is there: whoever points at an older picture hits something else. */
+/**
+ * A screenshot counts as outdated if the next one doesn't arrive within this time. The user could otherwise click on
+ * something that has changed.
+ */
 const SCREENSHOT_MAX_AGE_MS = 4000
-/** What the computer may take for each character that it types. */
+/** How long the computer may take for each typed character. */
 const TYPING_MS_PER_CHAR = 20
 const DEFAULT_DRAG_MS = 250
-/** Somebody may just be turning on at the computer what is missing here. */
+/**
+ * How often to check whether the screen can be shown and controlled now. The user may be granting a missing permission
+ * on the computer.
+ */
 const STATUS_CHECK_DELAY_MS = 3000
 
 export class RemoteDesktopScreen implements RemoteScreen {
-  /** What the latest picture shows of the desktop. */
+  /** The part of the desktop that the latest screenshot shows. */
   private capture = DEFAULT_CAPTURE_RECT
   private failures = 0
   private stopTimer: Stop = () => {}
   private stopStatusTimer: Stop = () => {}
-  /** Rises whenever watching begins anew or ends. What was asked in an earlier round is answered too late. */
+  /** Increases whenever watching starts or ends. Responses to earlier requests are ignored. */
   private watchNumber = 0
   private viewerState: ViewerState = { connected: false, isAppVisible: true }
   private readonly host: RemoteScreenHost
@@ -63,7 +69,10 @@ export class RemoteDesktopScreen implements RemoteScreen {
     this.openLink = openLink
   }
 
-  /** The user may have changed something at the computer meanwhile, so that everything is asked again. */
+  /**
+   * Starts or stops watching. Loads everything again after a break, because the user may have changed settings on the
+   * computer.
+   */
   setViewerState(viewerState: ViewerState): void {
     const couldWatch = this.viewerState.connected && this.viewerState.isAppVisible
     const canWatch = viewerState.connected && viewerState.isAppVisible
@@ -100,7 +109,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     if (!answer || watchNumber !== this.watchNumber) return
     this.host.update({ windows: answer.windows })
     const { selectedWindowId } = this.host.state
-    // It was closed at the computer.
+    // If the selected window was closed on the computer, show the complete desktop.
     if (selectedWindowId && !answer.windows.some(({ id }) => id === selectedWindowId)) this.selectWindow(null)
   }
 
@@ -113,7 +122,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     if (wasBlocked && !this.host.state.desktopBlockedText) void this.refreshScreen(watchNumber)
   }
 
-  /** The computer has no such request: whoever operates its screen has it in hand. */
+  /** The computer has no request for taking control. It simply accepts the input. */
   async takeControl(): Promise<boolean> {
     return true
   }
@@ -141,7 +150,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
       if (watchNumber !== this.watchNumber) return
       this.applyComputerStatus(status)
     } catch {
-      // Nobody said that the screen can't be shown.
+      // A failed request doesn't mean that the screen can't be shown, so try again.
       if (watchNumber === this.watchNumber) this.retryAfterFailure(() => this.startWatching(watchNumber))
       return
     }
@@ -176,7 +185,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
   private stopBecauseScreenIsBlocked(): void {
     this.stopWatching()
     this.host.showFrame(null)
-    // Why it ended stands in place of the picture.
+    // End control without a message, because the notice in place of the picture explains the reason.
     this.host.lease.handBack()
   }
 
@@ -197,10 +206,10 @@ export class RemoteDesktopScreen implements RemoteScreen {
         this.schedulePoll(() => this.fetchScreenshot(watchNumber))
         return
       }
-      // Why there is no picture, the status tells.
+      // Load the status, which says why there is no screenshot.
       await this.requestStatus()
     } catch {
-      // The next try may find it again.
+      // The next attempt may succeed.
     } finally {
       stopAging()
     }
@@ -236,7 +245,7 @@ export class RemoteDesktopScreen implements RemoteScreen {
     this.stopTimer = this.clock.after(nextDesktopPollDelayMs(this.failures), poll)
   }
 
-  // ---- Operating
+  // ---- Input
 
   async dispatch(event: RemoteInputEvent, isWanted: () => boolean): Promise<void> {
     if (event.kind === 'text') return this.typeText(event, isWanted)
@@ -251,14 +260,17 @@ export class RemoteDesktopScreen implements RemoteScreen {
     await this.checkForTimelyResponse(this.sendInputEvent(event), durationMs)
   }
 
-  /** A computer that doesn't answer may still do what it was asked, once it can: nothing more is sent to it. */
+  /**
+   * Waits for the computer's response. If it doesn't arrive in time, the computer counts as silent and receives no more
+   * input, because it may still carry out this request later.
+   */
   private async checkForTimelyResponse(request: Promise<unknown>, extraAllowedMs = 0): Promise<void> {
     const { responseMonitor, showToast } = this.host
     await responseMonitor.waitForResponse(request, INPUT_FRESHNESS_MAX_MS + extraAllowedMs)
     request.catch(async failure => {
       if (deliveryStatus(failure) !== 'refused') return
       showToast(plainFailure(failure))
-      // What the user may do here was changed at the computer.
+      // The rejection may mean that permissions were changed on the computer, so load the status again.
       await responseMonitor.pingComputer()
     })
   }

@@ -1,15 +1,15 @@
-// The keys that a phone's keyboard lacks, as the computer and as a browser know them.
+// The keys that are missing on a phone's keyboard, and their names on the computer and in browsers.
 import type { TextKey } from '@/i18n'
 import type { ComputerKeyName, ModifierKeyId } from '../control/inputEvents'
 
 export interface QuickKey {
   computerKey: ComputerKeyName
   label: TextKey
-  /** What is drawn in place of its label. */
+  /** Shown instead of the label. */
   text?: string
 }
 
-/** The row of keys begins with the first two, and ends with the others. */
+/** The first two keys are at the start of the key row, the others at its end. */
 export const QUICK_KEYS: readonly QuickKey[] = [
   { computerKey: 'escape', label: 'Esc' },
   { computerKey: 'tab', label: 'Tab' },
@@ -38,7 +38,10 @@ const DOM_KEYS = new Map<string, { key: string; keyCode: number }>([
   ['arrowright', { key: 'ArrowRight', keyCode: 39 }],
 ] satisfies [ComputerKeyName, object][])
 
-/** `key`, `code` and `keyCode` as in a browser's own events, of a key by its name or its character. */
+/**
+ * Returns the fields that a browser's keyboard events have. `keyName` is the name of a key, such as "escape", or a
+ * character.
+ */
 export function domKeyboardEventFields(keyName: string): { key: string; code: string; keyCode: number } {
   const known = DOM_KEYS.get(keyName)
   if (known) return { ...known, code: known.key }

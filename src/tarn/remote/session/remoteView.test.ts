@@ -12,7 +12,9 @@ test.each([
   ['data:text/html,https://bank.example', 'data:'],
   ['about:blank', 'about:blank'],
   ['', 'about:blank'],
-])('%s belongs to %s', (url, site) => expect(createRemoteView(page(url)).pickerSite).toBe(site))
+])('the page %s belongs to the site %s', (url, site) =>
+  expect(createRemoteView(page(url)).pickerSite).toBe(site),
+)
 
 test.each([
   ['https://a.example/?q=f', page('https://a.example/?q=fe'), false],
@@ -21,4 +23,6 @@ test.each([
   ['https://a.example/', page('https://a.example/login'), true],
   ['https://a.example/', page('https://a.example.evil.example/'), true],
   ['https://a.example/', page('https://a.example/', { tabId: 'b' }), true],
-])('from %s', (url, now, isAnother) => expect(hasTypingTargetChanged(page(url), now)).toBe(isAnother))
+])('detects whether typed text would still reach the page %s', (url, now, isAnother) =>
+  expect(hasTypingTargetChanged(page(url), now)).toBe(isAnother),
+)

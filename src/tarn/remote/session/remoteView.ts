@@ -1,5 +1,5 @@
-// What a remote screen shows, and how its facts become words. The picture itself isn't among them: it changes many times
-// a second, and only what draws it hears of that.
+// The state of a remote session, and what the screen shows for it. The picture is stored separately, because it changes
+// many times per second.
 import type { BrowserTab, ServerBrowserMessage } from '@tarn/shared/serverBrowser/serverMessages'
 import { t } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
@@ -12,34 +12,36 @@ import type { ModifierKeyId } from '../control/inputEvents'
 import { LIVE_TEXT_SENTINEL } from '../control/liveText'
 import type { ServerBrowserStreamStatus } from '../stream/serverBrowserStream'
 
-/** "desktop": the computer's own screen. "browser": the one that an agent drives for a chat. */
+/** "desktop" is the computer's own screen. "browser" is the browser that an agent controls for a chat. */
 export type RemoteViewMode = 'desktop' | 'browser'
 
-/** What became of the last emergency stop. "stopped": the computer confirmed that all of it stands still. */
+/**
+ * State of the last emergency stop. "stopped" means that the computer has confirmed that nothing is running any more.
+ */
 type StopOutcome = { state: 'none' } | { state: 'stopped' } | StopRequestStatus
 
-/** The facts. Those of the other mode stay as they began. */
+/** Some fields apply only to one of the two modes. In the other mode, they keep their initial value. */
 export interface RemoteSessionState {
   readonly mode: RemoteViewMode
   readonly title: string
   readonly connected: boolean
   readonly leaseState: LeaseSnapshot
   readonly stop: StopOutcome
-  /** Some agent works at the computer. */
+  /** True while any agent works on the computer. */
   readonly isStopNeeded: boolean
-  /** The computer doesn't answer just now. */
+  /** True while the computer doesn't respond. */
   readonly isSilent: boolean
-  /** The person asked for control, and the computer hasn't answered yet. */
+  /** The user has requested control, but the computer hasn't responded yet. */
   readonly isTakingOver: boolean
-  /** What the person did last was sent into the silence. */
+  /** The user's last input may be carried out late, because the computer didn't respond when it was sent. */
   readonly mayInputRunLate: boolean
-  /** What the points of frames refer to. */
+  /** Size of the remote screen. The points of input events refer to it. */
   readonly remoteSize: Size
   readonly hasFrame: boolean
   readonly toast: string | null
-  /** Those that the next click or key takes along, in the order in which they were switched on. */
+  /** Modifiers for the next click or key, in the order in which the user turned them on. */
   readonly activeModifiers: readonly ModifierKeyId[]
-  /** What the field holds that is the computer's keyboard. */
+  /** Text of the phone's input field. Everything typed into this field is also typed on the computer. */
   readonly liveTextValue: string
 
   readonly browserStatus: ServerBrowserStreamStatus
@@ -48,23 +50,26 @@ export interface RemoteSessionState {
   /** Whether the computer lets phones operate the browser. */
   readonly canOperateBrowser: boolean
   readonly dialog: ServerBrowserMessage<'dialogOpen'> | null
-  /** What was typed into it. */
+  /** What the user has typed into the dialog. */
   readonly dialogPrompt: string
   readonly remoteClipboardText: string
 
   readonly canInputToDesktop: boolean
   readonly windows: readonly ComputerWindow[]
-  /** Null for the whole desktop. */
+  /** Null for the complete desktop. */
   readonly selectedWindowId: string | null
-  /** The picture of another one may take its time. */
+  /**
+   * The window in the latest screenshot. Differs from `selectedWindowId` until the first screenshot of a newly selected
+   * window arrives.
+   */
   readonly capturedWindowId: string | null
   /** Why the computer's screen can't be shown or operated. */
   readonly desktopBlockedText: string | null
-  /** The picture is from before the last try to get one, which failed, or from before the phone was away. */
+  /** The picture is outdated, either because no newer one could be loaded or because the phone was away. */
   readonly desktopStale: boolean
 }
 
-/** Before anything was heard of the computer. */
+/** The state before the computer has sent anything. */
 export const INITIAL_REMOTE_SESSION_STATE: RemoteSessionState = {
   mode: 'desktop',
   title: '',
@@ -107,7 +112,7 @@ export interface StatusBadge {
   text: string | null
 }
 
-/** Stands in for the picture. */
+/** Shown in place of the picture. */
 export interface EmptyNotice {
   text: string
   icon?: 'lock' | 'preview'
@@ -116,25 +121,28 @@ export interface EmptyNotice {
 }
 
 export interface RemoteView extends RemoteSessionState {
-  /** Whether there is anything yet that could be taken over. Why the computer refuses it is told when asked. */
+  /**
+   * Whether the user can try to take control. If the computer doesn't allow control, the user sees the reason after
+   * trying.
+   */
   readonly canTakeOver: boolean
-  /** Whether touches may become input now. */
+  /** Whether touches on the picture are currently sent to the computer. */
   readonly canInteract: boolean
   readonly activeTab: BrowserTab | null
   readonly pickerTitle: string
-  /** Of the page in an agent's browser. */
+  /** The site of the page in an agent's browser. Null for a desktop. */
   readonly pickerSite: string | null
-  /** Tabs or windows. `select` of the session takes their keys. */
+  /** The tabs or windows that the user can choose from. `RemoteSession.select` shows the one with the given key. */
   readonly pickerOptions: readonly PickerOption[]
   readonly statusBadge: StatusBadge
-  /** Why a touch would do nothing. */
+  /** Why a touch currently has no effect. */
   readonly blockedText: string
-  /** What may still go on after an emergency stop, or be done that the person did. */
+  /** Warns of agents that may still be running after an emergency stop, or of input that may be carried out late. */
   readonly warningText: string | null
   readonly emptyNotice: EmptyNotice
 }
 
-/** The key of the row that shows the whole desktop. */
+/** Key of the option that shows the complete desktop. */
 export const ALL_WINDOWS_KEY = 'all'
 
 export function createRemoteView(state: RemoteSessionState): RemoteView {
@@ -158,14 +166,17 @@ export function createRemoteView(state: RemoteSessionState): RemoteView {
 const findActiveTab = ({ tabs, selectedTabId }: RemoteSessionState): BrowserTab | null =>
   tabs.find(({ tabId }) => tabId === selectedTabId) ?? tabs[0] ?? null
 
-/** The page or window on display, as long as it stays the same. */
+/** Identifies the visible page or window. The result changes when another one appears. */
 export function visibleContentKey(state: RemoteSessionState): string {
   if (state.mode === 'desktop') return [state.selectedWindowId, state.capturedWindowId].join('\n')
   const { tabId, url } = findActiveTab(state) ?? {}
   return [tabId, url].join('\n')
 }
 
-/** Whether what is typed next would reach another page or window. Searches write each letter into their own address. */
+/**
+ * True if text that is typed now would reach another page or window than before. A change of only the query doesn't
+ * count, because search pages write each typed letter into their own address.
+ */
 export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSessionState): boolean {
   if (now.mode === 'desktop') return before.selectedWindowId !== now.selectedWindowId
   const [left, shown] = [findActiveTab(before), findActiveTab(now)]
@@ -177,7 +188,10 @@ export function hasTypingTargetChanged(before: RemoteSessionState, now: RemoteSe
 
 const withoutQuery = (url: string) => url.replace(/[?#].*$/s, '')
 
-/** Whose page it is: its title may say anything, and so may what follows "data:". One that another page fills has none. */
+/**
+ * Returns the site of a tab, such as "example.com". Of other addresses, it returns only the start, such as "data:",
+ * because the page may have written anything into the rest.
+ */
 const siteOfTab = ({ url }: BrowserTab): string =>
   siteNameOfUrl(url) ?? /^(?:about:blank|[\w+.-]{1,20}:)/.exec(url)?.[0] ?? 'about:blank'
 
@@ -217,7 +231,7 @@ function windowOptions({ windows, selectedWindowId }: RemoteSessionState): Picke
 
 function statusBadge(state: RemoteSessionState): StatusBadge {
   const { mode, stop, leaseState, browserStatus } = state
-  // First, also without a link: whoever pressed it wants to know nothing else.
+  // Show the state of an emergency stop before anything else, even without a connection.
   if (stop.state === 'unconfirmed') return { tone: 'danger', text: t('Stop not confirmed') }
   if (stop.state === 'stopping') return { tone: 'danger', text: t('Stopping…') }
   if (!state.connected) return { tone: 'danger', text: t('Offline') }
@@ -230,7 +244,10 @@ function statusBadge(state: RemoteSessionState): StatusBadge {
   return { tone: leaseState.canSendInput ? 'accent' : 'success', text: null }
 }
 
-/** The computer has shown something, or said what it lets phones do. */
+/**
+ * Whether there is anything to take control of: a connected browser, or a desktop that can be controlled or has shown a
+ * picture.
+ */
 function hasContent({
   mode,
   browserStatus,

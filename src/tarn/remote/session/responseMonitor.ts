@@ -1,5 +1,5 @@
-// Whether the computer answers, now. An open connection says nothing about that: whatever is sent into a silent one may
-// be carried out much later, and all at once.
+// Checks whether the computer still responds, because a connection can look open although it is dead. Input sent over
+// it may be carried out much later, and all at once.
 import { type Clock, type Stop, withTimeout } from '../../clock'
 import { deliveryStatus, timeoutError } from '../../link/failures'
 import { INPUT_FRESHNESS_MAX_MS } from '../control/inputEvents'
@@ -8,9 +8,9 @@ const CHECK_INTERVAL_MS = 2000
 
 interface ResponseMonitorOptions {
   clock: Clock
-  /** Anything that the computer answers, a refusal too. */
+  /** Sends any request that the computer responds to. A rejection counts as a response, too. */
   ping: () => Promise<unknown>
-  /** It fell silent, or was heard again. */
+  /** Called when the computer stops responding, and when it responds again. */
   onChange: (isSilent: boolean) => void
 }
 
@@ -24,12 +24,15 @@ export class ResponseMonitor {
     this.options = options
   }
 
-  /** Asks now. False when no answer came in time; one that comes later ends the silence. */
+  /**
+   * Sends a request now. Resolves with false if there is no response in time. If a response arrives later, the computer
+   * counts as responding again.
+   */
   pingComputer(): Promise<boolean> {
     return this.waitForResponse(this.options.ping())
   }
 
-  /** The same for something that is asked or done anyway; `timeoutMs` is what it may take. */
+  /** Like `pingComputer`, but for a request that was already sent. `timeoutMs` is the time that it may take. */
   async waitForResponse(request: Promise<unknown>, timeoutMs = INPUT_FRESHNESS_MAX_MS): Promise<boolean> {
     const hasResponded = request.then(
       () => true,
@@ -52,7 +55,7 @@ export class ResponseMonitor {
     if (this.isDisposed || this.isSilent === isSilent) return
     this.isSilent = isSilent
     this.stopChecking()
-    // What was asked into a connection that broke since is never answered.
+    // Keep sending new requests, because the earlier ones may never get a response.
     if (isSilent)
       this.stopChecking = this.options.clock.every(CHECK_INTERVAL_MS, () => void this.pingComputer())
     this.options.onChange(isSilent)

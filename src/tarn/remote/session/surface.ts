@@ -1,43 +1,51 @@
-// One of the two things that a remote screen can show and operate, as the session knows it.
+// What a remote session can show and control: the computer's desktop, or an agent's browser.
 import type { RemoteControlLease } from '../control/controlLease'
 import type { RemoteInputEvent } from '../control/inputEvents'
 import type { RemoteSessionState } from './remoteView'
 import type { ResponseMonitor } from './responseMonitor'
 
 export interface RemoteScreen {
-  /** What waits for something to be done, gives a promise. `isWanted` is as in `RemoteInputQueue`. */
+  /**
+   * Sends an event. Returns a promise if the next event has to wait for this one. `isWanted` returns false once the
+   * rest of the event should no longer be sent.
+   */
   dispatch(event: RemoteInputEvent, isWanted: () => boolean): unknown
-  /** Something that the computer answers in any state. */
+  /** Sends a request that the computer always responds to. Used to check whether it still responds. */
   requestStatus(): Promise<unknown>
-  /** Resolves to whether the computer lets this person operate it, and said so in time. */
+  /** Resolves with true if the computer allows control and responds in time. */
   takeControl(): Promise<boolean>
-  /** The computer fell silent. What was sent is not to be carried out later, if that can be helped. */
+  /**
+   * Called when the computer has stopped responding. Cancels input that was already sent, if that is possible, so that
+   * it isn't carried out later.
+   */
   cancelSentInput(): void
-  /** The agent may go on. */
+  /** Lets the agent continue. */
   releaseControl(): void
-  /** Told at the beginning, and whenever it changed. */
+  /** Called at the start, and after each change. */
   setViewerState(viewerState: ViewerState): void
-  /** The phone reaches its computer another way. Connections of its own may be dead without knowing it. */
+  /**
+   * Called when the phone has a new connection to the computer. The surface's own connections may have died silently.
+   */
   handleNewConnection(): void
   disconnectFromScreen(): void
 }
 
 export interface ViewerState {
-  /** There is a link to the computer. */
+  /** Whether the phone is connected to the computer. */
   connected: boolean
-  /** There is somebody in front of the phone. */
+  /** False while the app is in the background. */
   isAppVisible: boolean
 }
 
-/** What the session lends it. */
+/** What the session provides to its surface. */
 export interface RemoteScreenHost {
   readonly lease: RemoteControlLease
   readonly responseMonitor: ResponseMonitor
   readonly state: RemoteSessionState
   update(change: Partial<RemoteSessionState>): void
-  /** Null when there is nothing to be seen any more. */
+  /** Null removes the picture. */
   showFrame(uri: string | null): void
-  /** The picture is seen until there is a new one, and nothing can be done by it. */
+  /** The old picture stays visible, but the user can't click on it until a new one arrives. */
   markFrameOutdated(): void
   showToast(text: string): void
 }

@@ -1,4 +1,4 @@
-// Where the stream of a chat's browser is, and how this phone proves itself there.
+// Determines the address of the stream that shows a chat's browser, and how this phone authenticates there.
 import {
   SERVER_BROWSER_STREAM_PATH,
   SERVER_BROWSER_STREAM_THREAD_PARAM,
@@ -10,12 +10,12 @@ import { asRecord } from '../../tools/payloadValues'
 export interface StreamUrlOptions {
   credentials: LinkCredentials
   threadId: string
-  /** Of each frame, in pixels; 960 by 720 when left out. */
+  /** Maximum width and height of a frame in pixels. Default: 960 by 720. */
   maxWidth?: number
   maxHeight?: number
-  /** Of its JPEG; 65 when left out. */
+  /** Quality of the JPEG. Defaults to 65. */
   quality?: number
-  /** Whether the user may want to do something there; true when left out. */
+  /** Whether the user may want to control the browser. Defaults to true. */
   interactive?: boolean
 }
 

@@ -30,7 +30,7 @@ const connect = async () => {
 }
 const ACK = JSON.parse(SERVER_BROWSER_STREAM_ACK)
 
-test('a phone proves itself with a header, a browser with a token in the address', async () => {
+test('authenticates with a header on native phones, and with a URL token in browsers', async () => {
   await connect()
   expect(desktop.socket.url.href).toBe(
     'ws://studio.local:4870/api/server-browser/ws?threadId=lamp+%26+tide&maxWidth=960&maxHeight=720&quality=65&interactive=true',
@@ -45,7 +45,7 @@ test('a phone proves itself with a header, a browser with a token in the address
   expect(desktop.sockets.map(({ isClosed }) => isClosed)).toEqual([true, false])
 })
 
-test('each frame is acknowledged once, after it was taken', async () => {
+test('acknowledges each frame once, after it was processed', async () => {
   await connect()
   desktop.socket.deliverBytes(new Uint8Array())
   desktop.socket.deliverBytes(Uint8Array.of(255, 216))
@@ -53,7 +53,7 @@ test('each frame is acknowledged once, after it was taken', async () => {
   expect(desktop.socket.frames).toEqual([ACK])
 })
 
-test('while nobody looks there is no connection, until somebody does', async () => {
+test('stays disconnected while paused, until it is told to connect again', async () => {
   await connect()
   client.pause()
   await desktop.clock.advance(60_000)
@@ -62,7 +62,7 @@ test('while nobody looks there is no connection, until somebody does', async () 
   expect([client.currentStatus, desktop.sockets.length]).toEqual(['open', 2])
 })
 
-test('what is no whole message is nothing', async () => {
+test('ignores incomplete and invalid messages', async () => {
   await connect()
   desktop.socket.deliver('{')
   desktop.socket.deliver({ type: 'tabs', tabs: [{ tabId: 't' }], selectedTabId: null })
@@ -75,13 +75,13 @@ test.each([
   [1000, 'closed', 0],
   [1006, 'closed', 1],
   [0, 'closed', 1],
-])('an end with code %i leaves it %s', async (code, status, retries) => {
+])('the close code %i leads to the status "%s"', async (code, status, retries) => {
   await connect()
   desktop.socket.drop(code)
   expect([client.currentStatus, desktop.clock.pendingTimers]).toEqual([status, retries])
 })
 
-test('tries again after 1, 2, 4, 8, 15 and 15 seconds, and after 1 again once it was open', async () => {
+test('retries after 1, 2, 4, 8, 15 and 15 seconds, and after 1 second again once the stream was open', async () => {
   desktop.network.canSendSocketHeaders = false
   desktop.httpResponses.set('/api/auth/ws-token', { status: 401 })
   await connect()
@@ -100,7 +100,7 @@ test('tries again after 1, 2, 4, 8, 15 and 15 seconds, and after 1 again once it
   expect(client.currentStatus).toBe('open')
 })
 
-test('input leaves at once or never', async () => {
+test('sends input immediately or never', async () => {
   expect(client.takeControl()).toBe(false)
   await connect()
   expect(client.sendText('')).toBe(false)
@@ -113,7 +113,7 @@ test('input leaves at once or never', async () => {
   ])
 })
 
-test('nothing is heard of one that was closed, and nothing of it goes on', async () => {
+test('reports no events and never connects after it was closed', async () => {
   void client.connect()
   client.close()
   await settle()

@@ -1,5 +1,5 @@
-// The phone's line to the browser that an agent drives for one chat: its picture comes in, what the user does there goes
-// out. It connects again by itself, and never sends late what could not leave at once.
+// The phone's connection to the browser that an agent controls for a chat. It receives pictures and sends the user's
+// input. Input that can't be sent immediately is dropped.
 import {
   SERVER_BROWSER_STREAM_ACK,
   SERVER_BROWSER_STREAM_UNAVAILABLE_CLOSE_CODE,
@@ -17,19 +17,19 @@ import { resolveStreamUrl, type StreamUrlOptions } from './resolveStreamUrl'
 export type ServerBrowserStreamStatus =
   | 'connecting'
   | 'open'
-  /** The last try to connect failed. */
+  /** The last attempt to connect failed. */
   | 'error'
-  /** It broke, or was closed. */
+  /** The connection broke or was closed. */
   | 'closed'
   /** The chat has no browser. */
   | 'unavailable'
 
 export interface ServerBrowserStreamHandlers {
-  /** Changes only. */
+  /** Called only if the status has changed. */
   onStatus(status: ServerBrowserStreamStatus): void
-  /** The computer ended it in good order, and it isn't tried again. */
+  /** Called when the computer has ended the stream normally. The client doesn't reconnect by itself then. */
   onEnd(): void
-  /** Its frame, as the address of a JPEG. It counts as taken when this returns. */
+  /** Receives a frame as the data URL of a JPEG. The frame is acknowledged when this function returns. */
   onFrame(uri: string): void
   onMessage(message: ServerBrowserServerMessage): void
 }
@@ -51,7 +51,7 @@ type InputFields<Type extends ServerBrowserViewerInput['type']> = Omit<
 export class ServerBrowserStreamClient {
   private status: ServerBrowserStreamStatus = 'connecting'
   private socket: LinkSocket | null = null
-  /** Ends the try to connect that is under way. */
+  /** Cancels the current attempt to connect. */
   private connectionAttempt: AbortController | null = null
   private stopRetry: Stop | null = null
   private failures = 0
@@ -66,7 +66,7 @@ export class ServerBrowserStreamClient {
     return this.status
   }
 
-  /** Starts afresh when there is a connection already. */
+  /** Opens a new connection, and closes the existing one. */
   async connect(): Promise<void> {
     if (this.isClosed) return
     this.disconnect()
@@ -84,19 +84,19 @@ export class ServerBrowserStreamClient {
     }
   }
 
-  /** For good. */
+  /** Disconnects permanently. */
   close(): void {
     this.isClosed = true
     this.pause()
   }
 
-  /** Until the next `connect`: nobody looks. */
+  /** Disconnects until the next call of `connect`. Used while the user isn't watching. */
   pause(): void {
     this.disconnect()
     this.setStatus('closed')
   }
 
-  // ---- What the user does. False when it could not leave; it never will.
+  // ---- User input. The methods return false if the input couldn't be sent. It isn't sent later either.
 
   takeControl = () => this.send({ type: 'takeControl' })
   releaseControl = () => this.send({ type: 'releaseControl' })
@@ -170,7 +170,7 @@ export class ServerBrowserStreamClient {
     this.stopRetry = this.options.network.clock.after(delay, () => void this.connect())
   }
 
-  /** Nothing that was begun is heard of any more. */
+  /** Cancels the connection, the current attempt to connect, and the next retry. */
   private disconnect(): void {
     this.stopRetry?.()
     this.stopRetry = null

@@ -1,10 +1,10 @@
-// Spreadsheets that stand in a page as markdown: one table under each heading of the second level.
+// Parses spreadsheets that are written as Markdown in a page, with one table under each second-level heading.
 import { type Grid, normalizeGrid } from '@tarn/shared/delimitedText'
 import { columnLetters } from './sheetFormulas'
 
 interface Tab {
   name: string
-  /** Lines before the first heading make a tab too, but never an empty one. */
+  /** False for lines before the first heading. They form a tab only if they contain a table. */
   hasHeading: boolean
   lines: string[]
 }
@@ -33,7 +33,7 @@ export function parseMarkdownWorkbookTabs(
   return sheets.length > 0 ? sheets : null
 }
 
-/** The first table only. Blank lines never end one. */
+/** Parses only the first table. Blank lines don't end a table. */
 function parseMarkdownTableFromLines(all: readonly string[]): Grid | null {
   const lines = all.map(line => line.trim()).filter(Boolean)
   const start = lines.findIndex((line, at) => line.includes('|') && isDivider(lines[at + 1]))
@@ -49,7 +49,10 @@ function parseMarkdownTableFromLines(all: readonly string[]): Grid | null {
 
 const isDivider = (line = '') => line.includes('|') && splitPipeRow(line).every(cell => DIVIDER.test(cell))
 
-/** Written out with its column letters and row numbers, which belong to no cell. */
+/**
+ * True if the first row and column only contain the labels of a spreadsheet: letters for the columns, and numbers for
+ * the rows.
+ */
 const hasRowAndColumnLabels = ([corner, ...letters]: readonly string[], body: readonly string[][]) =>
   corner === '' &&
   letters.length > 0 &&
@@ -57,7 +60,9 @@ const hasRowAndColumnLabels = ([corner, ...letters]: readonly string[], body: re
   body.length > 0 &&
   body.every(([number = '']) => /^\d+$/.test(number))
 
-/** A bar after a backslash belongs to its cell. */
+/**
+ * Splits a table row into cells. A vertical bar after a backslash is part of its cell: "| a\|b | c |" → ["a|b", "c"].
+ */
 export function splitPipeRow(markdownTableRow: string): string[] {
   let row = markdownTableRow.trim()
   if (row.startsWith('|')) row = row.slice(1)

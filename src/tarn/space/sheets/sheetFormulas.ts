@@ -1,23 +1,25 @@
-// What the formulas of a sheet come to. There are no error values: what can't be computed has no value, and the sheet
-// then shows the formula itself.
+// Evaluates the formulas of a sheet. There are no error values: a formula that can't be computed has no value, and the
+// sheet shows the formula itself.
 
 export const MAX_SHEET_ROWS = 500
 export const MAX_SHEET_COLUMNS = 60
 
-/** A cell as the desktop stores it. Nothing in it is sure. */
+/** A cell as the desktop stores it. Any field may be malformed. */
 interface SheetCell {
   r?: unknown
   c?: unknown
-  /** What stands in it; absent or null when a formula does. */
+  /** The content of the cell. Absent or null if the cell has a formula. */
   v?: unknown
   f?: unknown
 }
 
 export type SheetCellEvaluator = (row: number, column: number) => number | null
 
-/** How often formulas may look at cells, all together: thousands of totals over a whole sheet would take minutes. */
+/** Maximum number of cell reads for all formulas together. Thousands of totals over a full sheet would take minutes. */
 const MAX_CELL_READS = 5_000_000
-/** Parentheses within each other. A formula is read by functions that call each other. */
+/**
+ * Maximum depth of nested parentheses. Formulas are evaluated recursively, so a deeper one could overflow the stack.
+ */
 const MAX_NESTING = 60
 
 const REFERENCE = /\$?([A-Za-z]{1,3})\$?([1-9]\d*)/y
@@ -32,7 +34,7 @@ export interface CellPosition {
   column: number
 }
 
-/** Outside the grid no cell has a place. */
+/** Returns null for a cell outside the grid. */
 export function cellPosition(cell: SheetCell): CellPosition | null {
   return positionInGrid(Math.trunc(numberOr(cell.r, -1)), Math.trunc(numberOr(cell.c, -1)))
 }
@@ -42,7 +44,7 @@ export function parseA1Ref(cellReference: string): CellPosition | null {
   return letters === undefined ? null : positionInGrid(Number(row) - 1, columnIndex(letters))
 }
 
-/** 1 is "A", 27 is "AA". */
+/** Column 1 is "A", and column 27 is "AA". */
 export function columnLetters(columnNumber: number): string {
   let letters = ''
   for (let left = columnNumber; left > 0; left = Math.floor((left - 1) / 26))
@@ -56,14 +58,14 @@ export function cellFormula(cell: SheetCell): string | null {
   return formula.startsWith('=') ? formula.slice(1) : null
 }
 
-/** What formulas show: without the dust that binary fractions leave. */
+/** Formats a result without the rounding errors of binary fractions, such as 0.30000000000000004. */
 export function formatEvaluatedNumber(formulaResult: number): string {
   if (!Number.isFinite(formulaResult)) return ''
   const scaledValue = formulaResult * 1e9
   return String((Number.isFinite(scaledValue) ? Math.round(scaledValue) / 1e9 : formulaResult) || 0)
 }
 
-/** At a depth of none; an empty last argument is none. */
+/** Splits at commas that aren't inside parentheses. An empty last argument is dropped. */
 export function splitFormulaArgs(formulaArguments: string): string[] {
   const args: string[] = []
   let depth = 0
@@ -81,7 +83,7 @@ export function splitFormulaArgs(formulaArguments: string): string[] {
   return last ? [...args, last] : args
 }
 
-/** NaN stands for "no value" while formulas are computed: whatever it enters has none either. */
+/** NaN means "no value" during the evaluation. Every calculation that includes it has no value either. */
 const NO_VALUE = Number.NaN
 
 interface CellRange {
@@ -91,31 +93,34 @@ interface CellRange {
   right: number
 }
 
-/** What an area comes to whose cells all have their values. */
+/** Statistics of a range whose cells have all been computed. `bottom` is its last row. */
 interface RangeTotal {
   bottom: number
   stats: NumberStats
 }
 
-/** How far a cell is. A formula that has begun and is met again needs itself. */
+/** States of a cell. If a formula is reached again while it is still in progress, it depends on itself. */
 const IN_PROGRESS = 1
 const DONE = 2
-/** Its formula isn't understood here. A total without it would be a wrong number. */
+/**
+ * The formula isn't supported. A total that includes this cell has no value, because a total without the cell would be
+ * wrong.
+ */
 const UNSUPPORTED = 3
 
-/** A formula that waits until the formulas it mentions have their values. */
+/** A formula that waits for the formulas it refers to. */
 interface WaitingFormula {
   cellIndex: number
   formula: string
   ranges: readonly CellRange[]
   rangeIndex: number
-  /** The next cell of that area to look at, counted row by row. */
+  /** Index of the next cell to check in the current range, counted row by row. */
   nextCell: number
 }
 
 /**
- * Computes a cell when it is asked for, and once. Formulas that wait for others stand in a list, not on the engine's
- * stack: a chain of references may lead through every cell of the grid.
+ * Computes each cell once, when it is first requested. Waiting formulas are stored in a list instead of on the call
+ * stack, because a chain of references may go through every cell of the grid.
  */
 export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEvaluator {
   const table: (SheetCell | undefined)[] = Array(MAX_SHEET_ROWS * MAX_SHEET_COLUMNS).fill(undefined)
@@ -123,14 +128,17 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
     const position = cellPosition(cell)
     if (position) table[position.row * MAX_SHEET_COLUMNS + position.column] = cell
   }
-  // What is still being computed has no value for those that it needs itself.
+  // A cell has no value until it is computed. A formula that depends on itself therefore reads no value.
   const values = new Float64Array(table.length).fill(NO_VALUE)
   const states = new Uint8Array(table.length)
-  /** The longest area of each corner and width: another one that is as long, or longer, goes on from there. */
+  /**
+   * Statistics of ranges, so that longer ranges can continue from shorter ones: the total of A1:A9 starts with that of
+   * A1:A5. Only the longest range is stored for each start and width.
+   */
   const totalByRange = new Map<number, RangeTotal>()
   let cellReads = 0
 
-  /** The formula that has to be computed before the cell has a value. */
+  /** Returns the formula that must be computed before the cell has a value, or null if there is none. */
   function pendingFormula(at: number): string | null {
     if (states[at]) return null
     const cell = table[at]
@@ -156,14 +164,15 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
       isUnsupported = cellReads > MAX_CELL_READS
       const value = isUnsupported ? NO_VALUE : new FormulaEvaluator(current.formula, source).evaluate()
       if (Number.isFinite(value) && !isUnsupported) values[current.cellIndex] = value
-      // "=B2-C2" is B2 where nobody has filled C2. Only what comes to nothing then may be missing from a total.
+      // "=B2-C2" has no value if C2 is empty. Totals without this cell would be wrong, unless its result is 0 when
+      // empty cells count as 0.
       else if (!isUnsupported && new FormulaEvaluator(current.formula, blanksAsZero).evaluate())
         markUnsupported()
       states[current.cellIndex] = isUnsupported ? UNSUPPORTED : DONE
     }
   }
 
-  /** Begins the next formula that this one needs. */
+  /** Starts the next formula that this one depends on. Returns false if there are none left. */
   function startNextDependency(
     formula: WaitingFormula,
     startFormula: (at: number, formula: string) => void,
@@ -188,7 +197,7 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
     return false
   }
 
-  /** True of the formula that is being computed: it can't be understood, or a cell that it needs can't. */
+  /** True if the current formula isn't supported, or if it depends on an unsupported cell. */
   let isUnsupported = false
   const markUnsupported = () => {
     isUnsupported = true
@@ -230,17 +239,17 @@ export function createSheetEvaluator(cells: readonly SheetCell[]): SheetCellEval
   }
 }
 
-/** What a formula may ask of its sheet. */
+/** The values that a formula can read from its sheet. */
 interface FormulaSource {
   readCell: (at: number) => number
   statsOfRange: (range: CellRange) => NumberStats
-  /** For what isn't understood: the whole formula has no value then. */
+  /** Call this for anything that isn't supported. The entire formula has no value then. */
   markUnsupported: () => number
-  /** What a function comes to that is given no number. */
+  /** Result of a function whose arguments contain no numbers. */
   emptyResult: number
 }
 
-/** Reads a formula and computes it in one go, from cells whose values are known. */
+/** Parses and evaluates a formula in one pass. All cells that it refers to must have been computed before. */
 class FormulaEvaluator {
   private position = 0
   private readonly text: string
@@ -305,7 +314,7 @@ class FormulaEvaluator {
       : this.source.markUnsupported()
   }
 
-  /** What stands up to the parenthesis that closes the one just read. */
+  /** Evaluates the text between the opening parenthesis that was just read and its closing parenthesis. */
   private evaluateParentheses(compute: (content: FormulaEvaluator, text: string) => number): number {
     const from = this.position
     for (let open = 1; this.position < this.text.length; ) {
@@ -389,7 +398,7 @@ const FUNCTIONS = new Map<string, (stats: NumberStats) => number>([
   ['MAX', stats => stats.max],
 ])
 
-/** Commas are dropped wherever they stand; none is a decimal point. */
+/** Reads the number in a cell. All commas are removed, as in "1,200", because a comma is never a decimal point. */
 function parseCellNumber(value: unknown): number {
   if (typeof value === 'number') return value
   if (typeof value !== 'string') return NO_VALUE

@@ -3,7 +3,9 @@ import { describe, expect, test } from 'vitest'
 import { createSheetEvaluator, formatEvaluatedNumber } from './sheetFormulas'
 import { parseSheetFromContent, parseWorkbookFromContent } from './workbook'
 
-/** A sheet of the desktop: cells by their names, formulas with "=". */
+/**
+ * Returns a sheet document as the desktop stores it. Keys are cell names, and values that start with "=" are formulas.
+ */
 function sheetJson(cells: Record<string, unknown>) {
   return JSON.stringify({
     sheets: [
@@ -20,7 +22,7 @@ function sheetJson(cells: Record<string, unknown>) {
   })
 }
 
-// What can't be computed shows itself.
+// A formula that can't be computed is shown as it is.
 const UNSUPPORTED_FORMULAS = [
   '=A1+B1',
   '=D1+1',
@@ -61,20 +63,20 @@ describe('formulas', () => {
     expect(rows.at(-1)?.[4]).toBe(shown)
   })
 
-  test('a total over its own column leaves itself out, and cells that need each other show their formulas', () => {
+  test('a total over its own column leaves itself out, and cells that depend on each other show their formulas', () => {
     const total = parseSheetFromContent(sheetJson({ A1: 1, A2: 2, A3: '=SUM(A1:A3)' }))
     expect(total.rows.at(-1)).toEqual(['3'])
     const circle = parseSheetFromContent(sheetJson({ A1: '=B1+1', B1: '=A1+1', C1: '=A1' }))
     expect(circle.headers).toEqual(['=B1+1', '=A1+1', '=A1'])
   })
 
-  test('a total of what isn’t understood shows its formula, never a smaller number', () => {
+  test('a total over unsupported formulas shows its own formula, never a number that is too small', () => {
     const C1 = '=SUM(A1:A4)'
     const D1 = '=SUM(A1,ROUND(A1,0))'
     const E1 = '=MAX(A1,A3)'
-    // Rows that nobody has filled yet add nothing.
+    // Rows that aren't filled in yet add nothing.
     const F1 = '=SUM(A1,A4,B1)'
-    // But what is only half filled would count: here it is A1.
+    // A5 is only partly filled in. It would count as A1, so it can't be left out of a total.
     const G1 = '=SUM(A1,A5)'
     const H1 = '=SUM(A1,A6)'
     const { headers } = parseSheetFromContent(
@@ -97,7 +99,7 @@ describe('formulas', () => {
     expect(headers.slice(2)).toEqual([C1, D1, E1, '100', G1, H1])
   })
 
-  test('a total of the same cells as another one counts those that had no value then', () => {
+  test('a total includes cells that had no value yet when another total read the same range', () => {
     const { headers, rows } = parseSheetFromContent(
       sheetJson({
         A1: '=SUM(A1:B1)',
@@ -115,7 +117,7 @@ describe('formulas', () => {
     ])
   })
 
-  test('a chain through every cell of the grid ends, and so do totals of everything', () => {
+  test('evaluates a chain through every cell of the grid, and finishes quickly if every cell is a total of the full grid', () => {
     const name = (at: number) => {
       const column = at % 60
       const letters =
@@ -142,7 +144,7 @@ describe('formulas', () => {
     expect(cpuTime(evaluateAll)).toBeLessThan(5000)
   })
 
-  test('numbers are shown without the dust of binary fractions', () => {
+  test('shows numbers without the rounding errors of binary fractions', () => {
     expect([1e300, -0, 1e-10, 12345678.9, Number.NaN].map(formatEvaluatedNumber)).toEqual([
       '1e+300',
       '0',
@@ -153,13 +155,13 @@ describe('formulas', () => {
   })
 })
 
-describe('any text becomes a workbook', () => {
+describe('parsing any text as a workbook', () => {
   test.each<[string, string, unknown[]]>([
-    ['nothing', ' \n ', []],
-    ['a line of bare commas', ',,,', []],
+    ['blank text', ' \n ', []],
+    ['a line with only commas', ',,,', []],
     ['a document without sheets', '{"sheets":[]}', []],
     [
-      'the sheet document, with places outside its grid and sheets without names',
+      'a sheet document with cells outside the grid and sheets without names',
       JSON.stringify({
         sheets: [
           {
@@ -186,7 +188,7 @@ describe('any text becomes a workbook', () => {
       ],
     ],
     [
-      'rows with headers',
+      'JSON rows with headers',
       '{"columns":["a","b"],"rows":[[1],[true,{"x":1},3],"odd"]}',
       [
         {
@@ -200,7 +202,7 @@ describe('any text becomes a workbook', () => {
       ],
     ],
     [
-      'a list of records, whose names may be any word',
+      'a JSON list of records with any words as keys',
       '[{"b":1,"constructor":"x"},{"a":null}]',
       [
         {
@@ -213,9 +215,13 @@ describe('any text becomes a workbook', () => {
         },
       ],
     ],
-    ['a JSON list of no such form', '[1, 2, 3]', [{ name: 'Sheet1', headers: ['[1', '2', '3]'], rows: [] }]],
     [
-      'tables under headings, one written with its letters and numbers',
+      'any other JSON list, read as comma-separated text',
+      '[1, 2, 3]',
+      [{ name: 'Sheet1', headers: ['[1', '2', '3]'], rows: [] }],
+    ],
+    [
+      'Markdown tables under headings, one of them with column letters and row numbers',
       '## Tides\n\n|  | A | B |\n|--|--|--|\n| 1 | time | a\\|b |\n| 2 | 6:00 | 3 |\n\n## Later\n（空）\n## Prose\nno table',
       [
         { name: 'Tides', headers: ['time', 'a|b'], rows: [['6:00', '3']] },
@@ -223,7 +229,7 @@ describe('any text becomes a workbook', () => {
       ],
     ],
     [
-      'text with tabs',
+      'tab-separated text',
       'a\tb,c\n"1\n2"\t 3',
       [{ name: 'Sheet1', headers: ['a', 'b,c'], rows: [['1\n2', '3']] }],
     ],
@@ -234,13 +240,13 @@ describe('any text becomes a workbook', () => {
 
 test.each([
   ['one long row', JSON.stringify([Array(20_000).fill(1), ...Array(20_000).fill([1])])],
+  ['many column names', JSON.stringify({ columns: Array(20_000).fill('a'), rows: Array(20_000).fill([1]) })],
+  ['one long line of comma-separated text', `${'a,'.repeat(20_000)}a${'\nb'.repeat(20_000)}`],
   [
-    'many names of columns',
-    JSON.stringify({ columns: Array(20_000).fill('a'), rows: Array(20_000).fill([1]) }),
+    'a different key in each record',
+    JSON.stringify(Array.from({ length: 20_000 }, (_, at) => ({ [`k${at}`]: at }))),
   ],
-  ['text with commas', `${'a,'.repeat(20_000)}a${'\nb'.repeat(20_000)}`],
-  ['a name for each record', JSON.stringify(Array.from({ length: 20_000 }, (_, at) => ({ [`k${at}`]: at })))],
-])('%s costs no more than it says', (_, text) => {
+])('a sheet with %s doesn’t get millions of empty cells', (_, text) => {
   const [sheet] = parseWorkbookFromContent(text).sheets
   const cells = sheet?.rows.reduce((sum, row) => sum + row.length, 0)
   expect(sheet?.rows.length).toBeGreaterThanOrEqual(19_999)

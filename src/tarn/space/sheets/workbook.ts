@@ -1,5 +1,5 @@
-// Reads any text that may be a spreadsheet: the desktop's sheet document, tables of a page, lists in JSON, or text with
-// commas or tabs. Nothing here fails: what fits no richer form is read as a simpler one.
+// Parses any text that may be a spreadsheet: the desktop's sheet document, tables in a page, JSON lists, or text with
+// commas or tabs. Parsing never fails: text that doesn't match one format is read as a simpler one.
 import {
   filledRows,
   type Grid,
@@ -20,7 +20,7 @@ import {
 export type SheetGrid = Grid
 
 export interface WorkbookSheet extends SheetGrid {
-  /** Only sheets of the desktop's own document have one. */
+  /** Only sheets of the desktop's own document have an ID. */
   id?: string
   name: string
 }
@@ -38,7 +38,7 @@ export function parseWorkbookFromContent(content: string): Workbook {
   return { sheets: sheets ?? singleSheet(parseDelimitedGrid(content)) }
 }
 
-/** The first sheet with something in it. */
+/** Returns the first sheet that isn't empty. */
 export function parseSheetFromContent(content: string): SheetGrid {
   return firstFilledSheet(parseWorkbookFromContent(content))
 }
@@ -132,7 +132,7 @@ function gridOfRecords(records: readonly PayloadRecord[]): SheetGrid {
     headers.map(name => (Object.hasOwn(entry, name) ? cellValueToString(entry[name]) : '')),
   )
   if (names.length <= maxColumns) return { headers, rows }
-  // Names that have no column stand beside their values.
+  // Put all keys that have no column of their own into the last column, together with their values.
   const columnNames = new Set(headers)
   const overflowTexts = records.map(entry =>
     Object.entries(entry)

@@ -1,6 +1,5 @@
-// Whole command lines as a reader sees them: what kind of work a line is, which files it reads, and the pieces
-// from which a step says it in words. A line of several reads is still a read; "| head" behind a search changes
-// nothing.
+// Finds out what a command line does and which files it reads, to describe it to the user. Filters don't matter: a
+// search followed by "| head" still counts as a search.
 import { createMemo } from '../../memo'
 import { POSIX_READ_FILE_COMMAND_TOOLS, parseReadOnlyCommand, SEARCH_COMMAND_TOOLS } from './shellAnalysis'
 import { executableBaseName, firstExecutableName, splitAtOperators, tokenizeSimpleArgs } from './shellSyntax'
@@ -26,30 +25,30 @@ export type CommandVisualKind = 'read' | 'search' | 'git' | 'github' | 'terminal
 
 interface LineSummary {
   kind: CommandVisualKind | undefined
-  /** Of a line that only reads files. */
+  /** The files, if the line does nothing but read them. */
   files: string[] | null
 }
 
 const wordSet = (text: string): ReadonlySet<string> => new Set(text.split(' '))
 
-/** Programs that only shape what the command before them printed. */
+/** Programs that only filter or format the output of the previous command. */
 const FILTER_PROGRAMS: ReadonlySet<string> = new Set([
   ...POSIX_READ_FILE_COMMAND_TOOLS,
   ...SEARCH_COMMAND_TOOLS,
   ...wordSet('awk column cut jq sort tr uniq wc'),
 ])
-/** Programs that say or do nothing of their own between others. */
+/** Programs that don't change what kind of work a line does. */
 const NEUTRAL_PROGRAMS = wordSet('cd echo printf pwd true :')
 const SEQUENCE_OPERATORS = wordSet('&& || ; \n \r')
 
 const lineSummaryCache = createMemo<LineSummary>(256)
 
-/** Undefined for an empty line. */
+/** Undefined if the line is empty. */
 export function resolveCommandVisualKind(commandLine: string): CommandVisualKind | undefined {
   return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).kind
 }
 
-/** The files of a line that does nothing but read files, else null. */
+/** Returns the files that the line reads; null if the line does anything else. */
 export function deriveCommandReadTargets(commandLine: string): string[] | null {
   return lineSummaryCache(commandLine, () => summarizeLine(commandLine)).files
 }
@@ -57,7 +56,7 @@ export function deriveCommandReadTargets(commandLine: string): string[] | null {
 function summarizeLine(line: string): LineSummary {
   const { command, dialect } = unwrapShellCommand(line)
   if (!command) return { kind: undefined, files: null }
-  // A line that was cut short may go on with anything.
+  // A truncated line may continue with anything, so don't claim that it only reads files.
   if (command.endsWith('…')) return { kind: kindOfProgram(command), files: null }
   const { parts, operators } = splitAtOperators(command, dialect, true)
   const files: string[] = []
@@ -90,17 +89,20 @@ function kindOfProgram(command: string): CommandVisualKind {
   return program === 'gh' ? 'github' : 'terminal'
 }
 
-/** What the shell was started with; the line itself when it starts none. */
+/** Returns the command that a shell is started with, or the line itself if it doesn't start a shell. */
 export function unwrapShellCommandIfPresent(commandLine: string): string {
   return unwrapShellInvocation(commandLine).command
 }
 
-/** Comments and "set -e", with which scripts begin. */
+/** Comments and "set -e" at the start of a script. */
 const SCRIPT_PREAMBLE = /^(?:#.*\n\s*|set(?: +(?:[-+]\w+|pipefail))+ *(?:&&|;|\n)\s*)+/
-/** The end of a line that goes on in the next. */
+/** Matches a line that continues on the next one. */
 const UNFINISHED_LINE = /^$|[({]$|\b(?:do|then|else|in)$/
 
-/** What is left to show when a line is shown as it was run. Commands on lines of their own become "a; b". */
+/**
+ * Returns the command as a step shows it, without the shell that runs it and without setup. Commands on separate lines
+ * are joined as "a; b".
+ */
 export function deriveCommandScript(commandLine: string): string {
   const { command, dialect } = unwrapShellCommand(commandLine)
   const lines = command
@@ -112,7 +114,7 @@ export function deriveCommandScript(commandLine: string): string {
   let isHereDocument = false
   for (const [at, part] of parts.entries()) {
     const operator = operators[at] ?? ''
-    // What follows "<<" is no command.
+    // Text after "<<" is a here-document, not a command.
     isHereDocument ||= operator === '<<'
     const isEnd = operator === '\n' && !isHereDocument && !UNFINISHED_LINE.test(part.trim())
     script += part + (isEnd ? '; ' : operator)
@@ -120,13 +122,13 @@ export function deriveCommandScript(commandLine: string): string {
   return script.trim()
 }
 
-/** "cat a" of "cat a | head && rm b". */
+/** Returns "cat a" for "cat a | head && rm b". */
 export function firstShellCommandSegment(commandLine: string): string {
   const { parts } = splitAtOperators(commandLine, 'posix', true)
   return parts.find(part => part.trim())?.trim() ?? ''
 }
 
-/** The program's bare name in small letters, and its arguments as written. */
+/** Returns the program's name in lowercase without its folder, and the arguments as written. */
 export function splitToolAndArgs(command: string): [tool: string, args: string] {
   const [, word = '', args = ''] = /^\s*("[^"]+"|'[^']+'|\S+)\s*(.*)$/s.exec(command) ?? []
   return [firstExecutableName(word).replace(/\.exe$/, ''), args.trim()]

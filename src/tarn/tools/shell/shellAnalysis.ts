@@ -1,5 +1,6 @@
-// Tells what a shell command does, so that a step can say "notes.md" instead of the whole line. Nothing is run;
-// whatever is not plainly a read, a listing, a search or a look at git stays a command.
+// Finds out what a shell command does without running it, so that a step can show "notes.md" instead of the complete
+// line. Only commands that clearly read, list or search files or inspect a git repository are recognized. All others
+// are shown as commands.
 
 import type { ShellIntent } from '../../conversation/types'
 import { compactPath } from '../../files/paths'
@@ -15,21 +16,21 @@ import { unwrapShellCommand } from './unwrapShellCommand'
 export interface ShellAnalysis {
   rawCommand: string
   /**
-   * Unwrapped, at most 220 characters. It keeps its lines: on one line, "cat a" and "rm b" below it would read
-   * as one harmless command.
+   * The unwrapped command, limited to 220 characters. Line breaks are kept: on one line, "cat a" and "rm b" would look
+   * like a single harmless command.
    */
   command: string
   action: 'run' | 'read' | 'search'
   intent: ShellIntent
   target: string
-  /** The file of a read that names exactly one. */
+  /** Set if the command reads exactly one file. */
   filePath?: string
   targets: string[]
   isReadOnly: boolean
   hasSideEffects: boolean
 }
 
-/** What one plain command does; null when it is just a command. */
+/** What a single command does if it only reads. */
 type ReadOnlyCommand =
   | { intent: 'read'; files: string[] }
   | { intent: 'list'; folder: string }
@@ -53,7 +54,7 @@ const READ_ONLY_GIT_COMMANDS = wordSet('status diff log show rev-parse ls-files 
 const GIT_BRANCH_CHANGING_OPTIONS = wordSet('-d -D -m -M -c -C -f --delete --move --copy')
 const GIT_OPTIONS_WITH_VALUE = wordSet('-C -c --git-dir --work-tree')
 const FD_ACTION_OPTIONS = wordSet('-x --exec --exec-batch')
-/** With these a search does something to what it finds. */
+/** Options with which a search program changes files or runs other commands. */
 const SEARCH_ACTION_OPTIONS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
   ['find', wordSet('-delete -exec -execdir -ok -okdir -fprint -fprintf -fls')],
   ['fd', FD_ACTION_OPTIONS],
@@ -66,7 +67,7 @@ export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
   const { command: inner, dialect } = unwrapShellCommand(rawCommand)
   const line = inner.replace(/\s+/g, ' ').trim()
   const lines = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
-  // A line that was cut short may go on with anything.
+  // A truncated line may continue with anything, so it doesn't count as a plain command.
   const isPlain = line !== '' && !line.endsWith('…') && !hasCompoundOrSideEffectSyntax(inner, dialect)
   const readOnlyCommand = isPlain ? parseReadOnlyCommand(tokenizeSimpleArgs(line), dialect) : null
   return {
@@ -131,7 +132,7 @@ export function parseReadOnlyCommand(
   return { intent: 'search', pattern: program === 'find' ? findPattern(args) : searchPattern(args) }
 }
 
-/** Neither a variable nor a wildcard: the name stands for one file. */
+/** Whether the argument names exactly one file, without variables or wildcards. */
 function isPlainFileArg(word: string): boolean {
   return word !== '' && !/[$*?%@[\]]/.test(word)
 }
@@ -140,7 +141,7 @@ function isOption(word: string): boolean {
   return word.length > 1 && word.startsWith('-')
 }
 
-/** The files that Get-Content or "type" prints; null when it isn't sure which. */
+/** The files that PowerShell's "Get-Content" or the "type" command of Windows prints; null if that isn't certain. */
 function windowsReaderFiles(args: readonly string[], dialect: ShellDialect): string[] | null {
   const files: string[] = []
   for (let at = 0; at < args.length; at++) {

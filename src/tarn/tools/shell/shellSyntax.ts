@@ -1,18 +1,20 @@
-// Reads a command line just far enough to tell plain words from what the shell itself would act on.
+// Parses a command line just far enough to distinguish plain words from syntax that the shell interprets.
 export type ShellDialect = 'posix' | 'powershell' | 'cmd'
 
 const DISCARDED_OUTPUT = /[\d&]?>{1,2}\s*(?:\/dev\/null|\$null|nul|&\d)(?![^\s;&|)])/iy
 
 interface SplitLine {
-  /** The commands between the operators, blanks included. */
+  /** The text between the operators, including spaces. */
   parts: string[]
-  /** "|", "&&", ">" …; "`" and "$(" also count inside double quotes. */
+  /**
+   * Operators such as "|", "&&" and ">". The substitutions "`" and "$(" also count as operators inside double quotes.
+   */
   operators: string[]
 }
 
 /**
- * Cuts a line at every operator outside quotes. With `ignoreDiscardedOutput`, "2>/dev/null" and "2>&1" leave
- * no trace: they change nothing that a reader wants to know.
+ * Splits a line at every operator outside of quotes. With `ignoreDiscardedOutput`, redirections such as "2>/dev/null"
+ * and "2>&1" are removed first, because they don't matter to the user.
  */
 export function splitAtOperators(
   line: string,
@@ -61,12 +63,15 @@ function discardedOutputAt(line: string, at: number): { start: number; end: numb
   return DISCARDED_OUTPUT.test(line) ? { start, end: DISCARDED_OUTPUT.lastIndex } : null
 }
 
-/** More than one plain command: pipes, redirections, substitutions, several lines. */
+/**
+ * True if the command is more than a program with its arguments. Pipes, redirections, substitutions and line breaks
+ * count.
+ */
 export function hasCompoundOrSideEffectSyntax(command: string, dialect: ShellDialect): boolean {
   return /[\r\n]/.test(command) || splitAtOperators(command, dialect).operators.length > 0
 }
 
-/** The words of a plain command without their quotes. */
+/** Splits a plain command into words and removes their quotes. */
 export function tokenizeSimpleArgs(commandArguments: string): string[] {
   const words: string[] = []
   for (const [word] of commandArguments.matchAll(/(?:[^\s"']+|"[^"]*(?:"|$)|'[^']*(?:'|$))+/g)) {
@@ -76,7 +81,7 @@ export function tokenizeSimpleArgs(commandArguments: string): string[] {
   return words
 }
 
-/** The name of the program that a command starts, without its folder and in small letters. */
+/** Returns the name of the program that a command starts, in lowercase and without its folder. */
 export function firstExecutableName(command: string): string {
   const line = command.trim()
   const program = /^(?:"([^"]+)"|'([^']+)'|(\S+))/.exec(line)

@@ -1,4 +1,5 @@
-// Takes off what agents wrap around a command: the shell that runs it, the change into a folder before it.
+// Removes what agents add around a command: the shell that runs it, and a change of folder before it. For example,
+// `bash -c "cd app && npm test"` becomes `npm test`.
 import { trimSpaces } from '@/i18n/visibleText'
 import { firstExecutableName, type ShellDialect } from './shellSyntax'
 
@@ -12,13 +13,16 @@ const SHELL_FOLDERS = [
   String.raw`[a-z]:\\{1,2}windows\\{1,2}(?:(?:system32|syswow64)\\{1,2}(?:windowspowershell\\{1,2}v1\.0\\{1,2})?)?`,
   String.raw`[a-z]:\\{1,2}program files\\{1,2}powershell\\{1,2}\d\\{1,2}`,
 ]
-/** A program of that name that lies anywhere else may be no shell at all. */
+/**
+ * Matches shells only by name or in their usual folders. A program of the same name in another folder may not be a
+ * shell.
+ */
 const shellPattern = (names: string, switches: string, flags?: string) =>
   new RegExp(
     String.raw`^(?:/usr/bin/env +)?(["']?)(?:${SHELL_FOLDERS.join('|')})?(?:${names})(?:\.exe)?\1[ \t]+${switches}[ \t]+([^]+)$`,
     flags,
   )
-/** Each shell with its own switches: to another one, "-C" and "/c" are files to run. */
+/** Each shell is only recognized with its own options. To another shell, "/c" would be the name of a file to run. */
 const SHELLS: readonly (readonly [ShellDialect, RegExp])[] = [
   ['posix', shellPattern('bash|sh|zsh', '-l?c')],
   ['cmd', shellPattern('cmd', '(?:/[dsq] +)*/c', 'i')],
@@ -41,8 +45,8 @@ const PREAMBLES = [
 const MAX_PREAMBLES = 6
 
 /**
- * The command that a shell was started for, or the line itself. People allow what they read here: it is the very text
- * that the shell gets. Where the line's own quoting leaves any doubt, the line stays as it came.
+ * Returns the command that a shell is started with. Users decide by this text whether a command may run, so it must be
+ * exactly what the shell receives. In case of doubt, returns the complete line.
  */
 export function unwrapShellInvocation(commandLine: string, isWindows = false): UnwrappedCommand {
   const trimmed = trimSpaces(commandLine)
@@ -66,10 +70,13 @@ export function unwrapShellCommand(commandLine: string): UnwrappedCommand {
   return { command: stripSetupPreambles(command), dialect }
 }
 
-/** The pieces of a word of which a shell takes off the quotes, and changes nothing else. */
+/** Matches the parts of a word that a shell doesn't change, except for removing their quotes. */
 const LITERAL_PIECE = /'([^']*)'|"([^"\\$`]*(?:\\[^\n][^"\\$`]*)*)"|\\(['"])|[\w./:-]+/g
 
-/** What a shell makes of a word such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''; null for anything else. */
+/**
+ * Removes the quotes as a POSIX shell does, for words such as "git commit -m \"Don't\"" or 'echo '\''hi'\'''. Null if
+ * the shell would change anything else.
+ */
 function unquotePosixWord(word: string): string | null {
   if (word.replace(LITERAL_PIECE, '') !== '') return null
   return word.replace(
@@ -79,26 +86,26 @@ function unquotePosixWord(word: string): string | null {
 }
 
 /**
- * There the line may have gone through a shell that ends quotes elsewhere, to which a backslash belongs to a path: only
- * of one pair of quotes, with none of its kind within, do all say the same.
+ * Removes the quotes of a word on Windows, where shells have different rules for quotes. They only agree on a single
+ * pair of quotes, with none of the same kind inside.
  */
 function unquoteWindowsWord(word: string): string | null {
-  // All that follows is the command.
+  // Without quotes, the rest of the line is the command.
   if (/^[\w ./\\:=,*-]+$/.test(word)) return word
   const [, plain, escaped] = /^(?:'([^'‘-‛]*)'|"((?:[^"“-„\\$`]|\\(?!["\\$`]))*)")$/.exec(word) ?? []
   return plain ?? escaped ?? null
 }
 
-/** As a shell has to be given this word. */
+/** Quotes a word for a POSIX shell if necessary. */
 export const quoteShellArgument = (argument: string): string =>
   /^[\w./:=@%+,-]+$/.test(argument) ? argument : `'${argument.replaceAll("'", String.raw`'\''`)}'`
 
-/** Without leading changes of folder, variables and PowerShell's call operator. */
+/** Removes changes of folder, variable assignments and PowerShell's call operator from the start of a line. */
 export function stripSetupPreambles(commandLine: string): string {
   let command = commandLine.trim()
   for (let removed = 0; removed < MAX_PREAMBLES; removed++) {
     const preamble = PREAMBLES.map(pattern => pattern.exec(command)?.[0]).find(Boolean)
-    // What runs within it is no setup.
+    // Keep setup that runs a command of its own, as in `export A="$(rm b)" && ls`. The user must see that command.
     if (!preamble || /`|[$<>]\(/.test(preamble)) break
     command = command.slice(preamble.length).trim()
   }

@@ -1,6 +1,6 @@
 import { dismissActiveDialog, getActiveDialog } from '../dialogQueue'
 
-/** Every question is answered with no. */
+/** Closes all dialogs. This answers open questions with no. */
 export function clearDialogs(): void {
   while (getActiveDialog()) dismissActiveDialog()
 }

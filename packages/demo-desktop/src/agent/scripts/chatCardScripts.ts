@@ -1,4 +1,4 @@
-// Things that an agent shows beside its words: pictures, visuals, requests for secrets, suggestions.
+// Scripts that show cards in the chat: pictures, charts, requests for secrets, and plugin suggestions.
 import { randomUUID } from 'node:crypto'
 import { createSunsetPng } from '../../samples/pictures.ts'
 import { sampleCalendarPlugin } from '../../samples/plugins.ts'

@@ -1,4 +1,4 @@
-// The agent works with its hands: in a browser of its own, and on the computer's screen. Both can be watched from a phone.
+// Scripts in which the agent uses its own browser or the computer's screen. The user can watch both on the phone.
 import type { AgentBrowser } from '../../screen/agentBrowser.ts'
 import { FERRIES_PAGE_URL, LIGHTS_PAGE_URL } from '../../screen/pages.ts'
 import type { Point } from '../../screen/widgetPanel.ts'
@@ -9,7 +9,7 @@ const MOUSE_STEPS = 14
 const STEP_MS = 40
 const KEY_DELAY_MS = 90
 
-/** Waits while somebody else has the browser in hand. */
+/** Waits while the user controls the browser or a dialog is open. */
 async function untilAgentHasControl(turn: AgentTurn, browser: AgentBrowser): Promise<void> {
   while (browser.controller !== 'agent' || browser.dialog) await turn.wait(250)
 }

@@ -1,4 +1,4 @@
-// Agents that answer with diagrams: a script for each family of them.
+// Scripts that reply with diagrams, one script for each kind of diagram.
 
 import { createSampleGanttCharts } from '../../samples/diagrams/createSampleGanttCharts.ts'
 import { sampleArchitectureDiagrams } from '../../samples/diagrams/sampleArchitectureDiagrams.ts'

@@ -1,10 +1,10 @@
-// An agent's way with a picture that it is sent to be changed: what the message asks for happens to it, and only where
-// the mask that came along allows it.
+// Edits the attached picture as the message asks. If a mask is attached as well, only the areas where the mask is
+// transparent may change.
 import { changeAspectRatio, editPictureRegion, removeBackground } from '../../pictures/editPicture.ts'
 import { decodePng, encodePng } from '../../pictures/png.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 
-/** Null for a message that wants something new. */
+/** Returns null if the message doesn't ask to edit an attached picture. */
 export function editAttachedPicture({ prompt: { text, attachments }, context }: AgentTurn): Buffer | null {
   const [first, second] = attachments.filter(({ mimeType }) => mimeType === 'image/png')
   if (!first || !/^(edit|resize|remove) |^请(修改|把|去除|结合)/i.test(text)) return null

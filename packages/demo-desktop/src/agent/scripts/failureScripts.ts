@@ -1,4 +1,4 @@
-// Everything that goes wrong with agents.
+// Scripts in which something goes wrong: failures, usage limits, lost connections, and agents that hang.
 import { randomUUID } from 'node:crypto'
 import type { AgentScript } from '../agentScript.ts'
 import { TurnFailedError } from '../agentTurn.ts'

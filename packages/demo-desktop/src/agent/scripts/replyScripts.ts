@@ -1,4 +1,4 @@
-// Replies in words: short, long, slow, and one with everything that a reply can hold.
+// Scripts that reply with text: short, long, slow, and with every kind of Markdown block.
 import { longSampleReply, replyWithEveryMarkdownBlock } from '../../samples/replies.ts'
 import type { AgentScript } from '../agentScript.ts'
 import { sendAssistantFallbackReply } from './sendAssistantFallbackReply.ts'

@@ -1,5 +1,5 @@
-// How Tarnbots and coordinators answer what no script is asked for: as somebody who keeps a job, not as an agent of a
-// project.
+// The reply to messages that match no script, for Tarnbots and hub coordinators. These agents talk like personal
+// assistants, not like coding agents.
 import type { AgentTurn } from '../agentTurn.ts'
 
 export async function sendAssistantFallbackReply(turn: AgentTurn): Promise<void> {

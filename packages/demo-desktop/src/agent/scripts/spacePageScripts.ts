@@ -1,11 +1,11 @@
-// What agents make for the space: pages, and the changes that people ask for.
+// Scripts that create and edit pages in the user's space.
 import type { PageDraftEdit, SpacePageContent, StoredSpacePage } from '../../workspace/spaceStore.ts'
 import type { AgentScript } from '../agentScript.ts'
 import type { AgentTurn } from '../agentTurn.ts'
 
 const PAGE_REFERENCE = /\(page:([\w-]+)\)/
 
-/** Does the wish as far as a page of this kind can hold it; null when it can't. */
+/** Adds the user's request to the page as a new paragraph, slide or row. Returns null for other kinds of pages. */
 function editContent({ page, held }: StoredSpacePage, request: string): Partial<SpacePageContent> | null {
   const sentence = request.charAt(0).toUpperCase() + request.slice(1)
   if (page.kind === 'page') return { content: `${held.content.trimEnd()}\n\n${sentence}` }

@@ -1,4 +1,4 @@
-// Work with tools: commands, edits of real files, long runs, plans, agents that start other agents.
+// Scripts that use tools: commands, edits of real files, long runs, to-do lists, and agents that start other agents.
 import { sampleWebsiteCss, sampleWebsiteHtml } from '../../samples/site.ts'
 import type { Thread } from '../../workspace/records.ts'
 import type { AgentScript } from '../agentScript.ts'
@@ -16,7 +16,7 @@ const websiteFiles = [
   ['site/style.css', sampleWebsiteCss],
 ] as const
 
-/** What the sample tasks of this desktop bring, by a word of their instructions. */
+/** Replies of the sample's scheduled tasks, in pairs: a phrase from the task's prompt, and the reply to it. */
 const scheduledTaskReplies = [
   [
     'night log',

@@ -1,4 +1,4 @@
-// An agent that needs the person: approvals of every kind, and questions.
+// Scripts in which the agent needs the user: approvals of every kind, and questions.
 import type { AgentScript } from '../agentScript.ts'
 import type { AnswersByQuestionId } from '../agentTurn.ts'
 

@@ -1,4 +1,5 @@
-// Project plans as agents write them. They lie around the day on which someone asks, so that it is marked in them.
+// Sample reply with two Gantt charts. Their dates are relative to today, so that the charts show the marker for the
+// current day.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export function createSampleGanttCharts(today: Date): string {

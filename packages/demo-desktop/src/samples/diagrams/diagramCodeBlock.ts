@@ -1,2 +1,2 @@
-/** A diagram as agents put it into a reply. */
+/** Wraps a diagram in a Markdown code block, as agents do in their replies. */
 export const diagramCodeBlock = (diagramText: string) => `\`\`\`vurezad\n${diagramText.trim()}\n\`\`\``

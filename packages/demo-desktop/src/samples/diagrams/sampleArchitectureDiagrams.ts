@@ -1,4 +1,4 @@
-// Services and what joins them, as agents write them.
+// Sample reply with two architecture diagrams of an online shop, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleArchitectureDiagrams = [

@@ -1,4 +1,4 @@
-// Blocks in a grid, as agents write them.
+// Sample reply with two block diagrams of a shop, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleBlockDiagrams = [

@@ -1,4 +1,4 @@
-// Software architectures as agents write them.
+// Sample reply with three C4 diagrams of a bank: the system context in English and in Chinese, and the containers.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleC4Diagrams = [

@@ -1,4 +1,4 @@
-// Charts as agents write them: numbers of a harbour and its lighthouse.
+// Sample reply with many types of charts, about a harbour and its lighthouse. The last one is too large to be drawn.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleCharts = [

@@ -1,4 +1,4 @@
-// Class diagrams as agents write them.
+// Sample reply with two class diagrams, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleClassDiagrams = [

@@ -1,4 +1,4 @@
-// Cynefin frameworks as agents write them.
+// Sample reply with two Cynefin frameworks, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleCynefinFrameworks = [

@@ -1,4 +1,4 @@
-// Tables of a database as agents write them.
+// Sample reply with two entity diagrams of a shop's database, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleEntityDiagrams = [

@@ -1,4 +1,4 @@
-// Event models as agents write them.
+// Sample reply with two event models of ferry tickets, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleEventModels = [

@@ -1,4 +1,4 @@
-// Fishbones as agents write them.
+// Sample reply with two fishbone diagrams about a late ferry, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleFishboneDiagrams = [

@@ -1,4 +1,4 @@
-// Flow diagrams as agents write them, and one that can't be drawn.
+// Sample reply with flowcharts. The last one has a syntax error, so it can't be drawn.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleFlowcharts = [

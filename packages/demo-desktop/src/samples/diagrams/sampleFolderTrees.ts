@@ -1,4 +1,4 @@
-// Trees of files as agents write them.
+// Sample reply with two folder trees: one drawn with box characters, and one that is only indented.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleFolderTrees = [

@@ -1,4 +1,4 @@
-// Histories of a repository as agents write them.
+// Sample reply with two git graphs of the same release, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleGitGraphs = [

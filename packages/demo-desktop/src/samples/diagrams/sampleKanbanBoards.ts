@@ -1,4 +1,4 @@
-// Boards as agents write them.
+// Sample reply with two kanban boards, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleKanbanBoards = [

@@ -1,4 +1,4 @@
-// Mind maps as agents write them.
+// Sample reply with two mind maps of a holiday, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleMindMaps = [

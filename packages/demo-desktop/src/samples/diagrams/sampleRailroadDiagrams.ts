@@ -1,4 +1,4 @@
-// Grammars as agents write them: dates, in each notation.
+// Sample reply with railroad diagrams of date formats, written in four grammar notations.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleRailroadDiagrams = [

@@ -1,4 +1,4 @@
-// Requirement diagrams as agents write them.
+// Sample reply with two requirement diagrams, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleRequirementDiagrams = [

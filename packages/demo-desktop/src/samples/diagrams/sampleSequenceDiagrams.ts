@@ -1,4 +1,4 @@
-// Sequence diagrams as agents write them: the same sign-in in English and in Chinese.
+// Sample reply with two sequence diagrams of the same sign-in, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleSequenceDiagrams = [

@@ -1,4 +1,4 @@
-// State diagrams as agents write them.
+// Sample reply with two state diagrams of an order, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleStateDiagrams = [

@@ -1,4 +1,4 @@
-// Timelines as agents write them.
+// Sample reply with two timelines of a lighthouse, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleTimelines = [

@@ -1,4 +1,4 @@
-// Use cases as agents write them.
+// Sample reply with two use case diagrams of a shop, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleUseCaseDiagrams = [

@@ -1,4 +1,4 @@
-// A day of someone as agents write it.
+// Sample reply with two user journeys of a customer, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleUserJourneys = [

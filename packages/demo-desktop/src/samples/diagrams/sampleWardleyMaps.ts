@@ -1,4 +1,4 @@
-// Wardley maps as agents write them.
+// Sample reply with two Wardley maps of a tea shop, in English and in Chinese.
 import { diagramCodeBlock } from './diagramCodeBlock.ts'
 
 export const sampleWardleyMaps = [

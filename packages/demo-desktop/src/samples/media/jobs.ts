@@ -1,4 +1,4 @@
-// What the media service has made before the first phone came.
+// Sample pictures and videos that the media service offers from the start.
 import { readFileSync } from 'node:fs'
 import { type Colour, paintPicture } from '../../pictures/paint.ts'
 import { encodePng } from '../../pictures/png.ts'
@@ -104,14 +104,14 @@ const TALL = [480, 640] as const
 
 interface SampleJob {
   prompt: string
-  /** Or the file of a video. */
+  /** A scene to paint, or the file name of a video. */
   content: SceneColourFunction | string
   size?: readonly [width: number, height: number]
-  /** The place in this list of the picture that it was made from. */
+  /** Set if the picture is an edited version of another sample: the index of the original in `samples`. */
   parentIndex?: number
 }
 
-/** The oldest first. */
+/** Oldest first. */
 const samples: readonly SampleJob[] = [
   {
     prompt: 'A sea chart of the bay, with our lighthouse marked',
@@ -316,10 +316,16 @@ export function createSampleMediaJobs(now: number) {
 
 const sampleJobId = (index: number) => `tarn_sample-${index + 1}`
 
-/** Each desktop of a process shows the same ones, and all of them take seconds to paint. */
+/**
+ * Cache of painted pictures, by job id. All desktops in this process share it, because painting all pictures takes
+ * seconds.
+ */
 const paintedPictures = new Map<string, Buffer>()
 
-/** Painted when somebody looks at it. */
+/**
+ * Returns a sample's picture or video, or null if the job isn't a sample. Pictures are painted when they are first
+ * requested.
+ */
 export function readSampleMediaFile(jobId: string): Buffer | null {
   const sample = samples.find((_, index) => sampleJobId(index) === jobId)
   if (!sample) return null
@@ -338,7 +344,7 @@ function renderScene(shows: SceneColourFunction, [width, height]: readonly [numb
 
 const GENERATED_SCENES: readonly CoastSceneOptions[] = [dusk, noon, night, winter]
 
-/** A picture that nobody has asked for before. */
+/** Paints a picture for a prompt of the user. The same prompt always gives the same scene. */
 export function generatePicture(prompt: string, aspectRatio: number): Buffer {
   const hash = [...prompt].reduce((sum, each) => sum + each.charCodeAt(0), 0)
   const height = Math.round(600 / Math.sqrt(aspectRatio))

@@ -1,7 +1,11 @@
-// What the pictures of the media service show, painted in code: coasts, mountains, waves, charts, lenses and posters.
+// Scenes for the pictures of the media service, painted in code: coasts, mountains, waves, sea charts, lenses and
+// posters.
 import { type Colour, mixColours, smoothstep } from '../../pictures/paint.ts'
 
-/** `y` goes from 0 at the top to 1, `x` from 0 to the picture's `ratio` of width to height. */
+/**
+ * Returns the colour at a point. `y` goes from 0 at the top to 1 at the bottom. `x` goes from 0 at the left to
+ * `aspectRatio` at the right, which is the picture's width divided by its height.
+ */
 export type SceneColourFunction = (x: number, y: number, aspectRatio: number) => Colour
 
 const WHITE: Colour = [255, 255, 255]
@@ -11,10 +15,10 @@ const RANDOM_VALUES = Float64Array.from({ length: 4096 }, (_, n) =>
   Math.abs((Math.sin((n + 1) * 127.1) * 43_758.5453) % 1),
 )
 
-/** The same chance for the same whole number. */
+/** Returns a pseudo-random value from 0 to 1, always the same one for the same integer. */
 const randomAt = (n: number) => RANDOM_VALUES[(n ^ (n >> 12)) & 4095]!
 
-/** Hills: smooth chance with finer and finer detail, from 0 to 1. */
+/** Fractal noise from 0 to 1 in one dimension. It looks like the outline of hills. */
 function fractalNoise(x: number, seed: number, detail = 4): number {
   let height = 0
   for (let octave = 0, scale = 1, weight = 0.5; octave < detail; octave++, scale *= 2.1, weight /= 2) {
@@ -39,7 +43,7 @@ function fractalNoise2d(x: number, y: number, seed: number, detail = 4): number 
   return height
 }
 
-/** What is the same for a whole column of a picture is worked out once for it. */
+/** Caches the last result. Pictures are painted column by column, so each column is calculated only once. */
 function memoizeLastX(compute: (x: number) => number): (x: number) => number {
   let lastX = Number.NaN
   let value = 0
@@ -54,7 +58,7 @@ export interface CoastSceneOptions {
   sea: [far: Colour, near: Colour]
   sun: { x: number; y: number; size: number; colour: Colour }
   rock: Colour
-  /** Of the tower's bands. Default red. */
+  /** Colour of the tower's bands. Default: red. */
   paint?: Colour
   night?: boolean
   snow?: boolean
@@ -172,7 +176,7 @@ export interface MountainSceneOptions {
   seed: number
 }
 
-/** Range behind range, with mist between them. */
+/** Mountain ranges, one behind the other, with mist between them. */
 export function createMountainScene({
   sky,
   sun,
@@ -202,7 +206,7 @@ export function createMountainScene({
   }
 }
 
-/** Waves as on an old print. */
+/** Waves in the style of an old print. */
 export function createWaveScene(paper: Colour, water: readonly Colour[], sun: Colour): SceneColourFunction {
   return (x, y, ratio) => {
     const fromSun = Math.hypot(x - ratio * 0.36, y - 0.3)
@@ -223,7 +227,7 @@ export function createWaveScene(paper: Colour, water: readonly Colour[], sun: Co
   }
 }
 
-/** A sea chart with its lines of equal depth. */
+/** A sea chart with depth contours. */
 export function seaChartScene(
   land: Colour,
   water: [shallow: Colour, deep: Colour],
@@ -248,7 +252,7 @@ export function seaChartScene(
   }
 }
 
-/** The great lens of a lighthouse, ring by ring. */
+/** The lens of a lighthouse, made of concentric rings. */
 export function lighthouseLensScene(
   glass: [inner: Colour, outer: Colour],
   background: Colour,
@@ -269,7 +273,7 @@ export function lighthouseLensScene(
   }
 }
 
-/** Flat paper shapes. */
+/** A lighthouse made of flat paper shapes. */
 export function lighthousePosterScene(
   paper: Colour,
   [first, second, third]: [Colour, Colour, Colour],

@@ -1,4 +1,4 @@
-// What the steps of the cluster layout share.
+// The data that all steps of `layoutClusters` share, which is the layout for diagrams with nested groups.
 import type { LayoutOptions } from '../layered/records.ts'
 import type { NodeOrderIgnoringGroups } from './flatOrder.ts'
 import type { FrameLayoutCache } from './frameLayoutCache.ts'
@@ -10,13 +10,19 @@ export interface ClusterGraph extends GroupFrameTree {
   nodes: LayoutNode[]
   links: LayoutLink[]
   options: LayoutOptions
-  /** Orders the items of every frame, as long as that helps. */
+  /**
+   * If set, the members of every group are laid out in this order. It ignores the borders of groups (see
+   * `findFlatOrder`).
+   */
   flatOrder: NodeOrderIgnoringGroups | undefined
-  /** Only where frames may be laid out more than once. */
+  /** Caches the layout of each group. Set only if groups may be laid out more than once. */
   cache: FrameLayoutCache | undefined
 }
 
-/** The port by which a link crosses the border of the group `item`; none when the link ends there. */
+/**
+ * Returns the port where a link leaves (`out`) or enters the group `item`. Undefined if the link ends at the group
+ * itself.
+ */
 export function crossedBorderPort(
   { links, frameOf }: ClusterGraph,
   link: number,
@@ -27,7 +33,7 @@ export function crossedBorderPort(
   return end === item ? undefined : frameOf.get(item)!.portOf.get(linkPortKey(link, out))!
 }
 
-/** Whether the link of a port ends at the border itself. */
+/** Whether the port's link ends at the group's border, because it connects the group itself with one of its members. */
 export const doesLinkEndAtGroupBorder = (
   { links }: ClusterGraph,
   frame: GroupFrame,

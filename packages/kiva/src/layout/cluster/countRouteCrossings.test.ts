@@ -6,7 +6,10 @@ import { newLayoutLink, newLayoutNode } from './records.ts'
 
 type Route = number[]
 
-/** Boxes 0 to 3 are far away; box 4 is 20 wide and high, around the origin. */
+/**
+ * Counts the crossings of links between five boxes. Boxes 0 to 3 are far away. Box 4 is 20 wide and high, and centred
+ * on the origin.
+ */
 function crossings(
   routes: readonly (readonly [src: number, dst: number, route: Route])[],
   style: RouteStyle = 2,
@@ -22,14 +25,14 @@ function crossings(
 const down: Route = [0, 0, 0, 100, 100, 0]
 
 it.each<[name: string, count: number, a: Route, b: Route]>([
-  ['an X', 1, down, [0, 100, 0, 100, 0, 0]],
-  ['an end on an end', 0, down, [100, 100, 0, 200, 300, 0]],
-  ['an end on the middle', 0, down, [0, 100, 0, 50, 50, 0]],
-  ['a bend that passes through', 1, down, [0, 100, 0, 50, 50, 0, 100, 20, 0]],
-  ['the same upright line', 0, [0, 0, 0, 0, 100, 0], [0, 50, 0, 0, 150, 0]],
-  ['a single point', 0, down, [50, 50, 0]],
-  ['nothing', 0, down, []],
-])('%s', (_name, count, a, b) => {
+  ['two lines that form an X', 1, down, [0, 100, 0, 100, 0, 0]],
+  ['two lines whose ends touch', 0, down, [100, 100, 0, 200, 300, 0]],
+  ['a line that ends in the middle of another', 0, down, [0, 100, 0, 50, 50, 0]],
+  ['a bent line that passes through another', 1, down, [0, 100, 0, 50, 50, 0, 100, 20, 0]],
+  ['two vertical lines on top of each other', 0, [0, 0, 0, 0, 100, 0], [0, 50, 0, 0, 150, 0]],
+  ['a line and a single point', 0, down, [50, 50, 0]],
+  ['a line and an empty route', 0, down, []],
+])('counts the crossings of %s', (_name, count, a, b) => {
   expect(
     crossings([
       [0, 1, a],
@@ -52,19 +55,19 @@ it.each<[name: string, count: number, a: Route, b: Route]>([
     [0, 10, 0, 20, 20, 0, 5, 40, 0, 5, 90, 0],
   ],
   [
-    '30 away from it',
+    '30 pixels away from the box',
     1,
     [0, 10, 0, 0, 20, 0, 30, 50, 0, 30, 90, 0],
     [0, 10, 0, 20, 20, 0, 5, 60, 0, 5, 90, 0],
   ],
-  ['on the first stretch of both', 0, [0, 10, 0, 50, 90, 0], [40, 10, 0, 0, 90, 0]],
+  ['where both leave the box', 0, [0, 10, 0, 50, 90, 0], [40, 10, 0, 0, 90, 0]],
   [
-    'on the straight run that both begin with',
+    'on the straight line on which both leave the box',
     0,
     [0, 10, 0, 0, 50, 0, 0, 90, 0, 50, 95, 0],
     [0.3, 10, 0, 0.3, 50, 0, -0.1, 90, 0, -50, 95, 0],
   ],
-])('links of one box that cross %s', (_name, count, a, b) => {
+])('decides whether a crossing of links at the same box counts: they cross %s', (_name, count, a, b) => {
   expect(
     crossings([
       [4, 1, a],
@@ -85,7 +88,7 @@ it.each<[name: string, count: number, a: Route, b: Route]>([
   ).toBe(1)
 })
 
-it('lines are judged as they will be drawn', () => {
+it('judges lines as they will be drawn: curved, in steps or straight', () => {
   const slanted: Route = [0, 0, 0, 100, 100, 0]
   const crossed = (x: number) =>
     ([0, 1, 2] as const).filter(style =>
@@ -99,7 +102,7 @@ it('lines are judged as they will be drawn', () => {
     )
   expect([0, 21, 30].map(crossed)).toEqual([[1], [0], [2]])
   const bent: Route = [0, 0, 0, 0, 100, 0, 100, 100, 1]
-  // A curve cuts the corner.
+  // Crosses the bent line only at its corner, which a curve cuts off.
   const intoCorner: Route = [-50, 130, 0, 12, 88, 0]
   expect(
     [0, 1, 2].map(style =>
@@ -123,7 +126,7 @@ it.each(seeds(20))('finds the same crossings as comparing every pair, seed %i', 
   const cross = (a: Route, b: Route) =>
     side(a, b[0]!, b[1]!) !== side(a, b[3]!, b[4]!) && side(b, a[0]!, a[1]!) !== side(b, a[3]!, a[4]!)
   const pairs = routes.flatMap((a, at) => routes.slice(at + 1).filter(b => cross(a, b)))
-  // Every link has boxes of its own.
+  // Each link has its own boxes, because links with a common box may cross near it.
   const nodes = routes.flatMap(() => [newLayoutNode(0, 0), newLayoutNode(0, 0)])
   const links = routes.map((route, at) => ({ ...newLayoutLink(2 * at, 2 * at + 1), route }))
   expect(countRouteCrossings(nodes, links, 2)).toBe(pairs.length)

@@ -1,4 +1,5 @@
-// Judges a finished layout by how often its edges cross as they will be drawn.
+// Counts how often the edges of a finished layout cross, as they will be drawn. The layout with the fewest crossings
+// wins.
 import { groupByOwner, sortByKey } from '../layered/compactLists.ts'
 import type { RouteStyle } from '../layered/records.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
@@ -19,13 +20,13 @@ export function countRouteCrossings(
   })
 }
 
-/** Level bands, about as many as there are pieces in each, so that few pairs need a look. */
+/** Horizontal bands of the drawing. To save time, pieces of routes are only compared within the same band. */
 interface Bands {
   count: number
-  /** The pieces of a band, from left to right, as `groupByOwner` lists them. */
+  /** The pieces of `band`, from left to right, are in `pieces` from `start[band]` up to `start[band + 1]`. */
   start: Int32Array
   pieces: Int32Array
-  /** The uppermost band of each piece. */
+  /** The topmost band of each piece. */
   firstBand: Int32Array
 }
 
@@ -61,7 +62,7 @@ function countPieceCrossings(
   bands: Bands,
   shouldCount: (p: number, q: number, x: number, y: number) => boolean,
 ): number {
-  /** Above 0 on one side of a piece's line; on the line and on the other side it isn't. */
+  /** Tells on which side of a piece's line a point lies: positive on one side, otherwise 0 or negative. */
   const sideOfLine = (piece: number, x: number, y: number) =>
     (x2[piece]! - x1[piece]!) * (y - y1[piece]!) - (y2[piece]! - y1[piece]!) * (x - x1[piece]!)
   let crossings = 0
@@ -75,7 +76,7 @@ function countPieceCrossings(
         if (x1[q]! > x2[p]!) break
         if (link[p] === link[q]) continue
         if (Math.min(y1[q]!, y2[q]!) > bottom || Math.max(y1[q]!, y2[q]!) < top) continue
-        // Two long pieces meet in several bands, and count in the first of them.
+        // Two long pieces can share several bands. Count their crossing only in the first one.
         if (bands.firstBand[p] !== band && bands.firstBand[q] !== band) continue
         const left = sideOfLine(p, x1[q]!, y1[q]!)
         const right = sideOfLine(p, x2[q]!, y2[q]!)

@@ -1,21 +1,27 @@
-// Orders all boxes at once, as if groups had no borders: links that leave a group then pull its members to the side
-// where they go. Frames that are laid out one after the other would never know.
+// Orders all boxes at once, as if groups had no borders, so that links between groups count, too. The normal layout
+// handles only one group at a time.
 import { layoutLayered } from '../layered/layoutLayered.ts'
 import { type LayoutEdge, type LayoutOptions, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
 import type { BorderPort, GroupFrame } from './frames.ts'
 import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
 import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
 
-/** Weighs the rank below a group's last one, where that alone tells links apart. */
+/**
+ * Weight of a link's position just below its group. It only matters between links that have the same position inside
+ * the group.
+ */
 const NEXT_RANK_WEIGHT = 1e-6
 
 export interface NodeOrderIgnoringGroups {
   crossings: number
-  /** The place of each node across the flow, of a group that of its middle; NaN for an empty group. */
+  /**
+   * Position of each node across the layout, which is its x in a layout from top to bottom. Groups have the mean
+   * position of their members, or NaN if they are empty.
+   */
   positions: Float64Array
-  /** The lowest rank that each group reaches. */
+  /** The last rank (row of the layout) that each group reaches. */
   lowestRank: Int32Array
-  /** The line of each link as rank and place of every point, for links between nodes. */
+  /** The points of each link between two nodes, as `[rank, position, rank, position, …]`. */
   linkPoints: Map<number, number[]>
 }
 
@@ -26,7 +32,7 @@ export function findFlatOrder(
   options: LayoutOptions,
 ): NodeOrderIgnoringGroups {
   const sideways = isHorizontalDirection(direction)
-  // Nodes and groups are numbered apart, each in their own order.
+  // Nodes and groups are numbered separately, each in their original order.
   const indexAmongKind = new Int32Array(nodes.length)
   let boxes = 0
   let groups = 0
@@ -76,7 +82,10 @@ export function findFlatOrder(
   }
 }
 
-/** Where a link leaves its group in the direction of the flow, NaN when the flat order doesn't know. */
+/**
+ * Returns where a link leaves its group, as a sort key for its port. NaN if that is unknown, or if the link doesn't
+ * leave in the direction of the layout.
+ */
 export function flatExitHint(
   { positions, lowestRank, linkPoints }: NodeOrderIgnoringGroups,
   links: readonly LayoutLink[],

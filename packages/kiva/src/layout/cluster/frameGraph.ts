@@ -1,4 +1,4 @@
-// Turns one frame into the flat graph that `layoutLayered` works on.
+// Converts one frame (the direct members of a group) to the graph that `layoutLayered` works on.
 import { type LayoutEdge, type LayoutVertex, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
 import { type ClusterGraph, crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
 import { flatExitHint } from './flatOrder.ts'
@@ -6,11 +6,16 @@ import type { GroupFrame } from './frames.ts'
 import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
 import type { LayoutLink } from './records.ts'
 
-/** Its items come first among the vertices, and its edges among the edges, both in the frame's order. */
+/**
+ * `vertices` begins with the frame's items, and `edges` begins with the frame's edges, both in their original order.
+ */
 interface FrameGraph {
   vertices: LayoutVertex[]
   edges: LayoutEdge[]
-  /** The edge that leads to each port of the frame, -1 for a port beside the flow. */
+  /**
+   * For each port of the frame, the index of the edge that leads to it. Ports at the sides of the layout, such as left
+   * and right in a vertical one, get -1.
+   */
   portEdges: number[]
 }
 
@@ -29,7 +34,7 @@ export function buildFrameGraph(graph: ClusterGraph, frame: GroupFrame): FrameGr
     return vertex
   })
 
-  /** An edge ends in front of the port by which its link goes on inside a group. */
+  /** If the link continues inside a group, makes the edge end exactly where the link crosses the group's border. */
   const fixEnd = (edge: LayoutEdge, e: number, item: number, out: boolean) => {
     const port = crossedBorderPort(graph, e, item, out)
     if (!port) return

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { newGraphNode } from '../layered/records.ts'
 import { type FrameLayoutCache, layoutFrameCached } from './frameLayoutCache.ts'
 
-it('a layout is used again for the same values only: "no key" is not an infinite one', () => {
+it("reuses a layout only for identical values: a missing key isn't an infinite one", () => {
   const cache: FrameLayoutCache = new Map()
   const gaps = { nodeSep: 10, edgeSep: 10, rankSep: 10, portSep: 10 }
   const places = (key: number) => {

@@ -1,4 +1,5 @@
-// Remembers how frames were laid out: a further pass changes the order of few of them.
+// Caches the layouts of frames (see `GroupFrame`). When a diagram is laid out again to avoid crossings, only a few
+// frames change.
 import { layoutLayered } from '../layered/layoutLayered.ts'
 import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from '../layered/records.ts'
 
@@ -8,7 +9,7 @@ interface FrameLayout {
   edges: readonly LayoutEdge[]
 }
 
-/** The layouts of each group, with all that they were made from. */
+/** The layouts of each group, with the input that each was computed from. */
 export type FrameLayoutCache = Map<number, { input: Float64Array; layout: FrameLayout }[]>
 
 export function layoutFrameCached(
@@ -44,7 +45,7 @@ function flattenInput(vertices: readonly LayoutVertex[], edges: readonly LayoutE
   return input
 }
 
-/** Compares values and not texts: JSON writes infinities and NaN alike. */
+/** Compares the numbers themselves, because infinities and NaN look the same in JSON. */
 function haveSameValues(a: Float64Array, b: Float64Array): boolean {
   return a.length === b.length && a.every((value, at) => Object.is(value, b[at]))
 }

@@ -1,8 +1,9 @@
-// Takes groups within groups apart: a frame for the top level and for each group, to be laid out by itself.
+// Splits nested groups into frames: one for the top level and one for each group. Each frame is then laid out by
+// itself.
 import { normalizeDirection } from './geometry.ts'
 import type { LayoutDirection, LayoutNode, NodeSide } from './records.ts'
 
-/** What lies directly in a group, or at the top level. */
+/** The direct members of a group, or of the top level, and the links between them. */
 export interface GroupFrame {
   /** Index of the group, -1 for the top level. */
   id: number
@@ -10,19 +11,22 @@ export interface GroupFrame {
   /** Nodes and groups, in the order in which they are laid out. */
   items: number[]
   edges: FrameEdge[]
-  /** Links between the group itself and what lies in it. */
+  /** Links between the group itself and nodes inside it. */
   groupMemberEdges: FrameEdge[]
   ports: BorderPort[]
-  /** The port of link e by which it leaves at `2 * e`, that by which it enters at `2 * e + 1`. */
+  /**
+   * The ports by link: link `e` leaves the frame at the port with the key `2 * e`, and enters it at the one with `2 * e
+   * + 1`.
+   */
   portOf: Map<number, BorderPort>
-  /** The part of each link's route that lies here, relative to the frame as are `ports`. */
+  /** The part of each link's route inside this frame. Like `ports`, it is relative to the frame's upper left corner. */
   routes: Map<number, number[]>
-  /** The upper left corner. */
+  /** Upper left corner of the frame in the drawing. */
   x: number
   y: number
 }
 
-/** Link `e` runs here from item `a` to item `b`, which are or hold its ends. */
+/** The part of link `e` in this frame. The items `a` and `b` are the ends of the link, or contain them. */
 export interface FrameEdge {
   e: number
   a: number
@@ -31,15 +35,15 @@ export interface FrameEdge {
 
 /** Where a link crosses the border of its frame. */
 export interface BorderPort {
-  /** The link, and the item that is or holds its end. */
+  /** `e` is the index of the link. `inner` is the item of the frame that is the link's end or contains it. */
   e: number
   inner: number
-  /** The link leaves here; otherwise it enters. */
+  /** True if the link leaves the frame here, false if it enters. */
   out: boolean
   side: NodeSide
-  /** Its order among those on its side, NaN for none. */
+  /** Sort key among the ports on the same side; NaN for none. */
   hint: number
-  /** From the layout: its place, and the route between it and `inner`. */
+  /** Set by the layout: the position of the port, and the link's route between the port and `inner`. */
   px: number
   py: number
   route: number[]
@@ -49,11 +53,14 @@ export interface GroupFrameTree {
   /** Outer frames come before inner ones, the top level first. */
   frames: GroupFrame[]
   frameOf: Map<number, GroupFrame>
-  /** How many groups are around each node. */
+  /** The number of groups around each node. */
   depth: Int32Array
 }
 
-/** Writes `parent` where it names no group or goes round in a circle, and `seq` of groups. */
+/**
+ * Creates the frames, and sets the `seq` of each group to that of its first member. Nodes without a valid parent move
+ * to the top level.
+ */
 export function splitIntoGroupFrames(nodes: LayoutNode[], direction: LayoutDirection): GroupFrameTree {
   const children = new Map<number, number[]>([[-1, []]])
   for (const [at, node] of nodes.entries()) {
@@ -66,7 +73,7 @@ export function splitIntoGroupFrames(nodes: LayoutNode[], direction: LayoutDirec
   const frames: GroupFrame[] = []
   const depth = new Int32Array(nodes.length).fill(-1)
   const addFrame = (id: number, dir: LayoutDirection) => {
-    // A member that was taken out of a circle names another parent by now.
+    // Skip members that were moved to the top level to break a cycle.
     const items = (children.get(id) ?? []).filter(item => nodes[item]!.parent === id)
     frames.push({
       id,
@@ -97,7 +104,7 @@ export function splitIntoGroupFrames(nodes: LayoutNode[], direction: LayoutDirec
   const top = frames[0]!
   for (const [at, node] of nodes.entries()) {
     if (depth[at]! >= 0) continue
-    // Its parents go round in a circle, which opens here.
+    // The parents of this node form a cycle. Break the cycle here.
     node.parent = -1
     top.items.push(at)
     visitItem(at, top)

@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { indexPointsByRow, nodeSideOfPoint, titleBlockedByEdge, translateLayout } from './geometry.ts'
 import { newLayoutLink, newLayoutNode } from './records.ts'
 
-it('a moved layout takes routes and labels along and leaves their axes', () => {
+it('moving a layout moves its routes and labels, but keeps the axes of the points', () => {
   const node = newLayoutNode(10, 10)
   const link = { ...newLayoutLink(0, 1), route: [1, 2, 0, 3, 4, 1], labelX: 5, labelY: 6 }
   translateLayout([node], [link], 10, 20)
@@ -10,7 +10,7 @@ it('a moved layout takes routes and labels along and leaves their axes', () => {
   expect(link).toMatchObject({ route: [11, 22, 0, 13, 24, 1], labelX: 15, labelY: 26 })
 })
 
-it('names the side on which an edge ends, a corner as top or bottom', () => {
+it('finds the side of a node on which an edge ends, with corners as top or bottom', () => {
   const node = { x: 100, y: 50, w: 40, h: 20 }
   const points: [x: number, y: number, side: number][] = [
     [100, 39.6, 0],
@@ -23,7 +23,7 @@ it('names the side on which an edge ends, a corner as top or bottom', () => {
   for (const [x, y, side] of points) expect(nodeSideOfPoint([0, 0, 0, x, y, 0], 3, node)).toBe(side)
 })
 
-it('a title is blocked by an edge that enters within or next to it, not by one on the border', () => {
+it("a title is blocked by an edge that enters through or next to it, but not by one along the group's border", () => {
   const group = { x: 100, y: 100, w: 100, h: 100 }
   const entersAt = (x: number, titleWidth = 20) => {
     const rows = new Map<number, number[]>()

@@ -1,7 +1,7 @@
-// Small geometry around finished layouts.
+// Geometry of finished layouts.
 import type { LayoutDirection, LayoutLink, LayoutNode, NodeSide } from './records.ts'
 
-/** "TD", as some diagrams write it, and anything unknown run from top to bottom. */
+/** "TD", which some diagrams use, and all unknown directions mean top to bottom. */
 export function normalizeDirection(direction: string | undefined): LayoutDirection {
   return direction === 'BT' || direction === 'LR' || direction === 'RL' ? direction : 'TB'
 }
@@ -13,7 +13,10 @@ export function entrySide(edgeDirection: LayoutDirection): NodeSide {
   return edgeDirection === 'LR' ? 3 : 1
 }
 
-/** Whether edges of this direction run from side to side, which `layoutLayered` knows nothing of. */
+/**
+ * Whether a layout with this direction is horizontal. `layoutLayered` only knows vertical layouts, so callers have to
+ * swap the axes.
+ */
 export function isHorizontalDirection(direction: LayoutDirection): boolean {
   return direction === 'LR' || direction === 'RL'
 }
@@ -22,7 +25,7 @@ export function oppositeSide(side: NodeSide): NodeSide {
   return ((side + 2) % 4) as NodeSide
 }
 
-/** The side on which a point of a route lies, -1 for none. A corner counts as top or bottom. */
+/** Returns the side of the node on which a point of a route lies, or -1 for none. A corner counts as top or bottom. */
 export function nodeSideOfPoint(
   route: readonly number[],
   index: number,
@@ -35,7 +38,7 @@ export function nodeSideOfPoint(
   return -1
 }
 
-/** Moves a whole layout, for instance by the padding and the title around it. */
+/** Moves a complete layout, for instance to make room for padding and a title. */
 export function translateLayout(nodes: LayoutNode[], links: LayoutLink[], dx: number, dy: number): void {
   for (const node of nodes) {
     node.x += dx
@@ -51,7 +54,7 @@ export function translateLayout(nodes: LayoutNode[], links: LayoutLink[], dx: nu
   }
 }
 
-/** Adds a route to a map from each whole y to the x of the points there. */
+/** Adds the points of a route to `rows`, which contains the x coordinates of all points at each rounded y. */
 export function indexPointsByRow(rows: Map<number, number[]>, route: readonly number[]): void {
   for (let i = 0; i < route.length; i += 3) {
     const row = Math.round(route[i + 1]!)
@@ -61,7 +64,7 @@ export function indexPointsByRow(rows: Map<number, number[]>, route: readonly nu
   }
 }
 
-/** Whether an edge enters a group from above through its title. `rows` holds the routes of all edges. */
+/** Whether an edge enters the group from above through its title. `rows` must contain the routes of all edges. */
 export function titleBlockedByEdge(
   group: { x: number; y: number; w: number; h: number },
   titleWidth: number,
@@ -75,10 +78,10 @@ export function titleBlockedByEdge(
   return points.some(x => x > left && x < right && Math.abs(x - titleX) < titleWidth / 2 + 4)
 }
 
-/** Points nearer than this are one point, and lines that drift less are upright or level. */
+/** Tolerance in pixels, for whether two points are the same, and whether a line is vertical or horizontal. */
 export const POINT_TOLERANCE = 0.01
 
-/** Whether a route runs upright or level into one of its points. */
+/** Whether the route is vertical or horizontal between this point and the one before it. */
 export function isSegmentAxisAligned(route: readonly number[], pointIndex: number): boolean {
   const at = 3 * pointIndex
   return (
@@ -87,7 +90,7 @@ export function isSegmentAxisAligned(route: readonly number[], pointIndex: numbe
   )
 }
 
-/** Whether a route turns from upright to level, or the other way, at one of its points. */
+/** Whether the route turns from vertical to horizontal, or the other way round, at one of its points. */
 export function isRouteCorner(route: readonly number[], pointIndex: number): boolean {
   const at = 3 * pointIndex
   if (pointIndex < 1 || at + 3 >= route.length) return false

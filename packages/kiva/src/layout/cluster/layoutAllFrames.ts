@@ -1,4 +1,4 @@
-// One pass of the cluster layout: every frame by itself, then all of them joined.
+// One pass of the cluster layout: lays out each frame (the direct members of one group), and then joins all frames.
 import { breakCycles } from '../layered/ranks.ts'
 import { type ClusterGraph, crossedBorderPort } from './clusterGraph.ts'
 import { buildFrameGraph } from './frameGraph.ts'
@@ -7,7 +7,9 @@ import { entrySide, oppositeSide, POINT_TOLERANCE } from './geometry.ts'
 import { layoutFrame } from './layoutFrame.ts'
 import { linkPortKey } from './links.ts'
 
-/** Writes places, routes and labels, and returns the size of it all. The sides of the ports must be known. */
+/**
+ * Writes positions, routes and labels, and returns the total size. `assignBorderSides` must have run for every frame.
+ */
 export function layoutAllFrames(graph: ClusterGraph): { width: number; height: number } {
   const { nodes, frames } = graph
   let size = { width: 0, height: 0 }
@@ -36,8 +38,7 @@ export function layoutAllFrames(graph: ClusterGraph): { width: number; height: n
 }
 
 /**
- * Decides by which side links leave and enter the groups among a frame's items. Outer frames come first, and once is
- * enough for all passes.
+ * Decides on which sides links leave and enter the groups among a frame's items. Must be called for outer frames first.
  */
 export function assignBorderSides(graph: ClusterGraph, frame: GroupFrame): void {
   for (const { e, inner, out, side } of frame.ports) {
@@ -60,7 +61,7 @@ export function assignBorderSides(graph: ClusterGraph, frame: GroupFrame): void 
   }
 }
 
-/** Joins what lies of a link in the groups around its ends and in the frame where both meet. */
+/** Joins the parts of a link's route: those inside the groups around its ends, and the part between these groups. */
 function joinRoute({ nodes, links, frameOf }: ClusterGraph, frame: GroupFrame, { e, a, b }: FrameEdge): void {
   const link = links[e]!
   const route: number[] = []

@@ -22,7 +22,7 @@ const link = (src: number, dst: number, fields: Partial<LayoutLink> = {}) => ({
   ...fields,
 })
 
-it('nothing has no size, and an empty group that of its padding', () => {
+it('an empty diagram has no size, and an empty group is as large as its padding', () => {
   expect(layoutClusters([], [], 'TB', gaps)).toEqual({ width: 0, height: 0 })
   const empty = [group({ seq: 7 }), group({ minW: 50 })]
   layoutClusters(empty, [], 'TB', gaps)
@@ -65,7 +65,7 @@ it.each<[dir: LayoutDirection, places: number[][], size: { width: number; height
     ],
     { width: 130, height: 20 },
   ],
-])('a link runs %s', (direction, places, size) => {
+])('lays out a link in the direction %s', (direction, places, size) => {
   const nodes = [box(), box()]
   expect(layoutClusters(nodes, [link(0, 1)], direction, gaps)).toEqual(size)
   expect(nodes.map(({ x, y }) => [x, y])).toEqual(places)
@@ -89,14 +89,14 @@ it('a group has its own direction, unless links cross its border', () => {
   expect(draw(link(0, 1))).toEqual([60, 155])
 })
 
-it('a link out of a group is one line through its border', () => {
+it('a link that leaves a group is a single line through its border', () => {
   const nodes = [group(), box({ parent: 0 }), box()]
   const out = link(1, 2)
   layoutClusters(nodes, [out], 'TB', gaps)
   expect(out.route).toEqual([30, 50, 0, 30, 75, 0, 30, 85, 0, 30, 135, 0])
 })
 
-it('a link that runs against the flow enters a group from the other side', () => {
+it('a link that runs against the flow enters a group from the opposite side', () => {
   const nodes = [group(), box({ parent: 0 }), box(), box()]
   const back = link(3, 1)
   layoutClusters(nodes, [link(1, 2), link(2, 3), back], 'TB', gaps)
@@ -105,7 +105,7 @@ it('a link that runs against the flow enters a group from the other side', () =>
   expect(border).toBe(nodes[0]!.y + nodes[0]!.h / 2)
 })
 
-it('a link between a group and its member is seen from the border on, and its label has room there', () => {
+it('a link between a group and its member starts or ends at the border, with room for its label', () => {
   const nodes = [group(), box({ parent: 0 })]
   const own = link(1, 1, { labelW: 20, labelH: 10 })
   const [into, out] = [link(0, 1, { labelW: 20, labelH: 10 }), link(1, 0)]
@@ -123,7 +123,7 @@ it('a link between a group and its member is seen from the border on, and its la
   expect([into.labelX, into.labelY > 5 && into.labelY < y - h / 2 - 5]).toEqual([x, true])
 })
 
-it('parents that name no group, or each other, lead to the top level', () => {
+it("a node moves to the top level if its parent isn't a group, or to break a cycle of parents", () => {
   const nodes = [
     box({ parent: 1 }),
     box({ parent: 1 }),
@@ -138,7 +138,7 @@ it('parents that name no group, or each other, lead to the top level', () => {
 
 type Ends = readonly [src: number, dst: number, label?: 'label']
 
-/** Groups come first; `parents` are those of the boxes after them. */
+/** Lays out boxes inside groups. The groups come first; `parents` contains the group of each box after them. */
 function drawBoxes(groups: number, parents: readonly number[], ends: readonly Ends[]) {
   const around = Array.from({ length: groups }, () => group({ span: Number.POSITIVE_INFINITY }))
   const nodes = [...around, ...parents.map(parent => box({ parent, span: 40 }))]
@@ -149,7 +149,7 @@ function drawBoxes(groups: number, parents: readonly number[], ends: readonly En
 
 it.each<[name: string, groups: number, parents: number[], ends: Ends[]]>([
   [
-    'members stand on the side where their links go',
+    'members are on the side to which their links lead',
     1,
     [-1, -1, 0],
     [
@@ -159,7 +159,7 @@ it.each<[name: string, groups: number, parents: number[], ends: Ends[]]>([
     ],
   ],
   [
-    'the order of all boxes is left where it does harm',
+    'the order of all boxes is ignored where it adds crossings',
     2,
     [1, 1, 1, 0],
     [
@@ -181,14 +181,14 @@ it.each<[name: string, groups: number, parents: number[], ends: Ends[]]>([
       [2, 4, 'label'],
     ],
   ],
-])('nothing crosses: %s', (_name, groups, parents, ends) => {
+])("links don't cross: %s", (_name, groups, parents, ends) => {
   const { nodes, links } = drawBoxes(groups, parents, ends)
   expect(countRouteCrossings(nodes, links, 0)).toBe(0)
 })
 
 it.each<[name: string, ends: Ends[], at: number, points: string]>([
   [
-    'straight beside a label',
+    'a straight line next to a label',
     [
       [0, 1],
       [0, 1, 'label'],
@@ -197,7 +197,7 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
     '12,20 12,46 12,56 12,90',
   ],
   [
-    'one line for both of its turns',
+    'a line with one vertical part between its turns',
     [
       [0, 1],
       [1, 2, 'label'],
@@ -208,7 +208,7 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
     '106,20 115,70 115,90 106,160',
   ],
   [
-    'one curve where no label is in the way',
+    'one curve if no label is in the way',
     [
       [0, 2],
       [1, 2, 'label'],
@@ -217,7 +217,7 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
     '20,20 57,90',
   ],
   [
-    'a curve that begins below another one',
+    'a curve that starts below another one',
     [
       [0, 1],
       [2, 1, 'label'],
@@ -228,7 +228,7 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
     '127,20 127,46 127,56 127,89 85,129',
   ],
   [
-    'labels away from arrowheads above them',
+    'a straight line whose label keeps away from the arrowhead above it',
     [
       [1, 2],
       [2, 1, 'label'],
@@ -236,7 +236,7 @@ it.each<[name: string, ends: Ends[], at: number, points: string]>([
     1,
     '127,90 127,69 127,49 127,20',
   ],
-])('a line is drawn as %s', (_name, ends, at, points) => {
+])('draws a line as %s', (_name, ends, at, points) => {
   const { route } = drawBoxes(0, [-1, -1, -1], ends).links[at]!
   const drawn = Array.from(
     { length: route.length / 3 },
@@ -265,7 +265,7 @@ function isWithin(inner: LayoutNode, outer: Box): boolean {
 }
 
 it.each(seeds(150))(
-  'nodes never overlap, groups hold their members, lines end on their nodes, labels cover nothing, seed %i',
+  "nodes don't overlap, groups contain their members, lines end at their nodes, and labels cover no other node, seed %i",
   seed => {
     const random = randomFrom(seed)
     const { nodes, links } = randomDiagram(

@@ -1,4 +1,4 @@
-// The layout that every diagram of nodes and links calls: groups within groups, each in its own direction.
+// The layout of all diagrams that consist of nodes and links. Supports nested groups, each with its own direction.
 import { type LayoutOptions, routeStyle } from '../layered/records.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
 import { countRouteCrossings } from './countRouteCrossings.ts'
@@ -10,16 +10,22 @@ import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
 import { snapshotPositions } from './snapshot.ts'
 import { updatePortOrderHints } from './updatePortOrderHints.ts'
 
-/** Larger diagrams are laid out once, without looking for fewer crossings. */
+/** Larger diagrams are laid out only once, without further passes to reduce crossings. */
 const MAX_BORDERS_FOR_PASSES = 400
 const MAX_LINKS_FOR_PASSES = 500
 
-/** So many cross each other at angles that nobody sees, unless those that travel far have levels of their own. */
+/**
+ * From this many links on, a drawing is crowded. Links that run far sideways may then get separate heights, because
+ * they would otherwise cross at very flat angles.
+ */
 export const MIN_CROWDED_LINK_COUNT = 20
 
 const LOOP_LABEL_GAP = 28
 
-/** Writes places, sizes and routes into `nodes` and `links` and returns the size of it all, without padding. */
+/**
+ * Writes positions, sizes and routes into `nodes` and `links`, and returns the size of the complete layout without
+ * padding.
+ */
 export function layoutClusters(
   nodes: LayoutNode[],
   links: LayoutLink[],
@@ -54,7 +60,7 @@ function layoutWithFewestCrossings(
   }
   let size = layoutAllFrames(graph)
   let crossings: number | undefined
-  /** Runs another pass and keeps it when it crosses less. */
+  /** Runs another pass, and keeps its result only if it has fewer crossings. */
   const tryAnotherPass = () => {
     const restorePositions = snapshotPositions(graph)
     const another = layoutAllFrames(graph)
@@ -84,7 +90,10 @@ function layoutWithFewestCrossings(
   return size
 }
 
-/** Links that no frame holds: from a node to itself, and those between groups and their members that were too many. */
+/**
+ * Places links that aren't part of any frame: loops, and some links between a group and its own member (see
+ * `MAX_CROSSED_BORDERS`).
+ */
 function placeLinkWithoutFrame(nodes: readonly LayoutNode[], link: LayoutLink): void {
   const src = nodes[link.src]!
   const dst = nodes[link.dst]!
@@ -99,8 +108,8 @@ function placeLinkWithoutFrame(nodes: readonly LayoutNode[], link: LayoutLink): 
 }
 
 /**
- * To be called before the layout: a group that links leave or enter takes the direction around it. A pair holds
- * the indices of a link's ends, -1 for one that is no node.
+ * Removes the direction of each group whose border is crossed by a link, so that it runs like its surroundings. `pairs`
+ * contains the indices of each link's ends, or -1 for an end that isn't a node.
  */
 export function clearCrossingGroupDirections(
   nodes: LayoutNode[],

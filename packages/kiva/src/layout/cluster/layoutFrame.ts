@@ -1,4 +1,4 @@
-// Lays out one frame and turns the result into the direction of its group.
+// Lays out one frame (the direct members of a group) in the direction of the group.
 import type { LayoutEdge } from '../layered/records.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
 import { crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
@@ -9,8 +9,8 @@ import { isHorizontalDirection } from './geometry.ts'
 import type { LayoutLink, LayoutNode, NodeSide } from './records.ts'
 
 /**
- * Writes the places of the frame's items, ports, routes and labels relative to its upper left corner, and returns
- * its size. The groups among its items must have been laid out.
+ * Writes all positions in the frame, relative to its upper left corner, and returns its size. The groups inside must
+ * already be laid out.
  */
 export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: number; height: number } {
   const { nodes, links, options, cache } = graph
@@ -67,7 +67,10 @@ export function layoutFrame(graph: ClusterGraph, frame: GroupFrame): { width: nu
   return { width, height }
 }
 
-/** A port beside the flow: its link runs straight from the item to the border. */
+/**
+ * Routes a link that leaves or enters at a side of the layout, such as the left or right of a vertical one. The route
+ * runs straight from the item to the border.
+ */
 function routeSidePort(graph: ClusterGraph, port: BorderPort, width: number, height: number): void {
   const node = graph.nodes[port.inner]!
   const innerPort = crossedBorderPort(graph, port.e, port.inner, port.out)
@@ -85,7 +88,7 @@ function middleOfSide({ x, y, w, h }: LayoutNode, side: NodeSide): [x: number, y
   return [side === 1 ? x + w / 2 : x - w / 2, y]
 }
 
-/** Puts a port on the border, straight beside a point. */
+/** Places a port on its side of the border, in line with the given point. */
 function setBorderPoint(port: BorderPort, x: number, y: number, width: number, height: number): void {
   const { side } = port
   port.px = side === 0 || side === 2 ? x : side === 1 ? width : 0

@@ -1,12 +1,15 @@
-// Cuts links at the borders of the groups that they cross.
+// Splits links at the borders of the groups that they cross.
 import type { BorderPort, GroupFrameTree } from './frames.ts'
 import { entrySide, oppositeSide } from './geometry.ts'
 import type { LayoutLink, LayoutNode } from './records.ts'
 
-/** All borders that links may cross. Those that cross more end at the groups themselves. */
+/**
+ * Maximum number of group borders that all links together may cross. Further links are drawn between the outer groups
+ * instead of the nodes inside them.
+ */
 const MAX_CROSSED_BORDERS = 40_000
 
-/** Fills the frames with what lies of each link in them. Returns how many borders links cross. */
+/** Adds the parts of each link to the frames that contain them. Returns how many borders the links cross. */
 export function splitLinksAtBorders(
   nodes: readonly LayoutNode[],
   links: LayoutLink[],
@@ -33,7 +36,10 @@ export function splitLinksAtBorders(
   return borders
 }
 
-/** The siblings that are or hold both ends of a link; the same box twice when one end holds the other. */
+/**
+ * Finds the two boxes with the same parent that are or contain the ends of a link, and counts the borders in between.
+ * If one end contains the other, both boxes are that outer group.
+ */
 function liftToSiblings(nodes: readonly LayoutNode[], depth: Int32Array, { src, dst }: LayoutLink) {
   let a = src
   let b = dst

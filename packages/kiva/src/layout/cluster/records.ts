@@ -1,4 +1,4 @@
-// What diagrams of nodes and links hand to `layoutClusters`. Lengths are pixels; x and y are centres.
+// The nodes and links that diagrams pass to `layoutClusters`. Lengths are in pixels; x and y are centres.
 export type LayoutDirection = 'TB' | 'BT' | 'LR' | 'RL'
 
 /** 0 top, 1 right, 2 bottom, 3 left. */
@@ -6,22 +6,22 @@ export type NodeSide = 0 | 1 | 2 | 3
 
 /** A node, or a group of nodes. */
 export interface LayoutNode {
-  /** A group's size comes from the layout. */
+  /** Width and height. For a group, the layout sets them. */
   w: number
   h: number
-  /** Index of the group around it, -1 at the top level. */
+  /** Index of the surrounding group, -1 at the top level. */
   parent: number
   isGroup: boolean
-  /** A group's own direction; that of its surroundings when absent. */
+  /** Direction of a group's content. Default: the direction of its surroundings. */
   dir: LayoutDirection | undefined
-  /** A group's inner padding. The title's place belongs to `padTop`. */
+  /** Inner padding of a group. `padTop` includes the room for its title. */
   padX: number
   padTop: number
   padBottom: number
   minW: number
-  /** Order of declaration. Ties go by index. */
+  /** Sort key, such as the order of declaration. Nodes with equal keys are sorted by index. */
   seq: number
-  /** Width over which edges may end on a side; 0 keeps them where they are. */
+  /** Width over which the layout may spread the ends of links on one side. 0 leaves them in the middle. */
   span: number
   x: number
   y: number
@@ -46,17 +46,20 @@ export function newLayoutNode(w: number, h: number): LayoutNode {
 }
 
 export interface LayoutLink {
-  /** Indices of its ends. */
+  /** Indices of the nodes that the link connects. */
   src: number
   dst: number
-  /** Least distance in ranks, 1 when absent. */
+  /** Minimum distance between the two nodes, counted in ranks (rows of the layout). 1 if absent. */
   minlen?: number
-  /** It points at its source, too. */
+  /** The link has an arrowhead or another marker at its source, too. */
   hasSourceMarker?: boolean
-  /** 0 for no label. */
+  /** Size of the label. `labelW` is 0 if there is none. */
   labelW: number
   labelH: number
-  /** From the layout: x, y and axis of each point. Axis 0 bends along a vertical flow, 1 along a horizontal one. */
+  /**
+   * Set by the layout: the points as `[x, y, axis, x, y, axis, …]`. A line that bends on its way to a point starts and
+   * ends vertically if the axis is 0, horizontally if it is 1.
+   */
   route: number[]
   labelX: number
   labelY: number

@@ -1,13 +1,16 @@
-// Cuts routes into straight pieces that run close to the lines that will be drawn.
+// Splits routes into straight pieces that approximate the lines as they will be drawn.
 import type { RouteStyle } from '../layered/records.ts'
 import { isRouteCorner, isSegmentAxisAligned } from './geometry.ts'
 import type { LayoutLink } from './records.ts'
 
-/** Where the middle of a corner's curve lies, from the corner towards the middle between both its ends. */
+/**
+ * Factor for finding the middle of a rounded corner. It is applied to the sum of the vectors from the corner to both
+ * ends of the curve.
+ */
 const CORNER_CUT = (1 + 3 * 0.38) / 8
 const CURVE_PIECES = 3
 
-/** Set on pieces of a route's first stretch and of its last. */
+/** Flags of pieces in the first segment of a route, and of pieces in the last one. */
 export const FIRST_SEGMENT_FLAG = 1
 export const LAST_SEGMENT_FLAG = 2
 
@@ -20,14 +23,15 @@ export class FlattenedRoutes {
   readonly y1: Float64Array
   readonly x2: Float64Array
   readonly y2: Float64Array
-  /** Where the last piece began and ended, in the direction of its route. */
+  /** The last piece runs from (`fromX`, `fromY`) to (`penX`, `penY`), in the direction of its route. */
   private fromX = 0
   private fromY = 0
   private penX = 0
   private penY = 0
 
   constructor(links: readonly LayoutLink[], style: RouteStyle) {
-    // A stretch gives at most three pieces, and each of its points has three numbers.
+    // A route has three numbers for each point, and at most three pieces between two points. So its length is enough
+    // room for its pieces.
     const room = links.reduce((sum, { route }) => sum + route.length, 0)
     this.link = new Int32Array(room)
     this.segmentFlags = new Uint8Array(room)
@@ -57,7 +61,10 @@ export class FlattenedRoutes {
     }
   }
 
-  /** The curve takes both stretches whole, or half of one that ends in another corner. */
+  /**
+   * Adds the curve at a corner, which reaches up to both neighbouring points. If a neighbour is a corner as well, the
+   * curve ends halfway.
+   */
   private addCorner(
     link: number,
     ends: number,
@@ -79,7 +86,10 @@ export class FlattenedRoutes {
     this.addCrossingPiece(link, ends, x + endX, y + endY)
   }
 
-  /** Both turns of a step; the caller draws its end. */
+  /**
+   * Adds the two corners of a step, which connects two points by horizontal and vertical lines. The caller adds the end
+   * point.
+   */
   private addStepTurns(
     link: number,
     segmentFlags: number,
@@ -104,7 +114,7 @@ export class FlattenedRoutes {
     )
   }
 
-  /** An S-curve along the axis of the point; the caller draws its end. */
+  /** Adds an S-curve, which starts and ends in the direction of the point's axis. The caller adds the end point. */
   private addCurve(link: number, segmentFlags: number, route: readonly number[], pointIndex: number): void {
     const at = 3 * pointIndex
     const dx = route[at]! - route[at - 3]!
@@ -123,7 +133,10 @@ export class FlattenedRoutes {
     }
   }
 
-  /** Draws on to a point. What continues the last piece upright or level makes it longer. */
+  /**
+   * Adds a piece from the current position to a point. If it continues a horizontal or vertical piece in the same
+   * direction, that piece is extended instead.
+   */
   private addCrossingPiece(link: number, segmentFlags: number, x: number, y: number): void {
     const { fromX, fromY, penX, penY } = this
     const last = this.count - 1

@@ -1,18 +1,25 @@
-// Tells where edges cross only because they come together at a box, which says nothing about the layout.
+// Detects crossings of edges that meet at the same box. They don't count, because they say nothing about the quality of
+// a layout.
 import type { LayoutLink, LayoutNode } from './records.ts'
 import { FIRST_SEGMENT_FLAG, LAST_SEGMENT_FLAG } from './routePieces.ts'
 
-/** Room around a box within which its edges may cross. */
+/** If two edges of the same box cross within this distance from the box, the crossing doesn't count. */
 const BOX_MARGIN = 24
-/** Edges that leave a box along the same line may cross on it. Points nearer than this lie on the line. */
+/**
+ * Points closer than this to a line are on the line. Where two edges leave a box along the same line, their crossings
+ * don't count.
+ */
 const ON_LINE_TOLERANCE = 0.5
 
-/** Two lines that touch are said to meet at a point that was worked out, and is a little off. */
+/** Tolerance for crossing points, which are calculated and therefore slightly off. */
 const ROUNDING_TOLERANCE = 1e-6
 
 const ENDS = [FIRST_SEGMENT_FLAG, LAST_SEGMENT_FLAG] as const
 
-/** `aFlags` and `bFlags` tell to which ends of their routes the pieces belong that cross at (x, y). */
+/**
+ * Whether to ignore the crossing at (x, y), because a link ends there or both links have a common box nearby. `aFlags`
+ * and `bFlags` belong to the crossing pieces.
+ */
 export function isCrossingAtSharedBox(
   nodes: readonly LayoutNode[],
   a: LayoutLink,
@@ -41,7 +48,7 @@ function boxAt(link: LayoutLink, end: number): number {
   return end === FIRST_SEGMENT_FLAG ? link.src : link.dst
 }
 
-/** A line that ends on another one doesn't cross it. */
+/** Whether the route ends at (x, y). A line that ends on another one doesn't cross it. */
 function isAtRouteEnd(route: readonly number[], x: number, y: number): boolean {
   const last = route.length - 3
   return (
@@ -50,7 +57,7 @@ function isAtRouteEnd(route: readonly number[], x: number, y: number): boolean {
   )
 }
 
-/** The stem is the upright or level run with which a route begins or ends. */
+/** Whether (x, y) is on the stem of a route: the vertical or horizontal part with which the route begins or ends. */
 function isOnStem(route: readonly number[], end: number, x: number, y: number): boolean {
   const step = end === FIRST_SEGMENT_FLAG ? 3 : -3
   const from = end === FIRST_SEGMENT_FLAG ? 0 : route.length - 3

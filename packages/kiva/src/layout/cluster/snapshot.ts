@@ -1,7 +1,7 @@
-// Lets another pass of the layout be tried without losing the one before it.
+// Saves the result of a layout pass, so that another pass can be tried.
 import type { ClusterGraph } from './clusterGraph.ts'
 
-/** Remembers a finished pass. The function that it returns puts it back. */
+/** Saves the positions of a finished pass. The returned function restores them. */
 export function snapshotPositions({ nodes, links, frames }: ClusterGraph): () => void {
   const boxes = nodes.map(({ x, y, w, h }) => ({ x, y, w, h }))
   const routes = links.map(({ route, labelX, labelY }) => ({ route, labelX, labelY }))

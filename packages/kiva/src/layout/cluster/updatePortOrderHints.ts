@@ -1,13 +1,15 @@
-// Finds links that leave a group in another order than the one in which they turn to their ends: they cross for no
-// reason.
+// Finds links that cross right after they have left a group, because they left it in the wrong order.
 import type { ClusterGraph } from './clusterGraph.ts'
 import type { BorderPort, GroupFrame } from './frames.ts'
 import { entrySide, isHorizontalDirection, oppositeSide, POINT_TOLERANCE } from './geometry.ts'
 
-/** A route that drifts less than this across the flow hasn't turned yet. */
+/** A route that has moved sideways by less than this hasn't turned yet. */
 const MIN_TURN = 0.5
 
-/** Writes where links turn outside their groups into the ports' hints. Returns whether another order would be better. */
+/**
+ * Stores in each port's `hint` where its link turns outside the group. Returns true if the ports of any group aren't in
+ * the order of these hints.
+ */
 export function updatePortOrderHints({ links, frames }: ClusterGraph): boolean {
   let isInverted = false
   for (const frame of frames) {
@@ -27,14 +29,17 @@ export function updatePortOrderHints({ links, frames }: ClusterGraph): boolean {
   return isInverted
 }
 
-/** Where, across the flow, a route first leaves the line on which it crosses the border. */
+/**
+ * Returns the sideways position (x in vertical layouts) to which a route turns after it has left the group. Undefined
+ * if it doesn't turn.
+ */
 function findTurn(route: readonly number[], frame: GroupFrame, port: BorderPort, sideways: boolean) {
   const x = frame.x + port.px
   const y = frame.y + port.py
   const isBorder = (at: number) =>
     Math.abs(route[at]! - x) < POINT_TOLERANCE && Math.abs(route[at + 1]! - y) < POINT_TOLERANCE
   const step = port.out ? 3 : -3
-  // The search begins outside, at the far end, and so finds the point that is nearest to it.
+  // Start at the end of the route that is outside the group, to find the outermost matching point.
   let at = port.out ? route.length - 3 : 0
   while (at >= 0 && at < route.length && !isBorder(at)) at -= step
   const line = sideways ? y : x

@@ -1,31 +1,41 @@
-// Cuts edges that cross ranks into segments, and puts all of it into the arrays that every step works on.
+// Splits edges that cross ranks (rows of the layout) into segments, and fills the typed arrays that all layout steps
+// work on.
 import { groupByOwner } from './compactLists.ts'
 import { initialOrder } from './order/initialOrder.ts'
 import type { LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 
-/** Vertices made for long edges. When they would be more, the longest edges are drawn straight over everything. */
+/**
+ * Maximum number of vertices for the points where long edges cross ranks. Beyond it, the longest edges get none and run
+ * straight across everything.
+ */
 const DUMMY_BUDGET = 20_000
 
-/** Where to find each edge in the graph. */
+/** Says for each edge which segments and vertices of the `LayerGraph` belong to it. */
 export interface SegmentsByEdge {
-  /** How many ranks the edge runs down. */
+  /** How many ranks each edge spans; 1 for an edge between adjacent ranks. */
   span: Int32Array
-  /** Its first and last segment from above, -1 for an edge that isn't in the graph. */
+  /** The topmost and the bottommost segment of each edge, -1 for an edge that isn't in the graph. */
   firstSegment: Int32Array
   lastSegment: Int32Array
-  /** The uppermost vertex made for it, -1 for none. The others follow it. */
+  /**
+   * The topmost vertex that was created for each edge, or -1 for none. The edge's other vertices have the indices after
+   * it.
+   */
   firstDummy: Int32Array
-  /** The vertex that holds its label, -1 for none. */
+  /** The vertex that reserves room for the edge's label, -1 for none. */
   labelVertex: Int32Array
-  /** Of each rank: 1 when it holds labels of edges that run down, 2 of edges that run up, 3 of both. */
+  /** For each rank: 1 if it contains labels of edges that run down, 2 for edges that run up, 3 for both. */
   labelDirections: Uint8Array
   /** The height of each rank's tallest vertex. */
   rankHeight: Float64Array
-  /** Whose free end each segment carries: 1 an edge's tail, 2 its head, 0 nobody's. Only with the port stage. */
+  /**
+   * For each segment, which movable end of an edge it contains: 1 for the tail, 2 for the head, 0 for none. Undefined
+   * if no ends can be moved.
+   */
   ports: { upperEnds: Uint8Array; lowerEnds: Uint8Array } | undefined
 }
 
-/** The vertices must have their ranks. */
+/** Builds the graph. Each vertex must already have its rank. */
 export function buildLayerGraph(
   vertices: readonly LayoutVertex[],
   edges: readonly LayoutEdge[],
@@ -151,7 +161,10 @@ export function buildLayerGraph(
   return { graph, chains }
 }
 
-/** Tells which edges get vertices on the ranks that they cross. */
+/**
+ * Returns 1 for each edge that gets vertices on the ranks that it crosses, 0 for the longest edges beyond
+ * `DUMMY_BUDGET`.
+ */
 function findEdgesWithinBudget(span: Int32Array): Uint8Array {
   const kept = new Uint8Array(span.length).fill(1)
   let dummies = 0
@@ -166,7 +179,10 @@ function findEdgesWithinBudget(span: Int32Array): Uint8Array {
   return kept
 }
 
-/** The middle rank, or the one next to it towards the tail when other vertices may lie beside the label there. */
+/**
+ * Returns the middle rank of an edge, for its label. If the edge spans more than two ranks, the label must be on an
+ * even rank, where the caller's vertices are. An odd rank is then replaced by the next one towards the tail.
+ */
 function findLabelRank(top: number, bottom: number, reversed: boolean): number {
   const middle = (top + bottom) / 2
   if (bottom - top === 2 || middle % 2 === 0) return middle

@@ -1,12 +1,16 @@
-// Lists without an array for each: graphs of thousands of places are walked on the thread that scrolls.
+// Stores many lists in two typed arrays, which is faster than one array for each list. The layout has to be fast,
+// because it blocks scrolling.
 
 export interface ItemsByOwner {
-  /** The list of `owner` is `items` from `start[owner]` up to `start[owner + 1]`. */
+  /** The list of `owner` is the part of `items` from `start[owner]` up to `start[owner + 1]`. */
   start: Int32Array
   items: Int32Array
 }
 
-/** Tells for each of `ownerCount` owners which entries of `owners` name it, in their order. One below 0 has no owner. */
+/**
+ * Lists, for each owner, the indices at which it occurs in `owners`: [1, 0, 1] gives [1] for owner 0, and [0, 2] for
+ * owner 1. Negative owners are skipped.
+ */
 export function groupByOwner(ownerCount: number, owners: ArrayLike<number>): ItemsByOwner {
   const start = new Int32Array(ownerCount + 1)
   for (let at = 0; at < owners.length; at++) if (owners[at]! >= 0) start[owners[at]! + 1]!++
@@ -20,8 +24,8 @@ export function groupByOwner(ownerCount: number, owners: ArrayLike<number>): Ite
 const BLOCK_SIZE = 8
 
 /**
- * Sorts `items` from `from` up to `to` by `keys[item]`, the least first; equal ones keep their order. `keys` may
- * hold infinities, and never NaN.
+ * Sorts the part of `items` from `from` up to `to` by `keys[item]`, in ascending order. Items with equal keys keep
+ * their order. `keys` may contain infinities, but not NaN.
  */
 export function sortByKey(items: Int32Array, keys: ArrayLike<number>, from = 0, to = items.length): void {
   for (let start = from; start < to; start += BLOCK_SIZE) {

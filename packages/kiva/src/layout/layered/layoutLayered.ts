@@ -1,4 +1,4 @@
-// Lays out one flat graph in ranks from top to bottom.
+// Lays out one flat graph in ranks, which are rows of vertices, from top to bottom.
 import { buildLayerGraph, type SegmentsByEdge } from './chains.ts'
 import { minimizeCrossings } from './order/minimizeCrossings.ts'
 import { placeAndRoute } from './placeAndRoute.ts'
@@ -6,7 +6,7 @@ import { assignRanks, breakCycles } from './ranks.ts'
 import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
-/** Writes places and routes into `vertices` and `edges`. */
+/** Writes positions and routes into `vertices` and `edges`, and returns the size of the layout. */
 export function layoutLayered(
   vertices: LayoutVertex[],
   edges: LayoutEdge[],
@@ -33,7 +33,7 @@ export function layoutLayered(
   return { width: 0, height: 0, crossings, declared }
 }
 
-/** Labels and parallel edges get a rank of their own between those of the vertices. */
+/** Whether there are labels or parallel edges. They need additional ranks between those of the vertices. */
 function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
   const joined = new Map<number, Set<number>>()
   for (const { tail, head, labelW } of edges) {
@@ -48,7 +48,7 @@ function needsIntermediateRanks(edges: readonly LayoutEdge[]): boolean {
   return false
 }
 
-/** The rank and the x of all that an edge passes, from above. */
+/** Returns `[rank, x, rank, x, …]` for all vertices on an edge, from top to bottom. */
 function listRankPositions(
   { RANK }: LayerGraph,
   chains: SegmentsByEdge,

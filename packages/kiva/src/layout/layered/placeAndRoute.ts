@@ -1,4 +1,5 @@
-// The second half of the layout: ranks and their order stand, and everything finds its place.
+// The second half of the layered layout. When the ranks and their order are final, it places all vertices and routes
+// the edges.
 
 import type { SegmentsByEdge } from './chains.ts'
 import { alignChainsToPorts } from './ports/alignChains.ts'
@@ -17,8 +18,8 @@ import { findPassThroughRanks } from './segmentEnds.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 /**
- * Whether edges that travel far between two ranks do so at levels of their own, where they need to. Straight ones only do
- * in a crowded drawing, or where they would run into each other.
+ * Whether edges that run far sideways between two ranks may get separate heights (levels). Straight edges get them only
+ * in a crowded drawing, or if they would otherwise look like one line.
  */
 const usesTrackLevels = ({ ports }: SegmentsByEdge, { straight, levels, crowded = false }: LayoutOptions) =>
   ports ? crowded || !straight : levels === true && crowded
@@ -55,7 +56,10 @@ export function placeAndRoute(
   return hasMergedEdges(edges, acrossLabels, 2 * (options.headRoom ?? 0)) ? draw(false).size : size
 }
 
-/** With `mayCrossLabels`, long edges run straight past labels. Such an edge has no level of its own in a crowded gap. */
+/**
+ * Routes the edges and places the vertices. `mayCrossLabels` lets long edges run straight past labels, without a
+ * separate height (level) for running sideways.
+ */
 function routeEdges(
   graph: LayerGraph,
   chains: SegmentsByEdge,
@@ -101,7 +105,7 @@ function routeEdges(
   return { size: { width, height: bands.bottom[graph.maxRank]! }, acrossLabels }
 }
 
-/** Tells the edges where the layout has put their ends. */
+/** Copies the final positions of the edges' ends to `tailDx` and `headDx`. */
 function copyPortOffsetsToEdges(
   { EFD, ETD }: LayerGraph,
   { firstSegment, lastSegment }: SegmentsByEdge,
@@ -117,7 +121,7 @@ function copyPortOffsetsToEdges(
   }
 }
 
-/** Moves everything so that the leftmost vertex begins at 0, and returns the width of it all. */
+/** Moves all vertices so that the leftmost one begins at 0, and returns the total width. */
 function shiftToZero({ W }: LayerGraph, xs: Float64Array): number {
   let left = Number.POSITIVE_INFINITY
   let right = Number.NEGATIVE_INFINITY
@@ -129,7 +133,10 @@ function shiftToZero({ W }: LayerGraph, xs: Float64Array): number {
   return right - left
 }
 
-/** Where edges have ports, vertices of a rank from which all edges go to one side stand in line on that side. */
+/**
+ * Centres vertices vertically in their rank. With `ports`, aligns them on the side of their edges instead, if all edges
+ * of the rank lead up or all lead down.
+ */
 function placeVertices(
   { KIND, EF, ET }: LayerGraph,
   vertices: readonly LayoutVertex[],

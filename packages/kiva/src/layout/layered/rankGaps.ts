@@ -1,13 +1,19 @@
-// How far apart the ranks lie.
+// Calculates the vertical gaps between ranks.
 import type { SegmentsByEdge } from './chains.ts'
 import type { LayerGraph, LayoutOptions } from './records.ts'
 import { segmentBottomX, segmentTopX } from './segmentEnds.ts'
 
-/** A gap grows by this part of the way that an edge travels sideways in it, up to three gaps. */
+/**
+ * Minimum height of a gap, as a fraction of the longest distance that an edge runs sideways in it. Never more than
+ * `MAX_GAP_FACTOR` times the normal height.
+ */
 const GAP_PER_TRAVEL = 0.125
 const MAX_GAP_FACTOR = 3
 
-/** The gap below each rank but the last. Where edges get tracks, these make the room that they need. */
+/**
+ * Returns the gap below each rank except the last. With `hasTracks`, `enlargeRankGapsForTracks` later adds room for
+ * edges that run sideways.
+ */
 export function computeRankGaps(
   graph: LayerGraph,
   chains: SegmentsByEdge,
@@ -36,7 +42,7 @@ export function computeRankGaps(
   return gaps
 }
 
-/** Whether a rank holds ends of edges on the drawing's border, and besides them only edges that pass. */
+/** Whether a rank consists of ends of edges on the drawing's border. Edges may also pass through it. */
 function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, border: 3 | 4): boolean {
   const row = order.subarray(layerStart[rank], layerStart[rank + 1])
   return (
@@ -45,7 +51,7 @@ function isBorderRank({ KIND, layerStart, order }: LayerGraph, rank: number, bor
   )
 }
 
-/** Moves ranks of labels away from arrowheads, when those are all on the same side. */
+/** Moves each row of labels away from the arrowheads of its edges, if all of them are on the same side of the row. */
 function addHeadRoom(
   { maxRank, real, layerStart, order }: LayerGraph,
   { labelDirections }: SegmentsByEdge,
@@ -67,7 +73,7 @@ function addHeadRoom(
   }
 }
 
-/** The upper and the lower border of each rank. */
+/** The top and bottom of each rank. */
 export interface RankVerticalBounds {
   top: Float64Array
   bottom: Float64Array

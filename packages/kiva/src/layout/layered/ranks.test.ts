@@ -59,10 +59,10 @@ it.each<[name: string, kinds: VertexKind[], edges: Ends[], step: 1 | 2, ranks: n
       [2, 0, 1],
       [0],
     ],
-    ['a lonely vertex stays on top', [0, 0, 0], [[0, 1]], 1, [0, 1, 0], []],
-    ['a lonely vertex stays below the upper border', [0, 0, 3], [[2, 1]], 2, [2, 2, 0], []],
+    ['a vertex without edges stays on top', [0, 0, 0], [[0, 1]], 1, [0, 1, 0], []],
+    ['a vertex without edges stays below the upper border', [0, 0, 3], [[2, 1]], 2, [2, 2, 0], []],
     [
-      'a source moves down to the nearer of its ends',
+      'a vertex without incoming edges moves down to the closer of its targets',
       [0, 0, 0, 0, 0],
       [
         [0, 1],
@@ -76,7 +76,7 @@ it.each<[name: string, kinds: VertexKind[], edges: Ends[], step: 1 | 2, ranks: n
       [],
     ],
     [
-      'a sink moves up to its only edge',
+      'a vertex with a single incoming edge moves up to its source',
       [0, 0, 0, 0],
       [
         [0, 1],
@@ -87,9 +87,9 @@ it.each<[name: string, kinds: VertexKind[], edges: Ends[], step: 1 | 2, ranks: n
       [0, 1, 2, 1],
       [],
     ],
-    ['an edge may ask for more ranks', [0, 0], [[0, 1, 3]], 2, [0, 6], []],
-    ['an edge may not ask for less than one', [0, 0], [[0, 1, -2]], 1, [0, 1], []],
-    ['only border ends', [3, 4], [[0, 1]], 1, [0, 2], []],
+    ['an edge can require more than one rank', [0, 0], [[0, 1, 3]], 2, [0, 6], []],
+    ['an edge spans at least one rank', [0, 0], [[0, 1, -2]], 1, [0, 1], []],
+    ['a graph may consist of border ends only', [3, 4], [[0, 1]], 1, [0, 2], []],
   ],
 )('%s', (_name, kinds, ends, step, ranks, reversed) => {
   const result = rank(kinds, ends, step)
@@ -97,7 +97,7 @@ it.each<[name: string, kinds: VertexKind[], edges: Ends[], step: 1 | 2, ranks: n
   expect(result.reversed.flatMap((up, edge) => (up ? edge : []))).toEqual(reversed)
 })
 
-it.each(seeds(40))('every edge of a random graph is long enough, seed %i', seed => {
+it.each(seeds(40))('every edge of a random graph has at least its minimum length, seed %i', seed => {
   const random = randomFrom(seed)
   const count = 2 + Math.floor(random() * 40)
   const ends = Array.from({ length: Math.floor(random() * 90) }, (): Ends => {

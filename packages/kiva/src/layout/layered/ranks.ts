@@ -1,10 +1,12 @@
-// The first two steps of the layout: which edges run upward, and on which rank each vertex lies.
+// The first two steps of the layered layout: decide which edges run upward, and assign each vertex to a rank.
 import { groupByOwner, type ItemsByOwner } from './compactLists.ts'
 import type { LayoutEdge, LayoutVertex } from './records.ts'
 
 const MAX_BALANCE_SWEEPS = 8
 
-/** Says in `reversed` which edges run upward, so that all of them, taken downward, form no cycle. */
+/**
+ * Finds the edges that run upward, and sets their `reversed`. With these edges turned around, the graph has no cycles.
+ */
 export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly LayoutEdge[]): void {
   for (const edge of edges) {
     edge.reversed = vertices[edge.head]!.kind === 3 || vertices[edge.tail]!.kind === 4
@@ -40,11 +42,11 @@ export function breakCycles(vertices: readonly LayoutVertex[], edges: readonly L
   }
 }
 
-/** What ranking needs of the edges, each taken downward. */
+/** The edges as ranking needs them. All of them point downward. */
 interface DownwardEdges {
   upper: Int32Array
   lower: Int32Array
-  /** Least distance in ranks. */
+  /** Minimum length in ranks. */
   length: Int32Array
   /** The edges below and above each vertex. */
   below: ItemsByOwner
@@ -52,8 +54,8 @@ interface DownwardEdges {
 }
 
 /**
- * Gives each vertex its `rank`, a multiple of `step`: each edge as long as it asks or longer, each vertex on the side
- * where most of its edges go, and the ends of edges on the drawing's borders outside everything else.
+ * Assigns a `rank` to each vertex, as a multiple of `step`. Edges have at least their minimum length, and ends on the
+ * drawing's borders lie outside everything else.
  */
 export function assignRanks(
   vertices: readonly LayoutVertex[],
@@ -95,7 +97,7 @@ function toDownwardEdges(count: number, edges: readonly LayoutEdge[], step: numb
   return { upper, lower, length, below: groupByOwner(count, upper), above: groupByOwner(count, lower) }
 }
 
-/** Moves each vertex as far down as the edges above it ask, and returns the vertices from top to bottom. */
+/** Moves each vertex as far down as the edges above it require, and returns the vertices from top to bottom. */
 function rankByLongestPath(rank: Int32Array, { lower, length, below, above }: DownwardEdges): Int32Array {
   const waiting = new Int32Array(rank.length)
   const queue = new Int32Array(rank.length)
@@ -116,7 +118,10 @@ function rankByLongestPath(rank: Int32Array, { lower, length, below, above }: Do
   return queue.subarray(0, queued)
 }
 
-/** Moves each vertex to the side where most of its edges go, as far as they allow. Returns whether any moved. */
+/**
+ * Moves each vertex towards the side with most of its edges, as far as the edges there allow. Returns whether any
+ * vertex moved.
+ */
 function balanceRanks(
   rank: Int32Array,
   { upper, lower, length, below, above }: DownwardEdges,

@@ -1,26 +1,26 @@
-// The flat graph that `layoutLayered` works on. It always runs from top to bottom; whoever wants another
-// direction swaps sizes before and places after.
+// The flat graph that `layoutLayered` works on. It always runs from top to bottom. For other directions, callers swap
+// widths and heights before the layout, and convert the positions afterwards.
 
 /**
- * 0 a vertex of the caller, 1 a point where a long edge crosses a rank, 2 an edge's label, 3 and 4 the end of an
- * edge on the upper and the lower border of the drawing.
+ * 0: a vertex of the caller. 1: a point where a long edge crosses a rank. 2: the label of an edge. 3 and 4: an end of
+ * an edge on the drawing's upper or lower border.
  */
 export type VertexKind = 0 | 1 | 2 | 3 | 4
 
 export interface LayoutVertex {
   w: number
   h: number
-  /** Callers use 0, 3 and 4. */
+  /** Callers use 0, 3 and 4. The layout creates the others. */
   kind: VertexKind
-  /** -1 keeps it at the left end of its rank, 1 at the right end. */
+  /** -1 keeps the vertex at the left end of its rank, 1 at the right end. */
   pin: -1 | 0 | 1
-  /** Order of a vertex of kind 3 or 4 on its border; NaN for none. */
+  /** Sort key of a vertex of kind 3 or 4 on its border; NaN for none. */
   hint: number
-  /** Order to begin with; NaN for none. */
+  /** Sort key for the initial order; NaN for none. */
   key: number
-  /** Width over which edges may end at the top and the bottom; 0 keeps them where they are. */
+  /** Width over which the ends of edges may be spread at the top and at the bottom. 0 leaves them where they are. */
   span: number
-  /** From the layout: the centre, and the rank from 0. */
+  /** Set by the layout: the centre, and the rank, counted from 0. */
   x: number
   y: number
   rank: number
@@ -30,28 +30,28 @@ export function newGraphNode(w: number, h: number): LayoutVertex {
   return { w, h, kind: 0, pin: 0, hint: Number.NaN, key: Number.NaN, span: 0, x: 0, y: 0, rank: 0 }
 }
 
-/** A place that the layout made to carry an edge across a rank. */
+/** Whether the layout created the vertex to carry an edge across a rank. */
 export function isChainKind(vertexKind: VertexKind): boolean {
   return vertexKind === 1 || vertexKind === 2
 }
 
-/** Joins two different vertices, and never two border ends of the same kind. */
+/** Connects two different vertices, but never two ends on the same border. */
 export interface LayoutEdge {
   tail: number
   head: number
-  /** Least distance in ranks; below 1 counts as 1. */
+  /** Minimum length in ranks. Values below 1 count as 1. */
   minlen: number
   /** A `labelW` of 0 means no label. */
   labelW: number
   labelH: number
-  /** How far from the centre of its vertex an end lies; the layout may spread ends that aren't fixed. */
+  /** Distances of both ends from the centres of their vertices. The layout may move an end unless it is fixed. */
   tailDx: number
   headDx: number
   tailFixed: boolean
   headFixed: boolean
-  /** From the layout: the edge runs upward. */
+  /** Set by the layout: true if the edge runs upward. */
   reversed: boolean
-  /** From the layout: x and y of each point, from tail to head. */
+  /** Set by the layout: x and y of each point in turn, from tail to head. */
   points: number[]
   labelX: number
   labelY: number
@@ -76,29 +76,35 @@ export function makeLayoutEdge(tail: number, head: number, minlen = 1): LayoutEd
 }
 
 export interface LayoutOptions {
-  /** Gap between two nodes of a rank. */
+  /** Horizontal gap between two vertices of a rank. */
   nodeSep: number
-  /** Gap beside edges that cross a rank. */
+  /** Horizontal gap next to edges that pass through a rank. */
   edgeSep: number
-  /** Gap between two ranks. */
+  /** Vertical gap between two ranks. */
   rankSep: number
-  /** Gap between a border of the drawing and its nearest rank. */
+  /** Vertical gap between a border of the drawing and the closest rank. */
   portSep: number
-  /** Edges run in steps. */
+  /** Draws edges as horizontal and vertical steps. */
   tracks?: boolean
-  /** Edges run straight. */
+  /** Draws edges as straight lines. */
   straight?: boolean
-  /** In a crowded drawing edges have levels of their own where they travel far, even if the caller spreads their ends. */
+  /**
+   * In a crowded drawing, gives edges that run far sideways separate heights (levels). Ignored if the layout spreads
+   * the ends of edges, because it then decides this itself.
+   */
   levels?: boolean
-  /** From the cluster layout: the whole drawing has many edges. */
+  /** Set by the cluster layout if the whole drawing has many edges. */
   crowded?: boolean
   /** Length of an arrowhead. */
   headRoom?: number
-  /** Bundles of long edges stay as far apart as they are. */
+  /**
+   * Edges that begin at the same point and end at the same point stay as close together as their ends, instead of
+   * `edgeSep` apart.
+   */
   apart?: boolean
-  /** The group of each vertex and the group around each group, -1 for none. */
+  /** `of` contains the group of each vertex, `parent` the group around each group. -1 means none. */
   groups?: { of: Int32Array; parent: Int32Array }
-  /** Stops after ordering and x, and reports crossings. */
+  /** Stops when the order and the x coordinates are known, and returns the number of crossings. */
   orderOnly?: boolean
 }
 
@@ -113,25 +119,31 @@ export function routeStyle(options: Pick<LayoutOptions, 'tracks' | 'straight'>):
 export interface LayeredResult {
   width: number
   height: number
-  /** Crossings of the final order and of the order to begin with; only with `orderOnly`. */
+  /**
+   * Number of crossings in the final order (`crossings`) and in the initial order (`declared`). Only set with
+   * `orderOnly`.
+   */
   crossings?: number
   declared?: number
 }
 
 /**
- * What every step of the layout shares, in typed arrays. An edge that crosses ranks is cut into segments, each from
- * its upper to its lower vertex on the next rank; the vertices between them are made for it.
+ * The data that all layout steps share. Long edges are split into segments, each from one rank to the next, and the
+ * layout creates vertices between them.
  */
 export interface LayerGraph {
-  /** Vertices, and those of them that the caller gave; made ones follow. */
+  /** Number of all vertices, and number of those from the caller, which come first. */
   n: number
   real: number
   maxRank: number
-  /** Of each vertex: width, kind and rank. */
+  /** Width, kind and rank of each vertex. */
   W: Float64Array
   KIND: Uint8Array
   RANK: Int32Array
-  /** Of each segment: its upper and lower vertex, and how far from their centres it ends. */
+  /**
+   * For each segment, `EF` is its upper vertex and `ET` its lower one. `EFD` and `ETD` are the distances between the
+   * segment's ends and the centres of these vertices.
+   */
   EF: Int32Array
   ET: Int32Array
   EFD: Float64Array
@@ -139,19 +151,21 @@ export interface LayerGraph {
   /** The segments below vertex v: `succE` from `succStart[v]` up to `succStart[v + 1]`. */
   succStart: Int32Array
   succE: Int32Array
-  /** The same for those above it. */
+  /** The segments above vertex v: `predE` from `predStart[v]` up to `predStart[v + 1]`. */
   predStart: Int32Array
   predE: Int32Array
   /** The vertices of rank r from left to right: `order` from `layerStart[r]` up to `layerStart[r + 1]`. */
   layerStart: Int32Array
   order: Int32Array
-  /** The place of each vertex in its rank. */
+  /** The position of each vertex in its rank. */
   pos: Int32Array
-  /** Whether any segment ends beside the centre of its vertex. */
+  /** Whether any segment ends away from the centre of its vertex. */
   offsets: boolean
   /** 1 for a rank that is never reordered. */
   fixed: Uint8Array
-  /** The group of each vertex and the group around each group, when there are groups. */
+  /**
+   * `GRP` contains the group of each vertex, `groupParent` the group around each group. Only set if there are groups.
+   */
   GRP?: Int32Array
   groupParent?: Int32Array
 }

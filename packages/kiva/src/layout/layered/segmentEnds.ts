@@ -1,4 +1,4 @@
-// Where segments end once vertices have their x.
+// Horizontal positions of segment ends, and ranks that edges only pass through.
 import type { LayerGraph } from './records.ts'
 
 export function segmentTopX({ EF, EFD }: LayerGraph, xs: Float64Array, segment: number): number {
@@ -9,7 +9,7 @@ export function segmentBottomX({ ET, ETD }: LayerGraph, xs: Float64Array, segmen
   return xs[ET[segment]!]! + ETD[segment]!
 }
 
-/** Marks the inner ranks through which edges only pass. Nothing when there is none. */
+/** Marks the inner ranks that contain nothing but passing edges. Returns undefined if there are none. */
 export function findPassThroughRanks({
   maxRank,
   KIND,
@@ -27,7 +27,7 @@ export function findPassThroughRanks({
   return any ? passes : undefined
 }
 
-/** Follows a segment up or down through ranks that edges only pass, and returns the one that leads out of them. */
+/** Follows an edge up or down through ranks that edges only pass through, and returns the segment that leaves them. */
 export function skipPassThroughDummies(
   { KIND, RANK, EF, ET, predStart, predE, succStart, succE }: LayerGraph,
   passRanks: Uint8Array | undefined,

@@ -17,7 +17,7 @@ function place(written: LayerGraphSpec): number[] {
 }
 
 it.each<[name: string, graph: LayerGraphSpec, xs: number[]]>([
-  ['one rank', { rows: [[0, 1]], segments: [], widths: [40, 60] }, [0, 70]],
+  ['vertices of one rank', { rows: [[0, 1]], segments: [], widths: [40, 60] }, [0, 70]],
   [
     'edges that cross the rank',
     { rows: [[0, 1, 2]], segments: [], widths: [40, 0, 0], kinds: [0, 1, 1] },
@@ -36,11 +36,11 @@ it.each<[name: string, graph: LayerGraphSpec, xs: number[]]>([
     [0, -15, 15],
   ],
   [
-    'an edge is vertical where it ends',
+    'an edge is vertical, even if it ends away from the centres',
     { rows: [[0], [1]], segments: [[0, 1, 8, -3]], widths: [40, 40] },
     [0, 11],
   ],
-])('%s', (_name, graph, xs) => {
+])('assigns x coordinates: %s', (_name, graph, xs) => {
   expect(place(graph)).toEqual(xs)
 })
 
@@ -58,7 +58,7 @@ it('a long edge stays straight, and the edge that crosses it gives way', () => {
 it.each(seeds(60))('neighbours of a random graph keep their distance, seed %i', seed => {
   const random = randomFrom(seed)
   const written = randomLayerGraph(random, 2 + Math.floor(random() * 6), 12)
-  // A made vertex carries exactly one edge.
+  // A vertex on a long edge has exactly one segment above and one below.
   const kinds = written.rows.flat().map((vertex): VertexKind => {
     const above = written.segments.filter(segment => segment[1] === vertex).length
     const below = written.segments.filter(segment => segment[0] === vertex).length

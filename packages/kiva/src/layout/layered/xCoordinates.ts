@@ -1,9 +1,12 @@
-// Finds the x of each vertex once the order within the ranks is settled. Vertices that can stand exactly below each
-// other form blocks; that is done in four ways, and each vertex takes the middle of what they say.
+// Calculates the x of each vertex, by the method of Brandes and Köpf. Vertices are aligned in blocks, in four different
+// ways, and each vertex gets the middle of the four results.
 import { groupByOwner, sortByKey } from './compactLists.ts'
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
 
-/** Returns the centres. Sorts the lists of `succE` and `predE`, which are in order of index, by their other ends. */
+/**
+ * Returns the x of all centres. Also sorts the segments of each vertex in `succE` and `predE` by the positions of their
+ * other ends.
+ */
 export function assignXCoordinates(
   graph: LayerGraph,
   options: Pick<LayoutOptions, 'nodeSep' | 'edgeSep'>,
@@ -27,7 +30,10 @@ export function assignXCoordinates(
   return medianPositions(alignments)
 }
 
-/** Marks the segments that cross a long edge between two ranks: it stays straight, and they give way. */
+/**
+ * Marks segments that cross a long edge between two ranks. They may run diagonally, so that the long edge stays
+ * straight.
+ */
 function markChainCrossings(graph: LayerGraph): Uint8Array {
   const { maxRank, KIND, EF, layerStart, order, pos, predStart, predE } = graph
   const isChain = (vertex: number) => isChainKind(KIND[vertex] as VertexKind)
@@ -57,12 +63,18 @@ function markChainCrossings(graph: LayerGraph): Uint8Array {
 }
 
 interface Blocks {
-  /** The vertex that leads each vertex's block, and how far from it the vertex stands. */
+  /**
+   * `root` is the vertex that represents the block of each vertex. `shift` is how far to the right of `root` the vertex
+   * itself stands.
+   */
   root: Int32Array
   shift: Float64Array
 }
 
-/** Joins each vertex to the middle one of its neighbours above or below, so that their segment runs straight down. */
+/**
+ * Aligns each vertex with the middle one of its neighbours above or below, so that the segment between them is
+ * vertical.
+ */
 function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, fromRight: boolean): Blocks {
   const { n, maxRank, EFD, ETD, layerStart, order, pos } = graph
   const [start, segments, ends] = above
@@ -100,10 +112,10 @@ function alignBlocks(graph: LayerGraph, marked: Uint8Array, above: boolean, from
   return { root, shift }
 }
 
-/** Puts the blocks as close together as their vertices allow, and returns the x of each vertex. */
+/** Places the blocks as close together as their vertices allow, and returns the x of each vertex. */
 function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Array, fromRight: boolean) {
   const { n, maxRank, layerStart, order } = graph
-  // The gap after each place of `order` keeps the blocks of two neighbours apart: `next` lies beyond `before`.
+  // For each pair of neighbours in `order`: the block `next` must be at least `distance` away from the block `before`.
   const before = new Int32Array(n).fill(-1)
   const next = new Int32Array(n)
   const distance = new Float64Array(n)
@@ -134,7 +146,7 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
       if (--waiting[beyond]! === 0) queue[queued++] = beyond
     }
   }
-  // Each block now stands as near to the start as it can; what follows it may be far away.
+  // Each block is now as close to the start as possible. Move it closer to the blocks after it.
   for (let taken = queued - 1; taken >= 0; taken--) {
     const block = queue[taken]!
     if (gaps.start[block] === gaps.start[block + 1]) continue
@@ -151,7 +163,10 @@ function placeBlocks(graph: LayerGraph, { root, shift }: Blocks, room: Float64Ar
   return xs
 }
 
-/** Moves the four to the left or right end of the narrowest, the side from which each was built. */
+/**
+ * Moves the four results to the position of the narrowest one. Results that were built from the left get its left edge,
+ * the others its right edge.
+ */
 function alignWithNarrowest(alignments: readonly Float64Array[], widths: Float64Array): void {
   const extents = alignments.map(xs => {
     let left = Number.POSITIVE_INFINITY
@@ -172,7 +187,7 @@ function alignWithNarrowest(alignments: readonly Float64Array[], widths: Float64
   }
 }
 
-/** The mean of the two middle values of each vertex. */
+/** Returns the mean of the two middle results for each vertex. */
 function medianPositions([a, b, c, d]: readonly Float64Array[]): Float64Array {
   const xs = new Float64Array(a!.length)
   for (let at = 0; at < xs.length; at++) {

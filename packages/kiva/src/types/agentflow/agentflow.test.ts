@@ -36,7 +36,7 @@ it.each([
   ['flow-x', 'flow:flow NODE_STRING:-x'],
   ['A[/a?]', 'NODE_STRING:A TRAPSTART:[/ TEXT:a? INVALID:'],
   ['global  end \nv v1', 'global:global   end:end  NEWLINE:\n DOWN:v SPACE:  NODE_STRING:v1'],
-])('%j is cut into %j', (text, expected) => {
+])('splits %j into the tokens %j', (text, expected) => {
   const { kinds, texts } = lexAgentflow(text)
   const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
   expect(shown.join(' ')).toBe(expected)
@@ -49,13 +49,13 @@ it.each([
   ['-.->', undefined, 'arrow_point dotted 1 undefined'],
   ['---', undefined, 'arrow_open normal 2 undefined'],
   ['-->', '-.', 'INVALID INVALID undefined undefined'],
-])('%s after %s is %s', (link, opening, expected) => {
+])('link %s after the opening %s is parsed as %s', (link, opening, expected) => {
   const { type, stroke, length, edgeSemantic } = parseAgentflowLink(link, opening)
   expect(`${type} ${stroke} ${length} ${edgeSemantic}`).toBe(expected)
 })
 
-describe('a text says', () => {
-  it('what its vertices are, and what belongs to them', () => {
+describe('the parser', () => {
+  it('reads vertices, flows, connectors and their metadata', () => {
     const { vertices, connectors, subGraphs, edges } = modelOf(
       'A@{ shape: tool, label: "Search", cost: 3 }',
       'B[/In/] & C{Which?} e1@--> D',
@@ -80,7 +80,7 @@ describe('a text says', () => {
     expect(edges.map(({ id }) => id)).toEqual(['L_B_D_0', 'e1', 'L_A_B_0'])
   })
 
-  it('where its elements stand', () => {
+  it('stores the position of each element in the text', () => {
     const { mappings } = modelOf('flow F [x]', '  A[Read]@{ a: 1 } --> B', 'end')
     const positions = mappings.map(({ id, type, position: at }) => [
       `${type} ${id}`,
@@ -94,7 +94,7 @@ describe('a text says', () => {
     ])
   })
 
-  it('data on several lines, with commas as in JSON', () => {
+  it('reads metadata on several lines, with commas as in JSON', () => {
     const { nodes } = modelOf(
       'A@{',
       '  shape: action,',
@@ -108,7 +108,7 @@ describe('a text says', () => {
     expect(dropTrailingCommas('a: |\n  b,\nc: 1, # d,')).toBe('a: |\n  b,\nc: 1 # d,')
   })
 
-  it('once what can not be drawn as written, also when it is drawn again', () => {
+  it('reports each problem only once, even if the diagram is drawn repeatedly', () => {
     const model = modelOf(
       'A((Round))',
       'flow B',
@@ -147,12 +147,12 @@ it.each([
   ['\nA@{ shape: roundedRect }', 'No such shape: roundedRect. Shape names should be lowercase.'],
   ['\nA@{ shape: blob }', 'No such shape: blob.'],
   ['\nA@{ shape: 5 }', 'No such shape: 5.'],
-])('agentflow-beta%j: %s', (rest, message) => {
+])('parsing "agentflow-beta" followed by %j reports: %s', (rest, message) => {
   const found = errorOf(`agentflow-beta${rest.startsWith('LR') ? ' ' : ''}${rest}`)?.message ?? 'fine'
   expect(found.split('\n').at(found.includes('Expecting') ? -1 : 0)).toBe(message)
 })
 
-it('names the place of an error in the text as it was written', () => {
+it('errors contain the line and column in the original text', () => {
   const early = errorOf('---\ntitle: x\n---\nagentflow-beta\nA@{ a: 1 }   \nB == C')
   expect([early?.line, early?.column]).toEqual([6, 3])
   const late = errorOf('agentflow-beta\nflow\nA --> B\n\n%% to do\n')
@@ -162,8 +162,8 @@ it('names the place of an error in the text as it was written', () => {
   )
 })
 
-describe('a drawing', () => {
-  it('shows kinds by their colours, and links by what they mean', () => {
+describe('the drawing', () => {
+  it('marks vertices with their kind, and links with their meaning', () => {
     const svg = draw('A[[Search]] --> B', 'A --x C', 'A -.- D@{ shape: refdoc }', 'connector E')
     expect(svg).toContain('class="kiva-node kiva-shape-fr-rect kiva-kind-tool" data-id="A"')
     expect(svg).toContain('kiva-shape-rounded kiva-kind-connector')
@@ -174,7 +174,7 @@ describe('a drawing', () => {
     ])
   })
 
-  it('joins a node to the border of the flow around it', () => {
+  it('connects a node to the border of the flow around it', () => {
     const svg = draw('flow F', ' A --> B', ' B --> F', 'end')
     const [, x0, y0, x1, y1] =
       /kiva-edge-sequence" data-id="L_B_F_0"><path d="M(.+?),(.+?)L(.+?),(.+?)"/.exec(svg)!
@@ -182,7 +182,7 @@ describe('a drawing', () => {
     expect(Number(y1)).toBeGreaterThan(Number(y0))
   })
 
-  it.each(['LR', 'TB'])('has room for the labels of links to a border (%s)', direction => {
+  it.each(['LR', 'TB'])('has space for the labels of links to a border (%s)', direction => {
     const text = `agentflow-beta ${direction}\nflow F\nF -->|comes from far outside of it| A\nA -->|leaves it again, and much later than it came| F\nend`
     const { svg, width, height } = render(text, { measurer: fallbackMeasurer })
     const labels = /<g class="kiva-edge-label"[^>]*><rect x="(.+?)" y="(.+?)" width="(.+?)" height="(.+?)"/g
@@ -195,7 +195,7 @@ describe('a drawing', () => {
     }
   })
 
-  it('shows a collapsed flow with what its contents are linked to', () => {
+  it('shows a collapsed flow as one node, with its outgoing links and the loops inside it', () => {
     const svg = draw('flow F [Hidden]', ' A --> B', 'end', 'F@{ view: collapsed }', 'B --> C')
     expect(svg).toContain('kiva-shape-collapsed"')
     expect(svg.match(/kiva-edge-sequence/g)).toHaveLength(1)
@@ -203,12 +203,12 @@ describe('a drawing', () => {
     expect(withLoop.match(/data-id="L_\w+"/g)).toEqual(['data-id="L_A_A_0"'])
   })
 
-  it('writes names so that they can be read on the fill of a flow around them', () => {
+  it('has readable labels on a flow that the user filled, and on the flows inside it', () => {
     const svg = draw('flow G', 'flow H [Inner]', 'A --> B', 'end', 'end', 'style G fill:#123')
     expect(svg.match(/label"[^>]* fill="var\(--kiva-fg-on-dark/g)).toHaveLength(4)
   })
 
-  it('turns when it is wider than its room', () => {
+  it('changes its direction if it is too wide', () => {
     const text = `agentflow-beta LR\n${Array.from({ length: 6 }, (_, i) => `N${i} --> N${i + 1}`).join('\n')}`
     const widthFor = (options: object) => render(text, { ...options, measurer: fallbackMeasurer }).width
     expect(widthFor({ maxWidth: 400 })).toBeLessThan(400)
@@ -216,7 +216,7 @@ describe('a drawing', () => {
   })
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     'A',
@@ -269,12 +269,12 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
 })
 
 it.each([
-  ['lines of one blank', `${' \n'.repeat(24_000)}-`],
-  ['blanks', `A${' '.repeat(45_000)}%`],
-  ['blanks in an edge text', `A -- ${'x '.repeat(20_000)}`],
+  ['lines that contain one space', `${' \n'.repeat(24_000)}-`],
+  ['spaces', `A${' '.repeat(45_000)}%`],
+  ['spaces in an edge label', `A -- ${'x '.repeat(20_000)}`],
   ['dashes', `A -- ${'- '.repeat(20_000)}`],
   ['percent signs', `A[${'%'.repeat(40_000)}`],
-  ['blanks before a node called x', `${' '.repeat(48_000)}x`],
-])('%s cost no more than other text', (_, text) => {
+  ['spaces before a node called x', `${' '.repeat(48_000)}x`],
+])('splitting %s into tokens takes no longer than for other text', (_, text) => {
   expect(cpuTime(() => lexAgentflow(`agentflow-beta\n${text}`))).toBeLessThan(2000)
 })

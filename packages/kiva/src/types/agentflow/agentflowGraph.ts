@@ -1,5 +1,5 @@
-// The nodes and edges of an agent flow as they are drawn. On the way, what can't be drawn as written is told to the
-// model.
+// Converts an agent flow into the nodes and edges that are drawn. Problems with shapes and nesting are added to the
+// model's diagnostics.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type FlowGraph, type FlowGraphNode, flowchartToGraph } from '../flowchart/flowGraph.ts'
@@ -16,7 +16,7 @@ import type { AgentflowModel } from './model.ts'
 
 const graphByModel = new WeakMap<AgentflowModel, FlowGraph>()
 
-/** Made once for each model: nobody may change it. */
+/** Returns the model's graph, which is created only once. Callers must not modify it. */
 export function agentflowGraphOf(model: AgentflowModel, config: DiagramConfig): FlowGraph {
   let graph = graphByModel.get(model)
   if (!graph) {
@@ -46,7 +46,10 @@ function agentflowToGraph(model: AgentflowModel, curve: string | undefined): Flo
   return graph
 }
 
-/** Flows may list each other. The nesting that would close the circle is dropped. */
+/**
+ * Returns the parent of each group member. Flows can't contain each other, so a nesting that would close a cycle is
+ * ignored.
+ */
 function parentsWithoutCycles(
   model: AgentflowModel,
   groups: readonly FlowSubgraph[],

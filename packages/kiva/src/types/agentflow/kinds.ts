@@ -1,7 +1,7 @@
-// What the vertices of an agent flow stand for, and the shapes that show it.
+// The kinds of vertices in an agent flow, and the shapes that represent them.
 import type { FlowNode } from '../flowchart/flowModel.ts'
 
-/** The place of each kind is its place in the series' colours. */
+/** The index of a kind is also the index of its series colour. */
 export const AGENTFLOW_NODE_KINDS = [
   'tool',
   'task',
@@ -12,7 +12,7 @@ export const AGENTFLOW_NODE_KINDS = [
   'action',
 ] as const
 export type AgentflowNodeKind = (typeof AGENTFLOW_NODE_KINDS)[number]
-/** All groups share the colour after those of the kinds. */
+/** Index of the series colour that all groups share. It is the first index after those of the kinds. */
 export const AGENTFLOW_GROUP_COLOR_INDEX = AGENTFLOW_NODE_KINDS.length
 
 const SHAPE_BY_TYPE = new Map([
@@ -38,7 +38,7 @@ export const SUPPORTED_AGENTFLOW_SHAPES = splitWords(`
   connector collapsedGroup
 `)
 
-/** Earlier versions of the language drew them. */
+/** Shapes that only earlier versions of the language supported. */
 export const NO_LONGER_SUPPORTED_SHAPES = splitWords(`
   doc stadium terminal circle trapezoid inv_trapezoid inv-trapezoid doublecircle double-circle typeDeclaration procs
   lean_left lean-left in-out cylinder ellipse odd tag-rect tagged-rectangle delay half-rounded-rectangle lin-rect

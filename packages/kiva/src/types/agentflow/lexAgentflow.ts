@@ -1,4 +1,5 @@
-// The words and links of agent flows. A dotted link has no head, and "=" and "~" draw nothing.
+// Splits agent flows into tokens. Unlike in flowcharts, dotted links have no arrowhead, and "=" and "~" don't form
+// links.
 import {
   type FlowDialect,
   type FlowTokens,

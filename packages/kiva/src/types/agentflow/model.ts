@@ -1,4 +1,4 @@
-// An agent flow as its text describes it: tools, tasks and decisions in flows, and what is odd about them.
+// The model of an agent flow: tools, tasks, decisions and other vertices, the flows around them, and diagnostics.
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { normalizeLabelType } from '../../reading/labelType.ts'
@@ -17,7 +17,7 @@ import { parseAgentflowMetadata } from './parseAgentflowMetadata.ts'
 import { SourceMap, type SourceMapping, type SourceSpan, type TextRange } from './sourceMap.ts'
 
 export interface AgentflowDiagnostic {
-  /** "SHAPE_REMOVED", for instance. */
+  /** Code of the problem, such as "SHAPE_REMOVED". */
   id: string
   severity: 'error' | 'warning'
   message: string
@@ -26,19 +26,19 @@ export interface AgentflowDiagnostic {
 }
 
 interface AgentflowOptions extends FlowModelOptions {
-  /** The text that the parser got, and how many lines stood before it. */
+  /** The parsed text (`source`), and the number of lines before it in the original text (`lineOffset`). */
   source: string
   lineOffset: number
 }
 
 type Metadata = Record<string, unknown>
 
-/** Keys of metadata that the diagram itself understands. The others are the writer's own. */
+/** Metadata keys that the diagram interprets itself. All other keys are custom metadata. */
 const RESERVED_KEYS = new Set([
   ...['shape', 'view', 'icon', 'img', 'form', 'pos', 'w', 'h', 'class', 'style', 'labelType'],
 ])
 
-/** What is said about an element, without anything of its looks. */
+/** The content of an agent flow, without its appearance. */
 export interface AgentflowSummary {
   vertices: {
     id: string
@@ -73,9 +73,9 @@ export interface AgentflowSummary {
 
 export class AgentflowModel extends FlowModel {
   readonly type = 'agentflow'
-  /** They are among the nodes too. */
+  /** The connectors by id. `nodes` contains them, too. */
   readonly connectors = new Map<string, FlowNode>()
-  /** They stand in no group, wherever they are written. */
+  /** Ids of nodes that don't belong to any group, even if they are declared inside one. */
   readonly globalNodes = new Set<string>()
   readonly diagnostics: AgentflowDiagnostic[] = []
   private readonly emittedKeys = new Set<string>()
@@ -107,7 +107,7 @@ export class AgentflowModel extends FlowModel {
     for (const style of styles) node.styles.push(style)
   }
 
-  /** Data belongs to the group, the connector, the link or the vertex of this id. */
+  /** Adds metadata to the group, connector, link or vertex with this id. */
   addMetadata(id: string, metadataText: string, range: TextRange): void {
     if (!id.trim()) return
     const metadata = this.parseMetadata(id, metadataText, range)
@@ -171,7 +171,7 @@ export class AgentflowModel extends FlowModel {
 
   // ---- Flows, connectors and global nodes
 
-  /** A flow without a title is called by its id, unless it had a title before. */
+  /** Adds a flow. Without a title, a new flow gets its id as title, and an existing flow keeps its title. */
   override addSubGraph(
     given: LabelText | undefined,
     items: readonly VertexIdsOrDirection[],
@@ -209,7 +209,7 @@ export class AgentflowModel extends FlowModel {
     for (const group of this.subgraphs) group.nodes = group.nodes.filter(id => !this.globalNodes.has(id))
   }
 
-  /** Returns its id. A connector that is written again only takes a new title. */
+  /** Returns the connector's id. If a connector with this id already exists, only its title is updated. */
   addConnector(idToken: LabelText, title: LabelText | undefined): string {
     const id = idToken.text.trim()
     if (!id) return ''
@@ -232,9 +232,9 @@ export class AgentflowModel extends FlowModel {
     return id
   }
 
-  // ---- What is odd, and what it all says
+  // ---- Diagnostics and summary
 
-  /** Told once, however often the diagram is drawn. */
+  /** Adds a diagnostic. Ignores duplicates, because the same problems are found again whenever the diagram is drawn. */
   emit(id: string, severity: AgentflowDiagnostic['severity'], message: string, nodeId: string): void {
     const key = `${id}\0${nodeId}\0${message}`
     if (this.emittedKeys.has(key)) return

@@ -1,4 +1,4 @@
-// From the text of an agent flow to its model.
+// Parses agent flows with the flowchart parser, extended by flow blocks, global nodes and connectors.
 import type { ParseLimits } from '../../contract/definition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -30,7 +30,8 @@ export function parseAgentflow(
   })
   if (title) model.title = title
   const edits: EditsByStep = []
-  // Node data may end its line with blanks.
+  // Remove spaces after the closing brace of metadata. Record these edits, so that errors can refer to the original
+  // text.
   const normalised = replaceAndRecord(text, /\}([^\S\n]+)\n/g, edits, () => '}\n')
   const tokens = lexAgentflow(normalised)
   const toSourceOffset = (offset: number) => mapOffsetThroughEdits(edits[0]!, offset)
@@ -41,14 +42,17 @@ export function parseAgentflow(
     start: toSourceOffset(tokens.starts[first]!),
     end: toSourceOffset(tokens.ends[last]!),
   })).parseDocument()
-  // Whoever only reads the text learns of its odd shapes too.
+  // Create the graph now, so that callers that only parse the text also get the diagnostics about shapes.
   agentflowGraphOf(model, config)
   return model
 }
 
 const FILLER_TOKENS: ReadonlySet<FlowToken> = new Set<FlowToken>(['COMMENT', 'NEWLINE', 'SPACE', 'EOF'])
 
-/** A text that ends too early is short of something right after its last word, not after the comments below. */
+/**
+ * Returns the offset for a syntax error at this token. If the text ended too early, this is the end of its last
+ * statement.
+ */
 function errorOffset(text: string, { kinds, starts }: FlowTokens, index: number): number {
   if (kinds[index] !== 'EOF' && kinds[index] !== '$end') return starts[index]!
   let at = index
@@ -56,10 +60,10 @@ function errorOffset(text: string, { kinds, starts }: FlowTokens, index: number)
   return text.slice(0, starts[at]).trimEnd().length
 }
 
-/** A flow, or a list of global nodes, whose "end" is still to come. */
+/** A flow or a list of global nodes whose "end" hasn't been parsed yet. */
 interface OpenBlock extends BlockHeader {
   isGlobal: boolean
-  /** Its first word, by its place among the tokens. */
+  /** Index of the block's first token. */
   keywordIndex: number
   outerItems: VertexIdsOrDirection[] | null
 }
@@ -82,7 +86,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     statementEnd: "'COMMENT', 'SEMI', 'NEWLINE', 'EOF'",
   }
 
-  /** `rangeOf` gives the place in the user's text of a run of tokens. */
+  /** `rangeOf` returns where the tokens from `first` to `last` are in the original text. */
   constructor(
     cursor: TokenCursor<FlowToken>,
     model: AgentflowModel,
@@ -116,7 +120,7 @@ class AgentflowParser extends FlowParser<AgentflowModel> {
     this.items = []
   }
 
-  /** Up to the end of its statement. */
+  /** Parses the id, title and metadata of a block, up to the end of the statement. */
   private parseBlockHeader(expected: string): BlockHeader {
     this.cursor.expect('SPACE', expected)
     const id = this.parseSubgraphName()

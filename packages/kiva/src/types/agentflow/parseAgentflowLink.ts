@@ -1,4 +1,5 @@
-// What the strokes of an agent flow's link say: "-->" comes next, "--x" when it fails, "-.-" refers to something.
+// Parses the links of agent flows: "-->" leads to the next step, "--x" leads to the step after a failure, and "-.-" is
+// a reference.
 import type { LinkAttributes } from '../flowchart/flowModel.ts'
 
 const ARROW_TYPE_BY_CHAR = new Map([
@@ -12,7 +13,7 @@ const EDGE_SEMANTICS = new Map<string, LinkAttributes['edgeSemantic']>([
   ['arrow_open dotted', 'reference'],
 ])
 
-/** `partBeforeLabel` is the first part of a link whose text stands between two. */
+/** For a link with a label, such as "-- text -->", `partBeforeLabel` is "--" and `linkText` is "-->". */
 export function parseAgentflowLink(linkText: string, partBeforeLabel?: string): LinkAttributes {
   const text = linkText.trim()
   const type = ARROW_TYPE_BY_CHAR.get(text.at(-1) ?? '') ?? 'arrow_open'

@@ -1,8 +1,8 @@
-// Reads the data in braces that vertices, groups and links carry: YAML that is often written like JSON.
+// Parses the metadata in braces after vertices, groups and links. It is YAML, but often written like JSON.
 import { createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
 
-/** Fails as the YAML reader does. */
+/** Parses metadata as YAML. If this fails for a text with several lines, tries again without trailing commas. */
 export function parseAgentflowMetadata(metadataText: string): unknown {
   if (!metadataText.includes('\n')) return copyPlainValue(parseYaml(`{\n${metadataText}\n}`))
   try {
@@ -20,7 +20,10 @@ export function parseAgentflowMetadata(metadataText: string): unknown {
 
 const UNSAFE_KEYS = new Set(['__proto__', 'constructor', 'prototype'])
 
-/** What callers get is theirs to merge into records of their own. The reader limits how deep it goes. */
+/**
+ * Copies the value, because callers merge it into their own records. `parseYaml` limits the nesting depth, so recursion
+ * is safe.
+ */
 function copyPlainValue(value: unknown): unknown {
   if (value === null) return createRecordWithoutPrototype()
   return copyValue(value)
@@ -37,11 +40,11 @@ function copyValue(value: unknown): unknown {
 
 const BLOCK_SCALAR_START = /:[ \t]*[>|]\d*[+-]?[ \t]*$/
 
-/** Takes the comma off lines that end an entry with one; inside quotes, brackets and block texts it stays. */
+/** Removes commas at the ends of lines, except inside quotes, brackets and block scalars. */
 export function dropTrailingCommas(text: string): string {
   let quote = ''
   let depth = 0
-  /** The indentation of the line that opened a block text. */
+  /** Indentation of the line that started the current block scalar, or -1 outside of one. */
   let blockIndent = -1
   return text
     .split('\n')

@@ -1,4 +1,4 @@
-// Draws an agent flow: every vertex in the colour of its kind, flows as tinted groups, and links by what they mean.
+// Draws an agent flow: vertices in the colour of their kind, flows as tinted groups, and links styled by their meaning.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
@@ -47,7 +47,7 @@ export function renderAgentflow(
 
 const GROUP_PADDING = 20
 const GROUP_TITLE_TOP = 8
-/** Below its label a collapsed flow has a dashed rule, and under that three dots. */
+/** Extra height of a collapsed flow, for the dashed line and the three dots below its label. */
 const COLLAPSED_MARK_HEIGHT = 14
 const FLOW_FILL_OPACITY = 0.06
 
@@ -111,7 +111,7 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   const grounds = createGroupBackgrounds(false)
-  /** What shines through flows and nodes that the user didn't fill. */
+  /** Flows that the user filled with a colour. This colour is visible through unfilled flows and nodes inside them. */
   const behind = createGroupBackgrounds(false)
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
@@ -144,7 +144,10 @@ function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
   return { clusters, titles, grounds, behind }
 }
 
-/** How a vertex shows its kind, and a collapsed flow that there is more in it. */
+/**
+ * Colours a vertex by its kind. A collapsed flow gets a dashed line and three dots, which indicate that it has hidden
+ * contents.
+ */
 function nodeAppearance({ node, shape, style, w, h }: MeasuredFlowNode): { shape: string; outline: string } {
   if (shape === 'collapsedGroup') {
     const slot = node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX

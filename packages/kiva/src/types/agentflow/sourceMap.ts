@@ -1,4 +1,4 @@
-// Which lines of the text each part of an agent flow comes from.
+// Stores where each element of an agent flow is in the text.
 
 /** Offsets in the text. */
 export interface TextRange {
@@ -25,12 +25,15 @@ export interface SourceMapping {
 export class SourceMap {
   readonly mappings: SourceMapping[] = []
   private readonly firstMappingById = new Map<string, SourceMapping>()
-  /** The last mapping of each vertex, until data is attached to a vertex that had no shape. */
+  /**
+   * The last mapping of each vertex, by the vertex's id. Metadata after the vertex extends the mapping, but only once
+   * if the vertex was written without a shape (`isBare`).
+   */
   private readonly vertexMappings = new Map<string, { mapping: SourceMapping; isBare: boolean }>()
   private readonly lineStarts: number[] = [0]
   private readonly lineOffset: number
 
-  /** `lineOffset` lines stood before the text. */
+  /** `lineOffset` is the number of lines before `text` in the original text. */
   constructor(text: string, lineOffset: number) {
     this.lineOffset = lineOffset
     for (let at = text.indexOf('\n'); at >= 0; at = text.indexOf('\n', at + 1)) this.lineStarts.push(at + 1)
@@ -53,7 +56,7 @@ export class SourceMap {
     if (mapping) this.vertexMappings.set(id, { mapping, isBare: shape === undefined })
   }
 
-  /** For data that follows a vertex. */
+  /** Extends the mapping of a vertex to include its metadata. */
   extendVertexMapping(id: string, metadataRange: TextRange): void {
     const known = this.vertexMappings.get(id)
     if (!known) {

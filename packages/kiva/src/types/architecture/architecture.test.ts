@@ -15,8 +15,8 @@ const textOf = (...lines: string[]) => ['architecture-beta', ...lines].join('\n'
 const modelOf = (...lines: string[]) => parseArchitecture(textOf(...lines))
 const draw = (...lines: string[]) => renderDiagram(textOf(...lines)).svg
 
-describe('reading', () => {
-  it('takes services before their groups, icons, titles and both kinds of edges', () => {
+describe('the parser', () => {
+  it('accepts services before their groups, icons, titles, and edges with and without a label', () => {
     const model = modelOf(
       'service api(server)["Q & \\"A\\""] in core',
       'service db "a\\nb"',
@@ -69,7 +69,7 @@ describe('reading', () => {
       'service a\ngroup g\nalign column a g',
       'align column references [g], which is not a service or junction',
     ],
-  ])('%j is refused', (lines, message) => {
+  ])('rejects %j', (lines, message) => {
     expect(errorOf(textOf(lines))?.message).toContain(message)
   })
 })
@@ -99,30 +99,30 @@ describe('the grid', () => {
       'a0,0 b1,0 c2,0',
     ],
     [services('a'), ['a:R--R:a'], 'a0,0'],
-  ])('%j with %j', (nodes, links, cells) => {
+  ])('places %j with the edges or alignments %j', (nodes, links, cells) => {
     expect(cellsOf(...nodes, ...links)).toBe(cells)
   })
 })
 
 describe('the drawing', () => {
-  it('of nothing is empty', () => {
+  it('is empty for a diagram without elements', () => {
     expect(renderDiagram('architecture-beta')).toMatchObject({ width: 16, height: 16, links: [] })
     expect(draw()).toMatch(/aria-roledescription="architecture"><\/svg>$/)
   })
 
-  it('joins the facing sides of two icons, 88 apart, and leaves room for arrow heads', () => {
+  it('connects the facing sides of two icons, and leaves space for arrowheads', () => {
     const svg = draw('service a', 'service b', 'a:R <--> L:b')
     expect(svg).toContain('data-id="b" transform="translate(112,0)"')
     expect(svg).toContain('<g class="kiva-edge" data-id="a-b"><path d="M55,24L81,24"/>')
     expect(draw('service a', 'junction b', 'a:R --> L:b')).toContain('d="M48,24L102,24"')
   })
 
-  it('rounds corners', () => {
+  it('rounds the corners of edges', () => {
     expect(roundedRoutePath([0, 0, 20, 0, 20, 20], 0, 0)).toBe('M0,0L14,0Q20,0 20,6L20,20')
     expect(roundedRoutePath([0, 0, 0.8, 0, 0.8, 20], 0, 0)).toBe('M0,0L0.8,0L0.8,20')
   })
 
-  it('shows icons of its own, those of the host instead, and an empty place for others', () => {
+  it("prefers the host's icons to the built-in ones, and leaves a space for unknown icons", () => {
     const lines = textOf('service a(server)', 'service b(odd:name)')
     expect(renderDiagram(lines).svg).toContain('<path d="M3 4h18v7H3z')
     expect(renderDiagram(lines).svg).toMatch(/data-icon="odd:name"[^>]*><\/svg>/)
@@ -130,7 +130,7 @@ describe('the drawing', () => {
     expect(renderDiagram(lines, { icons }).svg).toMatch(/data-icon="server"[^>]*><circle r="9"\/><\/svg>/)
   })
 
-  it('cuts the text in place of an icon', () => {
+  it('truncates text that is shown instead of an icon', () => {
     const label = layoutLabel('one two three four five six', false, fallbackMeasurer, 12, 40)
     const cut = ellipsizeLabel(label, 40, 2, fallbackMeasurer)
     expect(cut.lines).toHaveLength(2)
@@ -139,32 +139,32 @@ describe('the drawing', () => {
     expect(ellipsizeLabel(label, 400, 9, fallbackMeasurer)).toBe(label)
   })
 
-  it('runs no line through the name of a service', () => {
+  it('draws no line through the name of a service', () => {
     const svg = draw('service a[A very long name]', 'service b', 'a:R -- R:b')
-    // The name reaches to 82.
+    // The name extends to x = 82.
     expect(svg).toContain('data-id="a-b"><path d="M65,24L88,24Q94,24 94,30L94,152')
   })
 
-  it('leads an edge around a service between its ends', () => {
+  it('routes an edge around a service between its ends', () => {
     const svg = draw('service a', 'service b', 'service c', 'a:R --> L:b', 'a:R -[far]-> L:c')
     const [, d] = /data-id="a-c"><path d="([^"]*)"/.exec(svg)!
     expect(polylineCrossesBox(parsePathData(d!), 88, 0, 136, 48)).toBe(false)
-    // The first edge stays as it is.
+    // The first edge isn't rerouted.
     expect(svg).toMatch(/data-id="a-b"><path d="M48,24L[\d.]+,24"/)
   })
 
-  it('leads an edge below the one that runs below all services', () => {
+  it('routes an edge between the bottom sides of two services below all services', () => {
     const svg = draw('service a', 'service b', 'service c', 'c:R --> L:b', 'b:R --> L:a', 'a:B --> B:c')
     const heights = parsePathData(/data-id="a-c"><path d="([^"]*)"/.exec(svg)![1]!).filter((_, at) => at % 2)
     expect(Math.min(...heights)).toBeGreaterThanOrEqual(48)
   })
 
-  it('a label within a group has the colour of the group behind it', () => {
+  it('gives a label inside a group the background colour of that group', () => {
     const svg = draw('group g', 'service a in g', 'service b in g', 'a:R -[x]- L:b')
     expect(svg).toMatch(/kiva-edge-label"[^>]*><rect [^>]*fill="color-mix\(in srgb,var\(--_a\) 50%/)
   })
 
-  it('moves a label off the edge that crosses its middle', () => {
+  it('moves a label off an edge that crosses the middle of its line', () => {
     const services = [...'abcdef'].map(id => `service ${id}`)
     const svg = draw(...services, 'align row a b c', 'align row d e f', 'b:B -- T:e', 'c:B -[x]- T:d')
     expect(svg).toContain('data-id="b-e"><path d="M112,48L112,88"/>')
@@ -174,7 +174,7 @@ describe('the drawing', () => {
     expect(x! > 112 || x! + width! < 112).toBe(true)
   })
 
-  it('keeps a label on its line where only a short leg leaves room beside a name', () => {
+  it('keeps a label on its line even if only a short segment is free next to a name', () => {
     const svg = draw(
       ...['service a[A wide name]', 'service b[A wide name]', 'service c[A wide name]'],
       ...['align column a b', 'a:R -- L:c', 'b:R -[SQL]- L:c'],
@@ -186,7 +186,7 @@ describe('the drawing', () => {
     expect(x! + width! / 2).toBeCloseTo(turn!, 1)
   })
 
-  it('keeps lines off the borders of groups, and titles off the lines', () => {
+  it('keeps edges away from group borders, and writes a group title on top of the edges that cross it', () => {
     const svg = draw(
       'group g[A title that has no room beside the edges]',
       ...['service a', 'service b', 'service c in g', 'service d in g'],
@@ -199,7 +199,7 @@ describe('the drawing', () => {
     expect(svg).toContain('<g class="kiva-cluster-titles"><g class="kiva-cluster-title" data-id="g">')
   })
 
-  it('makes room above an edge that would run along a title', () => {
+  it('adds space if an edge would otherwise run along a group title', () => {
     const svg = draw(
       'group g(cloud)[Core]',
       ...['service stock(disk)[Stock] in g', 'service login', 'service web', 'service jobs in g'],
@@ -219,7 +219,7 @@ describe('the drawing', () => {
     expect(svg).not.toContain('"kiva-cluster-title"')
   })
 
-  it('is drawn closer together where it is too wide', () => {
+  it('has smaller gaps if it would otherwise be too wide', () => {
     const text = textOf('group g[Group]', ...[...'abcd'].map(id => `service ${id}[Service ${id}] in g`))
     const wide = renderDiagram(text)
     expect(renderDiagram(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
@@ -232,12 +232,12 @@ const PIECES = [
   ...['\na:R -- L:b', '\nb{group}:B -[x]-> T:j', '\nj:L <-- R:a{group}', '\nalign row a b', '"', '<', ' '],
 ]
 
-it.each(seeds(200))('any statements are drawn or refused (seed %i)', seed => {
+it.each(seeds(200))('any statements are either rejected or drawn without faults (seed %i)', seed => {
   const text = randomText(seed, 'architecture-beta\n', PIECES)
   if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg)).toEqual([])
 })
 
-it.each(seeds(40))('services never overlap, and groups hold what is theirs (seed %i)', seed => {
+it.each(seeds(40))('services never overlap, and groups enclose their services (seed %i)', seed => {
   const edges = randomText(
     seed,
     '',

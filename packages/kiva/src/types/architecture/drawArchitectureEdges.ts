@@ -1,4 +1,5 @@
-// Writes the edges and their labels, and notes what else has to know where they run.
+// Draws the edges and their labels. Also collects their routes and bounds, which are needed to place group titles and
+// to size the drawing.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { addBackground, backgroundAt, createGroupBackgrounds } from '../../scene/backgrounds.ts'
@@ -16,13 +17,13 @@ const ARROW_TYPE = 'arrow_point'
 
 export interface DrawnArchitectureEdges {
   edges: string
-  /** Those that found no way past services, and run above them. */
+  /** Edges that cross services, because no route around them was found. They are drawn on top of the services. */
   edgesOverServices: { lines: string; routes: RouteCoordinates[] }
   labels: string
-  /** Of edges and around their labels: the titles of groups keep clear of these. */
+  /** Vertical lines that group titles avoid: segments of edges, and lines through labels. */
   verticals: VerticalSegment[]
   routes: RouteCoordinates[]
-  /** Of the whole drawing. */
+  /** Bounds of the complete drawing. */
   bounds: ArchitectureBounds
 }
 

@@ -1,4 +1,5 @@
-// Where the headers of groups stand: between the edges that cross them, and above those that run along.
+// Places the headers of groups, which are an icon and a title. They go between edges that cross them, and above edges
+// that run along them.
 import { shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { ArchitectureLayout, PlacedArchitectureGroup } from './layoutArchitecture.ts'
 import { insertSpace, type PlacedEdgeLabel, serviceAndJunctionRects } from './placeEdgeLabels.ts'
@@ -33,7 +34,7 @@ export function verticalSegmentsOf(route: RouteCoordinates): VerticalSegment[] {
   return segments
 }
 
-/** The first place between the edges that cross the header, where there is one that is wide enough. */
+/** Returns an x coordinate at which no edge crosses the header. If there is none, the header stays at the left. */
 export function findHeaderX(
   { box: { left, top, right }, headerWidth, headerHeight }: PlacedArchitectureGroup,
   verticals: readonly VerticalSegment[],
@@ -52,7 +53,10 @@ export function findHeaderX(
   return start + headerWidth > right - 4 ? first : start
 }
 
-/** Where an edge runs along a header, everything below the group's upper border moves down. */
+/**
+ * Makes space for group headers along which an edge runs, by moving everything below the group's top border down. Skips
+ * groups where this would cut through a service or label.
+ */
 export function makeRoomForHeaders(
   layout: ArchitectureLayout,
   routedEdges: readonly RoutedArchitectureEdge[],

@@ -1,5 +1,5 @@
-// From cells to pixels: columns as wide and rows as high as what stands in them, with room between them for the
-// labels of edges and the borders of groups.
+// Converts the cells of the grid to pixels. Columns and rows are as large as their largest item, with space between
+// them for edge labels and group borders.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { LINE_SPACING } from '../../layout/routes.ts'
@@ -13,19 +13,19 @@ import type { GridPlacement } from './placeArchitectureGrid.ts'
 export const ICON_TO_LABEL_GAP = 4
 const EDGE_LABEL_WIDTH = 160
 const NARROW_LABEL_WIDTH = 80
-/** Of so many edges, one more runs through the same gap. */
+/** For every 40 edges in the diagram, about one line is expected in each gap between columns or rows. */
 const EDGES_PER_GAP_LINE = 40
-/** What gaps have room for anyway. */
+/** Number of lines that fit into a gap of the default size. */
 const DEFAULT_GAP_LINES = 2
 const MAX_EXTRA_GAP_LINES = 10
 
-/** A column or a row in use. */
+/** A column or row that isn't empty. */
 interface Track {
   start: number
   size: number
-  /** To the next track. */
+  /** Distance to the next track, without the space for group borders. */
   gap: number
-  /** Room for the borders of groups. */
+  /** Space for group borders before the track and after it. */
   before: number
   after: number
 }
@@ -33,7 +33,7 @@ interface Track {
 export interface PlacedArchitectureNode {
   isJunction: boolean
   label: LabelBlock
-  /** Its centre, and the top of its row. */
+  /** Horizontal centre of the node, and top of its row. */
   x: number
   top: number
   w: number
@@ -59,11 +59,11 @@ export interface ArchitectureLayout {
   iconSize: number
   fontSize: number
   smallSize: number
-  /** In the model's order, as the others. */
+  /** `nodes`, `groups` and `edgeLabels` are in the order of the model. */
   nodes: PlacedArchitectureNode[]
   groups: PlacedArchitectureGroup[]
   edgeLabels: LabelBlock[]
-  /** For an edge beside which its label has no room. */
+  /** Breaks a label into shorter lines, for an edge without enough space for its normal label. */
   layoutNarrowLabel(title: string | undefined): LabelBlock
   width: number
   height: number
@@ -187,7 +187,10 @@ export function architectureConfigNumber(
   return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, low, high) : fallback
 }
 
-/** The place of each number among the distinct ones. */
+/**
+ * Maps each number to its rank among the distinct numbers, starting at 0. For `[30, 10, 30]`, the ranks are 10 → 0 and
+ * 30 → 1.
+ */
 export function rankMap(numbers: readonly number[]): Map<number, number> {
   const distinct = [...new Set(numbers)].sort((a, b) => a - b)
   return new Map(distinct.map((value, rank) => [value, rank]))
@@ -217,14 +220,17 @@ interface Frame extends Header {
   lastCol: number
   firstRow: number
   lastRow: number
-  /** Between its content and its border. */
+  /** Distances from the group's content to its border. */
   left: number
   right: number
   top: number
   bottom: number
 }
 
-/** From the inside out: where a group shares a border with the one around it, both need their room there. */
+/**
+ * Adds space for the borders of groups, starting with the innermost groups. Where a group shares a side with the group
+ * around it, both borders need space.
+ */
 function addGroupPadding(
   frames: readonly Frame[],
   cols: readonly Track[],
@@ -258,7 +264,7 @@ function addGroupPadding(
   }
 }
 
-/** Returns the length of all. */
+/** Sets the start of each track, and returns the total length. */
 function placeTracks(tracks: readonly Track[]): number {
   let position = 0
   tracks.forEach((track, index) => {

@@ -1,4 +1,5 @@
-// Services, junctions and groups, and the checks that keep their ids, parents and edges in order.
+// The services, junctions, groups and edges of an architecture diagram. Rejects duplicate ids, unknown parents and
+// invalid edges.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
@@ -8,10 +9,10 @@ export interface ArchitectureService {
   id: string
   type: 'service'
   icon?: string
-  /** Shown in place of an icon. */
+  /** Text that is shown instead of an icon. */
   iconText?: string
   title?: string
-  /** The group that it stands in. */
+  /** Id of the group that contains the service. */
   in?: string
 }
 
@@ -33,9 +34,9 @@ export interface ArchitectureGroup {
 export interface ArchitectureEdge {
   lhsId: string
   lhsDir: SideLetter
-  /** An arrow head at this end. */
+  /** Whether the edge has an arrowhead at this end. */
   lhsInto: boolean
-  /** This end stands on the border of the node's group. */
+  /** Whether this end is on the border of the node's group instead of the node itself. */
   lhsGroup: boolean
   rhsId: string
   rhsDir: SideLetter
@@ -62,7 +63,7 @@ export class ArchitectureModel implements DiagramTexts {
   readonly layoutHints: RowOrColumnHint[] = []
   readonly registered = new Map<string, 'node' | 'group'>()
 
-  /** A parent has to be there first, so no group ever stands within itself. */
+  /** Registers an id. Its parent must already be registered, so groups can't contain themselves. */
   register(kind: Kind, id: string, parentId?: string): void {
     const existingKind = this.registered.get(id)
     if (existingKind)

@@ -1,4 +1,4 @@
-// Which cells of a grid are taken, and how far something has to move until it fits.
+// Stores which cells of a grid are occupied, and finds out how far a box has to move to reach free cells.
 
 export interface GridCellRect {
   x: number
@@ -7,7 +7,7 @@ export interface GridCellRect {
   h: number
 }
 
-/** Larger boxes aren't noted cell by cell. */
+/** Boxes with more cells than this are kept in a list instead of being stored for each cell. */
 const MAX_INDEXED_CELLS = 64
 const OFFSET = 2 ** 25
 const STRIDE = 2 ** 26
@@ -23,7 +23,10 @@ export class OccupiedCells {
   private readonly cells = new Map<number, GridCellRect>()
   private readonly largeBoxes: GridCellRect[] = []
   private readonly allBoxes: GridCellRect[] = []
-  /** Boxes are only ever added, so what wasn't free stays taken: a hub's thousandth neighbour starts where the last one fitted. */
+  /**
+   * How far boxes had to move in earlier searches. New searches start there, so that placing thousands of neighbours is
+   * fast. This only works because boxes are never removed.
+   */
   private readonly knownDistances = new Map<string, number>()
 
   add(box: GridCellRect): void {
@@ -44,7 +47,10 @@ export class OccupiedCells {
     return this.largeBoxes.find(box => overlaps(box, area))
   }
 
-  /** The fewest cells that `area` has to move along (dx, dy), which is one step along one axis. */
+  /**
+   * Returns how many cells the box has to move in the direction (`dx`, `dy`) until it only covers free cells. The
+   * direction is one step left, right, up or down.
+   */
   distanceToFreeCells({ x, y, w, h }: GridCellRect, dx: number, dy: number): number {
     const key = `${x},${y},${w},${h},${dx},${dy}`
     let distance = this.knownDistances.get(key) ?? 0

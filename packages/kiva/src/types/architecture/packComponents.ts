@@ -1,7 +1,7 @@
-// Puts the unconnected parts of a group beside each other, in rows.
+// Places the unconnected parts of a group next to each other, in rows.
 import type { GridCellRect } from './occupiedCells.ts'
 
-/** Moves the boxes of each part. Returns the size of the whole. */
+/** Moves the boxes of each part, and returns the total size. */
 export function packComponentsInRows(components: readonly (readonly GridCellRect[])[]): {
   w: number
   h: number

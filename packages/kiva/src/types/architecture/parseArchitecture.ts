@@ -1,4 +1,4 @@
-// Reads the statements of an architecture diagram. Groups are added first, so a service may stand above its group.
+// Parses architecture diagrams. Groups are added to the model first, so a service may be declared before its group.
 import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import { unquoteString } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'
@@ -127,7 +127,7 @@ class ArchitectureReader {
   }
 }
 
-/** Of "[a]" and of "["a"]", whose quotes are no part of the title. */
+/** Returns the text of "[title]" or "["title"]", without brackets and quotes. */
 function unquoteBracketTitle(token: string): string {
   const inner = token.slice(1, -1).trim()
   const quoted = /^(["'])([\s\S]*)\1$/.exec(inner)

@@ -1,10 +1,10 @@
-// Gives every service a cell of a grid and every group a rectangle of them. The sides that edges name decide: each
-// neighbour goes to that side of what stands already, and slides along when the cell is taken.
+// Assigns a grid cell to each service, and a rectangle of cells to each group. Edges determine the positions: "a:R --
+// L:b" places "b" on the right of "a", or in the nearest free cell along that side.
 import type { ArchitectureEdge, ArchitectureGroup, ArchitectureNode, RowOrColumnHint } from './model.ts'
 import { type GridCellRect, OccupiedCells } from './occupiedCells.ts'
 import { packComponentsInRows } from './packComponents.ts'
 
-/** Parallel lists, in the model's order. Parents are -1 at the top level. */
+/** Parallel lists in the order of the model. Parents are indexes of groups, or -1 at the top level. */
 export interface GridPlacement {
   col: number[]
   row: number[]
@@ -32,9 +32,9 @@ export function sideIndex(sideLetter: string): number {
   return side < 0 ? BOTTOM : side
 }
 
-/** A node or a group. Its place counts from the corner of its parent's content. */
+/** A node or group. Its position is relative to the content of its parent. */
 interface GridItem extends GridCellRect {
-  /** Nothing for the root, which holds everything. */
+  /** Undefined for the root, which contains everything. */
   parent: GridItem | undefined
   depth: number
   children: GridItem[]
@@ -46,7 +46,10 @@ interface GridItem extends GridCellRect {
 interface LinkEnd {
   node: GridItem
   side: number
-  /** The node or the group around it that stands beside the link's other end. */
+  /**
+   * The item that is placed for this end of the link. This is the node itself, or the largest group around it that
+   * doesn't contain the other end.
+   */
   sibling: GridItem
 }
 
@@ -75,7 +78,8 @@ export function placeArchitectureGrid(
     for (let at = 1; at < members.length; at++)
       joinNodes('alignments', members[at - 1]!, sides[0]!, members[at]!, sides[1]!)
   }
-  // Edges that leave and enter on one side say the least about places.
+  // Add edges between the same sides of two nodes, such as left to left, last. They are the least useful for finding
+  // positions.
   for (const isSameSide of [false, true])
     for (const { lhsId, lhsDir, rhsId, rhsDir } of edges)
       if ((lhsDir === rhsDir) === isSameSide)
@@ -115,7 +119,7 @@ function layoutGroup(group: GridItem): void {
   group.h = h
 }
 
-/** Everything that links join with `first`. Alignments count before the next edge does. */
+/** Places `first` and all items that are connected with it, and returns them. Alignments are followed before edges. */
 function placeComponent(first: GridItem): GridItem[] {
   const placed: GridItem[] = []
   const occupancy = new OccupiedCells()
@@ -146,7 +150,10 @@ function placeComponent(first: GridItem): GridItem[] {
   return placed
 }
 
-/** Where the far end's item goes. The near end's stands already. */
+/**
+ * Returns a free position for the item at the `far` end of a link, next to the item that was already placed at the
+ * `near` end.
+ */
 function findAdjacentPosition(
   near: LinkEnd,
   far: LinkEnd,
@@ -195,7 +202,7 @@ function findAdjacentPosition(
     : moved(backwardDistance, backward)
 }
 
-/** The place of an end's node within the item that is placed. */
+/** Returns the position of the node relative to `sibling`, which is the node itself or a group around it. */
 function nodeOffset({ node, sibling }: LinkEnd): { x: number; y: number } {
   let [x, y] = [0, 0]
   for (let item = node; item !== sibling; item = item.parent!) {
@@ -205,7 +212,9 @@ function nodeOffset({ node, sibling }: LinkEnd): { x: number; y: number } {
   return { x, y }
 }
 
-/** In the middle of all that it is joined with in this way; nothing where that is only one. */
+/**
+ * Returns the median position of the neighbours that are connected through these two sides, if there are at least two.
+ */
 function medianPosition(
   side: number,
   { sibling: item, side: itemSide }: LinkEnd,

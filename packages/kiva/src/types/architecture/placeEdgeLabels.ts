@@ -1,4 +1,5 @@
-// Puts the labels of edges on their lines, off all names and each other, and moves services apart where there is no room.
+// Places edge labels on their lines, away from names and other labels. Moves services apart if there isn't enough
+// space.
 import type { Rect } from '../../layout/routes.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { middleOfLongestSegment, type PlacedLabel } from '../../scene/placeLabels.ts'
@@ -12,7 +13,9 @@ import type { ArchitectureLayout } from './layoutArchitecture.ts'
 import { groupHeaderRect, type RoutedArchitectureEdge } from './routeEdges.ts'
 
 const LABEL_PADDING = 8
-/** Of labels against edges: beyond it, labels stay in the middle. */
+/**
+ * Maximum number of comparisons between labels and edges. In larger diagrams, labels stay in the middle of their lines.
+ */
 const MAX_LABEL_TESTS = 500_000
 
 export interface PlacedEdgeLabel extends PlacedLabel {
@@ -20,7 +23,7 @@ export interface PlacedEdgeLabel extends PlacedLabel {
   label: LabelBlock
 }
 
-/** Changes the layout and the routes where these have to make room. */
+/** Places the labels of all edges. Changes the layout and the routes if labels need more space. */
 export function placeEdgeLabels(
   routedEdges: readonly RoutedArchitectureEdge[],
   layout: ArchitectureLayout,
@@ -55,7 +58,7 @@ export function placeEdgeLabels(
 
 const withSize = (label: LabelBlock) => ({ label, w: label.width + LABEL_PADDING, h: label.height })
 
-/** Moves all that was placed. */
+/** Inserts space into the layout and moves everything that has been placed. */
 export function insertSpace(
   layout: ArchitectureLayout,
   routedEdges: readonly RoutedArchitectureEdge[],
@@ -74,7 +77,7 @@ export function insertSpace(
   }
 }
 
-/** With their names. */
+/** Returns the areas of all services, including their names. Junctions are single points. */
 export const serviceAndJunctionRects = ({ nodes, iconSize }: ArchitectureLayout): Rect[] =>
   nodes.map(({ x, top, w, h, isJunction }) =>
     isJunction ? [x, top + iconSize / 2, x, top + iconSize / 2] : [x - w / 2, top, x + w / 2, top + h],

@@ -1,4 +1,4 @@
-// Draws an architecture diagram: groups below, then edges, then services.
+// Draws an architecture diagram: groups at the back, then edges, then services.
 import type {
   DiagramConfig,
   Drawing,
@@ -96,7 +96,10 @@ function drawArchitecture(
   return { svg, width, height, links: [] }
 }
 
-/** A title that an edge runs through is written above the edges, with a halo. */
+/**
+ * Writes a group and its title. If an edge crosses the title, it is returned separately, to be drawn on top of the
+ * edges.
+ */
 function writeGroup(
   { id, icon }: ArchitectureGroup,
   group: PlacedArchitectureGroup,
@@ -154,7 +157,7 @@ function writeNode(
   return `<g class="kiva-node kiva-service"${groupAttrs}>${square}${picture}${title}</g>`
 }
 
-/** Once more, the names that edges pass above. */
+/** Writes the names of services again if an edge is drawn on top of them. */
 function writeCrossedNames(
   { nodes, iconSize }: ArchitectureLayout,
   routes: readonly RouteCoordinates[],

@@ -1,4 +1,4 @@
-// Routes all edges: each as if it were alone, or around the services, groups and edges in its way.
+// Routes all edges: directly if nothing is in the way, otherwise around services, groups and other edges.
 
 import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
 import type { BoxPort, Rect } from '../../layout/routes.ts'
@@ -22,9 +22,9 @@ import {
 } from './routes.ts'
 
 export const JUNCTION_RADIUS = 3
-/** Between the ends of an edge that leaves and enters at one place. */
+/** How far both ends of an edge are moved apart if they are at the same point. */
 const SHARED_POINT_OFFSET = 8
-/** Beside the middle of a side, where another edge took that. */
+/** Distance from the middle of a side to an edge, if another edge already ends in the middle. */
 const PORT_OFFSET = 12
 
 export interface RoutedArchitectureEdge {
@@ -102,7 +102,7 @@ const movePort = (port: ArchitecturePort, route: RouteCoordinates, at: number) =
   y: route[at + 1]!,
 })
 
-/** An icon, and the name below it, which may be wider. */
+/** Returns the areas of the icon and of the name below it, which may be wider than the icon. */
 function nodeRects({ x, top, w, h, isJunction, label }: PlacedArchitectureNode, iconSize: number): Rect[] {
   const half = iconSize / 2
   if (isJunction) return [[x - 1, top + half - 1, x + 1, top + half + 1]]
@@ -112,7 +112,7 @@ function nodeRects({ x, top, w, h, isJunction, label }: PlacedArchitectureNode, 
     : [icon]
 }
 
-/** Where a group's title stands as long as no edge moves it. */
+/** Returns the area of a group's header at its default position, where it stays if no edge crosses it. */
 export function groupHeaderRect({
   box: { left, top },
   headerWidth,
@@ -156,18 +156,24 @@ export function edgePort(
 
 interface EdgeEnd {
   port: ArchitecturePort
-  /** Where its edge leads to. */
+  /** Port at the other end of the edge. */
   other: ArchitecturePort
   hasArrow: boolean
 }
 
-/** An edge without an arrow would seem to have one where it shares the port of another. */
+/**
+ * If edges with and without an arrowhead end at the same port, moves their ends apart. Otherwise, all of them would
+ * seem to have an arrowhead.
+ */
 function separateArrows(
   edges: readonly { edge: ArchitectureEdge; pa: ArchitecturePort; pb: ArchitecturePort }[],
   hasManyNodes: boolean,
 ): void {
   const endsByPort: EdgeEnd[][] = []
-  /** To write numbers as a key takes longer than all the rest. */
+  /**
+   * The ends of edges by the x coordinate of their port, with one list for each port. String keys from all coordinates
+   * would be much slower.
+   */
   const endsByX = new Map<number, EdgeEnd[][]>()
   const add = (end: EdgeEnd) => {
     const { x, y, dx, dy, gap } = end.port
@@ -191,14 +197,14 @@ function separateArrows(
   for (const ends of endsByPort) {
     const groups = [false, true].map(hasArrow => ends.filter(end => end.hasArrow === hasArrow))
     if (groups.some(group => group.length === 0)) continue
-    // Straight edges stay so.
+    // Move the ends without straight edges if possible, so that straight edges stay straight.
     const moved = groups.find(group => !group.some(isStraight)) ?? groups[0]!
     const others = moved === groups[0] ? groups[1]! : groups[0]!
     const direction = meanTurn(moved) < meanTurn(others) ? -1 : 1
     for (const { port } of others) port.allowedShift = -direction * PORT_OFFSET
     for (const { port } of moved) {
       port.allowedShift = direction * PORT_OFFSET
-      // Around many services, ends are spread once all ways are known.
+      // In diagrams with many services, the ends are only moved apart once all routes are known.
       if (hasManyNodes) continue
       port.x += direction * PORT_OFFSET * Math.abs(port.dy)
       port.y += direction * PORT_OFFSET * Math.abs(port.dx)

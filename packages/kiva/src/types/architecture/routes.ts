@@ -1,24 +1,28 @@
-// The way of an edge from one port to another: level and upright legs, out of each box on the side that the edge names.
+// Creates the route of an edge from one port to another. It consists of horizontal and vertical segments, and leaves
+// each box on the side that the edge names.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import type { ArchitectureBounds } from './layoutArchitecture.ts'
 
 export interface ArchitecturePort {
   x: number
   y: number
-  /** Away from the box. */
+  /** Direction away from the box. */
   dx: number
   dy: number
-  /** What the route has to leave. */
+  /** The route may only turn outside of this area. */
   box: ArchitectureBounds
-  /** From the port to the tip of an arrow. */
+  /** Distance from the port to the tip of an arrowhead. */
   gap: number
-  /** A junction's port on its group's border: the line runs on to the junction. */
+  /** Whether the port is on the border of a junction's group. If so, the line continues to the junction. */
   wire: boolean
-  /** Where others end that don't end alike, it may only move away from these, and so far. */
+  /**
+   * The only distance by which rerouting may move this port along its side. It keeps edges with and without an
+   * arrowhead apart.
+   */
   allowedShift?: number
 }
 
-/** Coordinates, x and y in turn. */
+/** The coordinates of all points: `[x1, y1, x2, y2, …]`. */
 export type RouteCoordinates = readonly number[]
 
 const STUB_LENGTH = 12
@@ -49,7 +53,10 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
   }
   const offset = Math.abs(isHorizontal ? endPort.y - startPort.y : endPort.x - startPort.x)
   const hasSameDirection = startPort.dx === endPort.dx && startPort.dy === endPort.dy
-  /** Two legs that a third one joins at `at`. */
+  /**
+   * Returns a route with three segments. `at` is the position of the middle segment: its x coordinate if the route
+   * starts horizontally, otherwise its y coordinate.
+   */
   const routeVia = (at: number) =>
     isHorizontal
       ? [startPort.x, startPort.y, at, startPort.y, at, endPort.y, endPort.x, endPort.y]
@@ -74,20 +81,23 @@ export function connectPorts(startPort: ArchitecturePort, endPort: ArchitectureP
   return [startPort.x, startPort.y, px, py, x, py, x, qy, qx, qy, endPort.x, endPort.y]
 }
 
-/** Where a route may turn. A name may be wider than the icon above it, and no line runs through names. */
+/**
+ * Returns the first point at which the route may turn. This point is beyond the service's name, because no line may
+ * cross a name.
+ */
 function endOfStub({ x, y, dx, dy, box }: ArchitecturePort): readonly [number, number] {
   const toEdge = dx === 0 ? 0 : Math.max(0, dx > 0 ? box.right - x : x - box.left)
   return [x + (STUB_LENGTH + toEdge) * dx, y + STUB_LENGTH * dy]
 }
 
-/** Between two boxes where they leave room, else behind both. */
+/** Returns a position between two boxes if there is enough space, otherwise a position beyond both boxes. */
 function detourPosition(pStart: number, pEnd: number, qStart: number, qEnd: number): number {
   if (pEnd + STUB_LENGTH <= qStart) return (pEnd + qStart) / 2
   if (qEnd + STUB_LENGTH <= pStart) return (qEnd + pStart) / 2
   return Math.max(pEnd, qEnd) + STUB_LENGTH
 }
 
-/** Without points that are there already or lie on a straight run. */
+/** Removes duplicate points, and points in the middle of a straight line. */
 export function mergeCollinearPoints(route: RouteCoordinates): number[] {
   const merged = route.slice(0, 2)
   for (let at = 2; at < route.length; at += 2) {
@@ -106,10 +116,10 @@ export function mergeCollinearPoints(route: RouteCoordinates): number[] {
   return merged
 }
 
-/** How far a leg keeps from a border that it runs along. */
+/** Distance between a segment and a group border that is parallel to it. */
 const BORDER_DISTANCE = 10
 
-/** A leg that runs along the border of a group would look like a part of it, so it moves aside where it can. */
+/** Moves segments off the borders of groups if possible. On a border, a segment would look like a part of the group. */
 export function moveRouteOffGroupBorders(
   route: RouteCoordinates,
   groups: readonly ArchitectureBounds[],
@@ -153,7 +163,9 @@ function findBorder(
   return undefined
 }
 
-/** The insets leave room for arrow heads. */
+/**
+ * Returns the SVG path of a route, with rounded corners. The insets shorten both ends to leave space for arrowheads.
+ */
 export function roundedRoutePath(route: RouteCoordinates, startInset: number, endInset: number): string {
   const points = [...route]
   const end = points.length - 2

@@ -1,4 +1,4 @@
-// The words of an architecture diagram. Their order counts: a capital L, R, T or B is always a side, so no id begins
+// The tokens of architecture diagrams. Their order matters: a capital L, R, T or B is always a side, so no id can start
 // with one.
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, guardedTitleToken, NEWLINE, STRING, YAML } from '../../reading/sharedTokens.ts'

@@ -1,4 +1,4 @@
-// The icons that are there without the host's.
+// Draws icons from the caller's `icons` function, or built-in ones if that function has no icon of that name.
 import type { IconResolver } from '../../contract/options.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 
@@ -10,7 +10,7 @@ const BUILT_IN_ICONS = new Map([
   ['cloud', 'M7 18a4 4 0 0 1-.5-7.97A6 6 0 0 1 18 9.5a4.25 4.25 0 0 1-.5 8.5z'],
 ])
 
-/** A name that nobody knows leaves its place empty. */
+/** Writes an icon from the caller or a built-in one. If the name is unknown, the space of the icon stays empty. */
 export function writeArchitectureIcon(
   name: string,
   x: number,

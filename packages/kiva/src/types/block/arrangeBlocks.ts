@@ -1,5 +1,5 @@
-// Lays the grid out and routes the edges. Where the labels between two blocks have too little room, the gap between
-// them grows, and shrinks again when that didn't help or made a drawing too wide that fitted before.
+// Lays out the blocks and routes the edges. Gaps between blocks grow if labels need space, unless that doesn't help or
+// makes the drawing wider than `maxWidth`.
 import type { RenderOptions } from '../../contract/options.ts'
 import { BoxIndex } from '../../layout/boxIndex.ts'
 import { shouldRerouteBends } from '../../scene/routeAround.ts'
@@ -28,13 +28,16 @@ import { routeAllEdges } from './routeAllEdges.ts'
 import type { BlockConnection } from './routeEdges.ts'
 import type { CurrentRouteGetters } from './trackRoute.ts'
 
-/** Beyond so many tests, edges and labels don't look where blocks are, and gaps stay as they are. */
+/**
+ * Limits for comparisons between edges, labels and blocks. Above the first, edges ignore the blocks in their way, and
+ * gaps don't grow. Above the second, labels don't move to free positions.
+ */
 const MAX_COMPARISONS = 2_000_000
 const MAX_LABEL_COMPARISONS = 100_000
 const MAX_GROWTH_PASSES = 3
-/** Less is only what rounding left over, and no reason to route all edges again. */
+/** Smaller differences are rounding errors, and no reason to route all edges again. */
 const ROUNDING_TOLERANCE = 0.001
-/** So much of a line beside its label nobody misses, once gaps have grown. */
+/** After the first pass, a single edge doesn't widen a gap if its line is less than this too short for its label. */
 const TOLERATED_MISSING_LENGTH = 4
 
 interface ArrangedBlocks {
@@ -51,9 +54,9 @@ export function arrangeBlocks(
   const { gap, padding } = settings
   let layout = layoutBlockItems(items, gap)
   let routed: readonly RoutedEdge[] = []
-  /** Whether lines have to pass between blocks, and may have asked for room there. */
+  /** Whether lines run through the gaps between blocks. If so, gaps may have grown to make space for these lines. */
   let hasPassingLines = false
-  /** For as long as gaps grow. */
+  /** Routes that were found in earlier passes. They are reused while gaps grow. */
   let sketch: CurrentRouteGetters | undefined
   const route = (growth: GapGrowth, isSketch = false) => {
     const next = routeAndSpread(edges, layout, settings, growth, isSketch, sketch)
@@ -64,11 +67,11 @@ export function arrangeBlocks(
   }
   const measure = () => {
     const extents = measureEdgeExtents(layout, routed)
-    // Gaps that grew for lines stay, whatever became of the labels.
+    // If gaps grew to make space for lines, overlapping labels are no reason to reset the gaps.
     const overlap = hasPassingLines ? 0 : labelOverlapArea(routed)
     return { overlap, width: extents.right - extents.left }
   }
-  /** Whether the result may stay. */
+  /** Lets gaps grow, and returns whether to keep the result. */
   const growGaps = (growth: GapGrowth) => {
     if (!route(growth, true) && !hasPassingLines) return true
     const keepAlways = hasPassingLines && !(maxWidth > 0)
@@ -95,7 +98,8 @@ export function arrangeBlocks(
   if (edges.length ** 2 > MAX_COMPARISONS) route('none')
   else if (!growGaps('any')) {
     resetGaps()
-    // Where columns have no room to grow, rows mostly do.
+    // If lines run between blocks, the result was only rejected because it is too wide. The gaps between rows can
+    // usually still grow.
     if (!hasPassingLines || !growGaps('rows')) {
       resetGaps()
       route('none')
@@ -128,7 +132,7 @@ function routeAndSpread(
   const { blocks, headings } = layout
   const canAvoidBlocks = edges.length * blocks.length <= MAX_COMPARISONS
   const obstacles = canAvoidBlocks ? blocks : []
-  // Where lines with a corner are led in any case, they needn't choose one.
+  // If all lines with a bend are rerouted anyway, their initial routes don't have to avoid blocks.
   const obstacleIndex = new BoxIndex(
     shouldRerouteBends(edges.length, blocks.length) ? [] : obstacles,
     blockOutlineRect,
@@ -157,7 +161,10 @@ function routeAndSpread(
   return { routed, hasGrown, hasPassingLines, sketch }
 }
 
-/** `baselines` holds what the gaps were before this run: several labels share the same new room. */
+/**
+ * Widens the gap between two blocks by `amount`. Labels in the same gap share the additional space, so `baselines`
+ * stores the size of each gap before this pass.
+ */
 function widenGridGap(
   start: BlockItem,
   end: BlockItem,
@@ -165,7 +172,7 @@ function widenGridGap(
   amount: number,
   baselines: Map<ExtraGapByRowOrColumn, ExtraGapByRowOrColumn>,
 ): boolean {
-  /** Of each block around the start, the one in it that holds the start. */
+  /** Maps each block around `start` to its child that is `start` or contains it. */
   const childWithStart = new Map<BlockItem, BlockItem>()
   for (let item = start; item.parent; item = item.parent) childWithStart.set(item.parent, item)
   let last = end
@@ -176,7 +183,7 @@ function widenGridGap(
 
   let gapIndex: number
   const gapIndexBefore = (item: BlockItem) => (isBetweenRows ? item.row : item.col) - 1
-  // Between the border of a composite and what stands in it.
+  // If one block contains the other, the gap is between the border of the outer block and its content.
   if (enclosingBlock === start) gapIndex = gapIndexBefore(last)
   else if (enclosingBlock === end) gapIndex = gapIndexBefore(first!) + (isBetweenRows ? 1 : first!.span)
   else if (!first) return false

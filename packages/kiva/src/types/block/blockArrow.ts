@@ -1,4 +1,4 @@
-// Blocks in the form of an arrow, which may point to several sides at once.
+// Draws blocks in the shape of an arrow, which may point in several directions.
 import { polygonOutline } from '../../shapes/outlines.ts'
 
 export const ARROW_RIGHT_BIT = 1
@@ -18,9 +18,12 @@ const BITS_BY_WORD = new Map([
 ])
 
 const MAX_HEAD_LENGTH = 20
-/** How much thinner the shaft is than the head, on each side. */
+/** How much narrower the shaft is than the head, on each side. */
 export const ARROW_SHAFT_INSET = 7
-/** The small heads of an arrow that points along both axes. */
+/**
+ * An arrow that points both horizontally and vertically has small heads. These are their length and half of their
+ * width.
+ */
 const SMALL_HEAD_LENGTH = 12
 const SMALL_HEAD_HALF_WIDTH = 10
 
@@ -28,7 +31,7 @@ export function blockArrowDirections(directionWords: readonly string[] = []): nu
   return directionWords.reduce((mask, word) => mask | (BITS_BY_WORD.get(word.trim()) ?? 0), 0)
 }
 
-/** An arrow along both axes, or along none, is a box. */
+/** An arrow that points both horizontally and vertically, or in no direction, counts as a box. */
 export function blockArrowOrientation(directionMask: number): 'level' | 'upright' | 'box' {
   if (directionMask && !(directionMask & VERTICAL)) return 'level'
   return directionMask && !(directionMask & HORIZONTAL) ? 'upright' : 'box'
@@ -36,7 +39,7 @@ export function blockArrowOrientation(directionMask: number): 'level' | 'upright
 
 const countBit = (mask: number, bit: number) => (mask & bit ? 1 : 0)
 
-/** Its size around a label, and how far the label moves away from the heads. */
+/** Returns the size of an arrow around this label, and how far the label moves away from the heads. */
 export function blockArrowShape(directionMask: number, labelWidth: number, labelHeight: number) {
   const [right, left, up, down] = [
     countBit(directionMask, ARROW_RIGHT_BIT),

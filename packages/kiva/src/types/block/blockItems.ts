@@ -1,4 +1,4 @@
-// One record for each block of a drawing: what it looks like, how large it is by itself, and where it ends up.
+// The blocks of a drawing: their appearance, their natural size, and their final position.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import type { Rect } from '../../layout/routes.ts'
@@ -22,7 +22,7 @@ import { layoutBlockTree } from './gridLayout.ts'
 import type { BlockModel } from './model.ts'
 import type { BlockDiagramNode } from './records.ts'
 
-/** Extra room behind some rows or columns of a grid. */
+/** Additional space after some rows or columns of a grid, by index. -1 is the space before the first row or column. */
 export type ExtraGapByRowOrColumn = ReadonlyMap<number, number>
 export const NO_EXTRA_GRID_GAPS: ExtraGapByRowOrColumn = new Map()
 
@@ -31,41 +31,44 @@ export interface BlockItem {
   block: BlockDiagramNode
   parent: BlockItem | undefined
   children: BlockItem[]
-  /** In each row of its own grid, -1 for as many as there are. */
+  /** Number of columns in the grid inside the block, or -1 to place all children in one row. */
   columns: number
-  /** How many columns it takes. */
+  /** Number of columns that the block occupies. */
   span: number
-  /** The height of a composite's heading. */
+  /** Height of a composite's heading. */
   head: number
-  /** Its natural size. Of a composite, its grid's. */
+  /** Natural size of the block. For a composite, the size of the grid inside. */
   nw: number
   nh: number
-  /** `nw` without the grid. */
+  /** Natural width of the block itself, without the grid inside it. */
   ownWidth: number
-  /** Its cell in the grid around it: where, and the cell's centre and size. */
+  /** Column and row in the grid around the block, followed by the centre and size of its cell. */
   col: number
   row: number
   x: number
   y: number
   w: number
   h: number
-  /** Its own grid. */
+  /**
+   * The grid inside the block: the number of its columns, the heights of its rows, and the additional space between
+   * rows and between columns.
+   */
   cols: number
   heights: readonly number[]
   rowGaps: ExtraGapByRowOrColumn
   colGaps: ExtraGapByRowOrColumn
   shape: string
-  /** The directions of a block arrow, as bits. */
+  /** Directions of a block arrow, as bits. */
   mask: number
   label: LabelBlock
   style: SplitStyle
-  /** From its centre to its label's. */
+  /** Offset of the label from the centre of the block. */
   dx: number
   dy: number
-  /** What is drawn, which doesn't always fill the cell. */
+  /** Size of the visible outline, which may be smaller than the cell. */
   bw: number
   bh: number
-  /** Edges that lead from it to itself. */
+  /** Number of edges from the block to itself. */
   loops: number
 }
 
@@ -98,7 +101,7 @@ export function blockSettings(
   }
 }
 
-/** Any other type is a rectangle. */
+/** Maps block types to shapes. All other types are rectangles. */
 const SHAPE_BY_TYPE = new Map([
   ['round', 'rounded'],
   ['circle', 'circle'],
@@ -121,7 +124,7 @@ const FIXED_HEIGHT_SHAPES = new Set(['stadium', 'hex', 'odd', 'lean-r', 'lean-l'
 export const hasFixedSize = ({ shape }: BlockItem) => FIXED_SIZE_SHAPES.has(shape)
 export const blockOutlineRect = ({ x, y, bw, bh }: EdgeObstacleBox): Rect => boxToRect({ x, y, w: bw, h: bh })
 
-/** The root first, and every composite before what it holds. */
+/** Creates an item for each block. The root comes first, and each composite comes before its children. */
 export function createBlockItems(model: BlockModel, settings: BlockDrawingSettings): BlockItem[] {
   const createItem = createItemFactory(model, settings)
   const root = { ...createItem(model.root, undefined), nw: 0, nh: 0, ownWidth: 0 }
@@ -191,7 +194,10 @@ function createItemFactory(model: BlockModel, settings: BlockDrawingSettings) {
 
 const EMPTY_STYLE: SplitStyle = { shape: '', line: '', text: '', beside: '', bold: false, italic: false }
 
-/** As one literal: a text may ask for 100,000 spaces, and to spread parts into each takes most of their time. */
+/**
+ * Lists all properties instead of spreading shared ones. In a diagram with 100,000 "space" blocks, spreading would take
+ * most of the time.
+ */
 function createEmptyItem(block: BlockDiagramNode, parent: BlockItem | undefined): BlockItem {
   return {
     kind: 'space',
@@ -226,7 +232,7 @@ function createEmptyItem(block: BlockDiagramNode, parent: BlockItem | undefined)
   }
 }
 
-/** A block without a class of its own has the one that is named "default". */
+/** Returns a function that resolves the style of a block. Blocks without a class use the class "default". */
 function createBlockStyleResolver({ classes }: BlockModel): (block: BlockDiagramNode) => SplitStyle {
   const resolveStyle: StyleResolver = createStyleResolver()
   const declarationsByKey = new Map<string, readonly string[]>()
@@ -247,12 +253,12 @@ function createBlockStyleResolver({ classes }: BlockModel): (block: BlockDiagram
 export interface BlockLayout {
   width: number
   height: number
-  /** What edges and their labels keep clear of. */
+  /** Edges and their labels avoid these blocks and headings. */
   blocks: readonly BlockItem[]
   headings: readonly EdgeObstacleBox[]
 }
 
-/** May run again after gaps have changed. */
+/** Calculates the sizes and positions of all blocks. Can be called again after gaps have changed. */
 export function layoutBlockItems(items: readonly BlockItem[], gap: number): BlockLayout {
   for (const item of items) item.nw = item.ownWidth
   const size = layoutBlockTree(items, gap)
@@ -265,7 +271,7 @@ export function layoutBlockItems(items: readonly BlockItem[], gap: number): Bloc
   return createLayout(items, size, gap)
 }
 
-/** Blocks that reach over a cut grow with it. */
+/** Inserts space into a finished layout. A block that extends across the inserted space grows. */
 export function stretchBlocks(
   items: readonly BlockItem[],
   { width, height }: BlockLayout,

@@ -32,23 +32,23 @@ describe('the grid', () => {
   }
 
   it.each([
-    // Blocks of one letter are 48 by 48.
+    // A block with a single letter is 48 × 48 pixels.
     [['columns 2', 'a b', 'c:2'], 'a:24,24,48,48 b:84,24,48,48 c:54,84,108,48'],
     [['a b c'], 'a:24,24,48,48 b:84,24,48,48 c:144,24,48,48'],
     [['columns 3', 'a b'], 'a:24,24,48,48 b:84,24,48,48'],
     [['columns 2', 'a b:5', 'c'], 'a:24,24,48,48 b:84,24,48,48 c:24,84,48,48'],
     [['a space b'], 'a:24,24,48,48 id-1-0:84,24,48,48 b:144,24,48,48'],
     [['block:g', 'a b', 'end'], 'g:66,36,132,72 a:36,36,48,48 b:96,36,48,48'],
-    // Nothing else in the grid says how high a row is.
+    // Nothing else in this grid determines the height of a row.
     [
       ['columns 1', 'block:g', 'a', 'end', 'space', 'block:h', 'b', 'end'],
       'g:36,36,72,72 id-2-0:36,120,72,72 h:36,204,72,72 a:36,36,48,48 b:36,204,48,48',
     ],
-  ])('%j', (lines, places) => {
+  ])('places the blocks of %j', (lines, places) => {
     expect(positionsOf(...lines)).toBe(places)
   })
 
-  it('takes a long row of spans as a matter of course', () => {
+  it('supports rows that span thousands of columns', () => {
     expect(renderDiagram(`block\n${'a:1000 '.repeat(2)}space:90000`).width).toBeGreaterThan(0)
   })
 })
@@ -60,11 +60,11 @@ describe('block arrows', () => {
     [['right'], 0, 0, { w: 30, h: 28, dx: -7, dy: 0 }],
     [['right', 'up'], 0, 0, { w: 36, h: 36, dx: -6, dy: 6 }],
     [['odd'], 0, 0, { w: 24, h: 24, dx: 0, dy: 0 }],
-  ])('%j around %i by %i', (words, width, height, size) => {
+  ])('with the directions %j fit around a label of %i × %i pixels', (words, width, height, size) => {
     expect(blockArrowShape(blockArrowDirections(words), width, height)).toEqual(size)
   })
 
-  it('have the outline of what they point at', () => {
+  it('point in the right directions', () => {
     const corners = (words: string[], w: number, h: number) =>
       /points="([^"]*)"/.exec(blockArrowPolygon(blockArrowDirections(words), w, h, ''))?.[1]
     expect(corners(['right'], 30, 28)).toBe('-15,-7 1,-7 1,-14 15,0 1,14 1,7 -15,7')
@@ -76,7 +76,7 @@ describe('outlines', () => {
   const box = { kind: 'shape', shape: 'rect', mask: 0, x: 0, y: 0, bw: 100, bh: 40 } as const
   const round = { ...box, shape: 'circle', bh: 100 }
 
-  it('are met where they are', () => {
+  it('have the right coordinates for each shape', () => {
     expect(outlineYAt(box, 30, 1)).toBe(20)
     expect(outlineYAt(round, 30, -1)).toBe(-40)
     expect(outlineYAt(round, 60, 1)).toBe(0)
@@ -86,14 +86,14 @@ describe('outlines', () => {
     expect(rayToOutline(box, 0, 0)).toEqual([0, 0])
   })
 
-  it('have loops around a corner, each larger than the last', () => {
+  it('have loops around a corner, each larger than the previous one', () => {
     expect(loopArc(box, 1)).toEqual({ x: 50, y: -20, radius: 10, start: Math.PI, end: Math.PI / 2 })
     expect(loopArc(box, 4).radius).toBe(20)
   })
 })
 
 describe('edges', () => {
-  it('leave room for their marks, and round their corner', () => {
+  it('leave space for their markers, and have rounded corners', () => {
     expect(routePathData([0, 0, 100, 0], 0, 7)).toMatchObject({ d: 'M0,0L93,0', ex: 100, edx: 1 })
     expect(routePathData([0, 0, 100, 0, 100, 50], 0, 0).d).toBe('M0,0L92,0Q100,0 100,8L100,50')
     expect(routePathData([0, 0, 7, 0], 7, 7).d).toBe('M3.5,0L3.5,0')
@@ -102,7 +102,7 @@ describe('edges', () => {
   const linesOf = (...lines: string[]) =>
     arrange(lines).routed.map(({ route }) => route.map(Math.round).join())
 
-  it('run straight, side by side, outwards and around a corner', () => {
+  it('run straight, in parallel, out of a group, or around a corner', () => {
     expect(linesOf('a space b', 'a --> b', 'b --> a')).toEqual(['48,17,120,17', '120,31,48,31'])
     expect(linesOf('block:g', 'a b', 'end', 'a --> g')).toEqual(['36,60,36,72'])
     expect(linesOf('columns 2', 'a space space b', 'a --> b')).toEqual(['48,24,84,24,84,60'])
@@ -110,19 +110,19 @@ describe('edges', () => {
 
   it.each([
     [
-      'where a loop ends',
+      'next to a loop',
       'columns 2\na b\na -- "notifies" --> b\nb -- "retry" --> a\nb -- "events" --> a\na -- "again" --> a',
     ],
     [
-      'between circles, which lines beside them leave room for their labels',
+      'between circles next to other lines',
       'columns 1\na(("Gateway"))\nb(("Web app"))\nc["Stock"]\nd["Review"]\na -- "no" --> c\n' +
         'c -- "retry" --> b\nb -- "every 5 s" --> c\na -- "retry" --> d\na -- "events" --> b',
     ],
-  ])('keep their ends and labels to themselves %s', (_, lines) => {
+  ])('have separate ends and readable labels %s', (_, lines) => {
     expect(lineFaults(draw(lines), fallbackMeasurer)).toEqual([])
   })
 
-  it('with labels get room between their blocks, and labels on one line are stacked', () => {
+  it('have enough space for their labels, and labels of parallel edges are stacked', () => {
     const { routed, byId } = arrange(['columns 1', 'a b', 'a -- "one" --> b', 'b -- "two" --> a'])
     const [one, two] = routed as [(typeof routed)[0], (typeof routed)[0]]
     const { height } = one.connection.label
@@ -139,9 +139,9 @@ describe('edges', () => {
     ['into a group', ['columns 1', 'a["Web app"]', 'block:g["Core"]', 'b["Orders"]', 'end']],
     ['around a corner', ['columns 3', 'a x y', 'z b c']],
     ['between narrow blocks', ['columns 1', 'a["Web app"]', 'b(("Report"))', ...labelledEdges('b', 'a')]],
-  ])('with labels that can all be read, %s', (_, blocks) => {
+  ])('have readable labels %s', (_, blocks) => {
     const lines = [...blocks, ...labelledEdges('a', 'b')]
-    // Narrow blocks leave no room for three labels beside each other: those above may cross the next line.
+    // Three labels don't fit next to each other between narrow blocks, so the upper ones may cover the next line.
     const faults = lineFaults(draw(...lines), fallbackMeasurer)
     expect(faults.filter(fault => !fault.startsWith('label on another line'))).toEqual([])
     const { routed, byId } = arrange(lines)
@@ -152,18 +152,19 @@ describe('edges', () => {
       )
   })
 
-  it('show their line beside a single label', () => {
+  it('remain visible next to a single label', () => {
     const lines = ['a b', 'a -- "a long label" --> b']
     const { route, connection } = arrange(lines).routed[0]!
     expect(route[2]! - route[0]!).toBeGreaterThanOrEqual(connection.label.width + 24)
-    // Where room is scarce, columns stay as they are, and the edge leads around so that no name is hidden.
+    // In a compact drawing, columns don't grow. The edge runs around the blocks instead, so that its label covers no
+    // name.
     const { byId, routed } = arrange(lines, true)
     const [a, b] = [byId.get('a')!, byId.get('b')!]
     expect(b.x - b.bw / 2 - (a.x + a.bw / 2)).toBe(6)
     expect(Math.abs(routed[0]!.ly - a.y)).toBeGreaterThan(a.bh / 2)
   })
 
-  it('lead around a block between their ends, and so does their label', () => {
+  it('run around a block between their ends, together with their label', () => {
     const { routed, byId } = arrange(['a b c', 'a --> b', 'b --> c', 'c -- "back" --> a'])
     const { route, ly } = routed[2]!
     const { y, bh } = byId.get('b')!
@@ -173,25 +174,25 @@ describe('edges', () => {
     expect(Math.abs(ly - y)).toBeGreaterThan(bh / 2)
   })
 
-  it.each(['b --> e', 'a --> f'])('have labels that can all be read at several loops, beside %s', other => {
+  it.each(['b --> e', 'a --> f'])('have readable labels at several loops, next to %s', other => {
     const loops = ['reads', 'retries later'].map(label => `e -- "${label}" --> e`)
     const svg = draw('columns 3', 'a b c d e f', ...loops, other)
     expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
-  it('never run on as another one', () => {
+  it('never look like the continuation of another edge', () => {
     const [first, second] = linesOf('columns 3', 'a space b', 'space d space', 'a --> b', 'b --> d')
     const height = first!.split(',')[1]
     expect(second).not.toContain(`,${height},`)
   })
 
-  it('are drawn above blocks where there are too many to look for ways, and names above the edges', () => {
+  it('are drawn on top of blocks if there are too many to find routes around them, with the names on top of the edges', () => {
     const blocks = Array.from({ length: 500 }, (_, at) => `b${at}`)
     const svg = draw('columns 500', blocks.join(' '), ...blocks.slice(2).map((id, at) => `b${at} --> ${id}`))
     expect(svg).toMatch(/<g class="kiva-passing".*<g class="kiva-passed">.*>b1<\/text>/)
   })
 
-  it('are drawn as they are written, and legible on a group that the user filled', () => {
+  it('have the line style from the text, and are readable on a group that the user filled', () => {
     const svg = draw(
       'block:g',
       'a b',
@@ -212,7 +213,7 @@ describe('edges', () => {
   })
 })
 
-it('an empty place holds nothing, and a wide block has its label on one line', () => {
+it('a space draws nothing, and a wide block has its label on one line', () => {
   expect(renderDiagram('block\nspace:0').svg).toMatch(/<g class="kiva-nodes"><\/g><\/svg>$/)
   const long = 'A label that is a little longer than two hundred'
   expect(draw(`a["${long}"]`)).not.toContain(`${long}</text>`)
@@ -221,14 +222,14 @@ it('an empty place holds nothing, and a wide block has its label on one line', (
   )
 })
 
-it('is drawn closer together where it is too wide', () => {
+it('a diagram that is too wide gets smaller gaps', () => {
   const text = 'block\na["A label of several words"] b["Another label of several words"]'
   const wide = renderDiagram(text)
   expect(renderDiagram(text, { maxWidth: wide.width }).svg).toBe(wide.svg)
   expect(renderDiagram(text, { maxWidth: wide.width - 1 }).width).toBeLessThan(wide.width)
 })
 
-it.each(seeds(40))('blocks never overlap, and edges end on them (seed %i)', seed => {
+it.each(seeds(40))('blocks never overlap, and edges end at their blocks (seed %i)', seed => {
   const random = randomFrom(seed)
   const pick = (most: number) => Math.floor(random() * most)
   const shapes = ['["x y"]', '(("round"))', '{"or"}', '', '[("data")]', '(["long label"])', ':2']

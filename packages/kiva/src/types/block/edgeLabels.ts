@@ -1,4 +1,4 @@
-// Where the labels of edges stand, and how much room they miss there.
+// Places the labels of edges, and calculates how much additional space they need.
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
   type AddedSpace,
@@ -16,10 +16,10 @@ const END_MARGIN = 8
 
 export interface RoutedEdge extends Pick<FoundRoute, 'route' | 'crossesBoxes'> {
   connection: BlockConnection
-  /** The label's centre. */
+  /** Centre of the label. */
   lx: number
   ly: number
-  /** The part of the route that the label stands on; empty for a loop. */
+  /** The segment of the route on which the label is placed. Empty for a loop. */
   leg: BlockRoute
 }
 
@@ -38,7 +38,7 @@ const labelCovers = (x: number, y: number, label: LabelBlock, other: EdgeObstacl
   Math.abs(x - other.x) < (paddedWidth(label) + other.bw) / 2 &&
   Math.abs(y - other.y) < (label.height + other.bh) / 2
 
-/** With its label in the middle, or beside the loop. */
+/** Puts the label in the middle of the longest segment, or next to the loop. */
 export function createRoutedEdge(
   connection: BlockConnection,
   { route, crossesBoxes }: Pick<FoundRoute, 'route' | 'crossesBoxes'>,
@@ -56,7 +56,7 @@ function initialLabelPosition({ label, start, pairIndex }: BlockConnection, rout
   return { route, leg, lx: (leg[0]! + leg[2]!) / 2, ly: (leg[1]! + leg[3]!) / 2 }
 }
 
-/** Finds all labels their places. `stretch` makes the blocks' part of the room that is missing. */
+/** Moves all labels to free positions. If there isn't enough space, `stretch` inserts it between the blocks. */
 export function placeEdgeLabels(
   routed: readonly RoutedEdge[],
   layout: BlockLayout,
@@ -91,7 +91,7 @@ export function placeEdgeLabels(
   }
 }
 
-/** In so many stretches. */
+/** Number of line segments that approximate a loop. */
 const LOOP_SEGMENTS = 8
 
 function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): BlockRoute {
@@ -112,7 +112,7 @@ function spotsAroundLoop({ start, label, pairIndex }: BlockConnection): { x: num
     { x: x - distance, y: y - 2 - h / 2 },
     ...[0, -1, 1].map(direction => ({ x: x + (direction * label.width) / 2, y: above })),
     { x: x + 6 + label.width / 2, y: y + radius + 2 + h / 2 },
-    // Above the labels of other loops.
+    // Positions above the labels of other loops.
     ...Array.from({ length: pairIndex }, (_, at) => ({ x: x + distance, y: y - radius / 2 - (at + 1) * h })),
   ]
 }
@@ -125,7 +125,10 @@ function longestSegment(route: BlockRoute): BlockRoute {
   return route.slice(longest, longest + 4)
 }
 
-/** Labelled edges between the same two blocks, and those that go straight from one to another by themselves. */
+/**
+ * Groups edges with labels by the two blocks that they connect, separately for straight and bent edges. A bent edge
+ * that would be alone in its group is left out.
+ */
 export function groupLabelledEdgesByBlockPair(routedEdges: readonly RoutedEdge[]): RoutedEdge[][] {
   const straight = new Map<ConnectedBlockPair, RoutedEdge[]>()
   const bent = new Map<ConnectedBlockPair, RoutedEdge[]>()
@@ -143,7 +146,7 @@ export function groupLabelledEdgesByBlockPair(routedEdges: readonly RoutedEdge[]
 export const isLabelOnVerticalSegment = ({ leg }: RoutedEdge) => leg[0] === leg[2]
 const isStraight = ({ route }: RoutedEdge) => route.length === 4
 
-/** How much longer a straight edge had to be for its line to show on both sides of its label. */
+/** Returns how much longer a straight edge has to be to remain visible on both sides of its label. */
 function missingLength(edge: RoutedEdge): number {
   const { leg, connection } = edge
   const isVertical = isLabelOnVerticalSegment(edge)
@@ -154,8 +157,8 @@ function missingLength(edge: RoutedEdge): number {
 }
 
 /**
- * Stacks labels that cover each other along their lines, off the headings of groups that these enter. Returns the room
- * that is missing for that, or for the lines to show at all.
+ * Stacks overlapping labels along their lines, without covering the headings of composites. Returns how much space is
+ * missing for the labels or the lines.
  */
 export function spreadParallelLabels(
   group: readonly RoutedEdge[],
@@ -218,7 +221,7 @@ function overlapArea(a: RoutedEdge, b: RoutedEdge): number {
   )
 }
 
-/** How much of the labels lies under others, or where nothing is left of their lines. */
+/** Returns the area in which labels overlap each other or are too long for their lines. */
 export function labelOverlapArea(routedEdges: readonly RoutedEdge[]): number {
   const labelled = routedEdges.filter(({ connection }) => connection.label.width > 0)
   let area = 0
@@ -236,7 +239,7 @@ export interface BlockDrawingBounds {
   bottom: number
 }
 
-/** What loops and labels add to the grid's own size. */
+/** Returns the bounds of the grid, including loops, routes and labels that extend beyond it. */
 export function measureEdgeExtents(
   { width, height }: { width: number; height: number },
   routed: readonly RoutedEdge[],

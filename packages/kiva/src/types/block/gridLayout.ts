@@ -1,14 +1,24 @@
-// Puts blocks into rows and columns, grid within grid: sizes from the inside out, places from the outside in.
+// Places blocks in rows and columns. A composite contains another grid. Sizes are calculated from the innermost grid to
+// the outermost, positions in the opposite order.
 import { KivaError } from '../../contract/error.ts'
 import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
 import type { BlockItem, ExtraGapByRowOrColumn } from './blockItems.ts'
 
 const MAX_COLUMNS = 1000
-/** So many times its own height a block grows for a composite in another row. Without a limit, nested ones grow without end, */
+/**
+ * Simple blocks may grow to the height of the highest composite, but at most by this factor. Without a limit, nested
+ * composites would keep growing.
+ */
 const MAX_GROWTH = 5
-/** and drawings of many blocks are so high in any case that equal rows help nobody. */
+/**
+ * Replaces `MAX_GROWTH` in large diagrams, where simple blocks keep their height. These diagrams are so high that rows
+ * of equal height don't help.
+ */
 const MAX_GROWTH_IN_LARGE_DIAGRAMS = 1
-/** Of a block with one line. Rows of spaces keep composites apart where no block says how high rows are. */
+/**
+ * Height of a block with one line of text. Rows of spaces get this height if a grid contains no simple blocks, so that
+ * they still separate the composites.
+ */
 const ONE_LINE_HEIGHT = 40
 
 const sumOf = (numbers: Iterable<number>) => {
@@ -17,7 +27,7 @@ const sumOf = (numbers: Iterable<number>) => {
   return sum
 }
 
-/** `items` begins with the root, and has every composite before what it holds. */
+/** `items` starts with the root, and contains each composite before its children. */
 export function layoutBlockTree(items: readonly BlockItem[], gap: number): { width: number; height: number } {
   const root = items[0]!
   const insetOf = (item: BlockItem) => (item === root ? 0 : gap)
@@ -32,7 +42,10 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
   return { width: root.w, height: root.h }
 }
 
-/** The cell at a position that counts columns. */
+/**
+ * Returns the column (`px`) and row (`py`) of the next block in a grid. `occupiedColumns` is the number of columns that
+ * the previous blocks occupy.
+ */
 export function checkBlockColumns(columns: number, occupiedColumns: number): { px: number; py: number } {
   if (columns === 0 || !Number.isInteger(columns))
     throw new KivaError('Columns must be an integer !== 0.', 'semantic', { type: 'block' })
@@ -43,7 +56,10 @@ export function checkBlockColumns(columns: number, occupiedColumns: number): { p
 export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, maxGrowth = MAX_GROWTH): void {
   const { columns, children } = grid
   const heights: number[] = []
-  /** Rows with more than composites in them are all as high as the highest block, as long as it isn't much higher. */
+  /**
+   * Whether each row contains a block without children. All rows with such a block get the height of the highest block,
+   * up to a limit.
+   */
   const hasLeaf: boolean[] = []
   let [position, cols, columnWidth, highest, highestLeaf] = [0, 0, 0, 0, 0]
   for (const child of children) {
@@ -71,7 +87,10 @@ export function measureBlockGrid(grid: BlockItem, gap: number, inset: number, ma
     sumOf(grid.heights) + (heights.length - 1) * gap + sumOf(grid.rowGaps.values()) + 2 * inset + grid.head
 }
 
-/** What a grid has beyond its natural size is shared by its columns and rows. */
+/**
+ * Places the blocks of a grid. If the grid is larger than its natural size, its columns and rows share the additional
+ * space.
+ */
 export function placeBlockGrid(grid: BlockItem, gap: number, inset: number): void {
   const { x, y, w, h, cols, heights, head, rowGaps, colGaps, children } = grid
   const columnWidth = (w - 2 * inset - (cols - 1) * gap - sumOf(colGaps.values())) / cols

@@ -1,10 +1,11 @@
-// Cuts the text of a block diagram into tokens. It knows no lines, but for the few values that reach to a line's end.
+// Splits block diagrams into tokens. Line breaks have no meaning, except after the few values that extend to the end of
+// their line.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isDigitChar, isWhiteSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { type AccessibleTextTokenKind, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
-/** As error messages name them. */
+/** Error messages contain these names. */
 export type BlockToken =
   | '$end'
   | 'INVALID'
@@ -56,7 +57,7 @@ type Mode =
   | 'styleIds'
   | 'styleText'
 
-/** The first that fits counts. */
+/** The first matching pattern is used. */
 const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mode])[] = [
   [/block-beta(?!\w)/y, 'BLOCK_DIAGRAM_KEY'],
   [/block:/y, 'id-block'],
@@ -70,12 +71,15 @@ const KEYWORDS: readonly (readonly [pattern: RegExp, kind: BlockToken, mode?: Mo
   [/style\s+/y, 'style', 'styleIds'],
 ]
 
-/** Most words are none, and begin with another letter. */
+/**
+ * The keywords by their first letter. Most words in a text start with another letter, so no pattern has to be tried for
+ * them.
+ */
 const KEYWORDS_BY_LETTER = new Map(
   [...'bcdeils'].map(letter => [letter, KEYWORDS.filter(([pattern]) => pattern.source.startsWith(letter))]),
 )
 
-/** The token's text is the number in them. */
+/** The text of these tokens is only the number, such as "3" for "columns 3". */
 const COUNT_PATTERNS: readonly (readonly [pattern: RegExp, kind: BlockToken])[] = [
   [/columns\s+(\d+|auto(?!\w))/y, 'COLUMNS'],
   [/space:(\d+)/y, 'SPACE_BLOCK'],
@@ -88,7 +92,7 @@ const LINK_PATTERN = '[xo<]?(?:\\.+-[xo>]?|-{2,}[xo>]|-{3,}|={2,}[xo>]|={3,}|-\\
 const LINK = new RegExp(LINK_PATTERN, 'y')
 const LINK_AFTER_LABEL = new RegExp(`\\s*${LINK_PATTERN}`, 'y')
 const LINK_START = /<?(?:--|-\.|==)\s*/y
-/** What ends an id. Quotes, dots and the letters of all scripts don't. */
+/** An id ends at one of these characters. It may contain quotes, dots and letters of all scripts. */
 const ID = /[^\s()\-:<=>[{}]+/y
 const ID_LIST = /\w+(?:,\s*\w+)*/y
 const ARROW_DIRECTION = /(,\s*)?(\s*(?:right|left|x|y|up|down)\s*)/y
@@ -132,7 +136,7 @@ class BlockLexer extends AccessibleTextLexer<BlockToken, Mode> {
     return end >= 0 && this.skipCharacters(end - this.position, mode)
   }
 
-  /** The next mode takes the place of this one. */
+  /** Takes a token and replaces the current mode, instead of nesting the new one in it. */
   private takeAndSwitch(pattern: RegExp, kind: BlockToken, mode: Mode): boolean {
     if (!this.takeMatch(pattern, kind)) return false
     this.mode = mode

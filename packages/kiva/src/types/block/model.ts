@@ -1,4 +1,4 @@
-// The tree of blocks, the edges between them and the styles, as the statements add them.
+// The model of a block diagram, built from its statements: nested blocks, the edges between them, and styles.
 import { KivaError } from '../../contract/error.ts'
 import type { BlockDeclaration, BlockDiagramEdge, BlockDiagramNode, BlockStatement } from './records.ts'
 
@@ -10,7 +10,7 @@ export interface BlockStyleClass {
   textStyles: string[]
 }
 
-/** Statements still to be read, and the block that they stand in. */
+/** A list of statements that is still being applied, and the block that contains them. */
 interface OpenStatementList {
   statements: readonly BlockStatement[]
   nextIndex: number
@@ -23,7 +23,7 @@ export class BlockModel {
   readonly root: BlockDiagramNode = { id: 'root', label: '', type: 'composite', children: [], columns: -1 }
   readonly edges: BlockDiagramEdge[] = []
   readonly classes = new Map<string, BlockStyleClass>()
-  /** Also those that only a class or a style names so far. */
+  /** Also contains blocks that so far are only mentioned in class or style statements. */
   readonly byId = new Map<string, BlockDiagramNode>()
   private readonly pending = new Set<string>()
   private readonly edgeCount = new Map<string, number>()
@@ -43,7 +43,9 @@ export class BlockModel {
     return `id-${++this.ids}`
   }
 
-  /** Without recursion: a text may nest as deep as it is long. */
+  /**
+   * Applies all statements to the model. Doesn't use recursion, because a text may contain thousands of nested blocks.
+   */
   setHierarchy(statements: readonly BlockStatement[]): void {
     const levels: OpenStatementList[] = [{ statements, nextIndex: 0, parent: this.root }]
     for (let level = levels.at(-1); level; level = levels.at(-1)) {
@@ -84,7 +86,7 @@ export class BlockModel {
     this.edges.push({ ...edge, id: `${count}-${edge.id}` })
   }
 
-  /** The block that holds what is written inside this one. */
+  /** Adds or updates a block. Returns the record to which the blocks inside it are added. */
   private addBlock(declaration: BlockDeclaration, parent: BlockDiagramNode): BlockDiagramNode {
     const id = declaration.id || this.generateId()
     const label = declaration.label || (declaration.type === 'composite' ? '' : id)
@@ -104,8 +106,8 @@ export class BlockModel {
   }
 
   /**
-   * A later mention may say more about a block. One that holds others keeps them and its name, and takes what any
-   * mention adds: nothing that was written is lost.
+   * Updates a block that is mentioned again, without losing anything in the text. A composite keeps its children and
+   * its name, and later mentions only add to it.
    */
   private updateBlock(
     existing: BlockDiagramNode,
@@ -138,7 +140,7 @@ export class BlockModel {
     }
   }
 
-  // ---- Styles. They may stand before the blocks that they name.
+  // ---- Styles. They may be declared before the blocks that they refer to.
 
   private named(id: string): BlockDiagramNode {
     let record = this.byId.get(id)

@@ -1,4 +1,4 @@
-// Where lines meet the outline of a placed block.
+// Calculates where lines meet the visible outline of a block.
 import { shapeInset } from '../../shapes/shapes.ts'
 import { ARROW_SHAFT_INSET, blockArrowOrientation } from './blockArrow.ts'
 import type { BlockItem } from './blockItems.ts'
@@ -7,17 +7,23 @@ type PlacedBlock = Pick<BlockItem, 'kind' | 'shape' | 'mask' | 'x' | 'y' | 'bw' 
 
 const isRound = ({ shape }: PlacedBlock) => shape === 'circle' || shape === 'dbl-circ'
 
-/** On the top, -1, or on the bottom, 1. */
+/** Returns the y coordinate of the outline at `x`. `side` is -1 for the top of the block, and 1 for its bottom. */
 export function outlineYAt(box: PlacedBlock, x: number, side: 1 | -1): number {
   return box.y + side * outlineDistance(box, Math.abs(x - box.x), side > 0 ? 2 : 0)
 }
 
-/** On the left, -1, or on the right, 1. */
+/**
+ * Returns the x coordinate of the outline at `y`. `side` is -1 for the left side of the block, and 1 for its right
+ * side.
+ */
 export function outlineXAt(box: PlacedBlock, y: number, side: 1 | -1): number {
   return box.x + side * outlineDistance(box, Math.abs(y - box.y), side > 0 ? 1 : 3)
 }
 
-/** From the centre line to the outline, `offset` beside the centre. Sides count from the top, clockwise. */
+/**
+ * Returns the distance from a centre line of the block to its outline on `side`: 0 is the top, 1 the right, 2 the
+ * bottom and 3 the left. `offset` is how far the measured point is from the block's centre.
+ */
 function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3): number {
   const { kind, shape, mask, bw, bh } = box
   const isHorizontal = side === 1 || side === 3
@@ -30,7 +36,7 @@ function outlineDistance(box: PlacedBlock, offset: number, side: 0 | 1 | 2 | 3):
   return along
 }
 
-/** Where the line from the block's centre towards a point leaves it. */
+/** Returns the point where a line from the centre of the block to another point crosses the outline. */
 export function rayToOutline(box: PlacedBlock, toX: number, toY: number): [x: number, y: number] {
   const { x, y, shape } = box
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]
@@ -47,12 +53,15 @@ export interface SelfLoopArc {
   x: number
   y: number
   radius: number
-  /** Where the loop leaves the outline and comes back to it, clockwise. */
+  /** Angles at which the loop leaves the outline and returns to it, clockwise. */
   start: number
   end: number
 }
 
-/** The `loopNumber`-th edge from a block to itself, counted from 1: an arc around a corner. */
+/**
+ * Returns the arc for an edge from a block to itself, which runs around a corner of the block. `loopNumber` is 1 for
+ * the block's first loop.
+ */
 export function loopArc(box: PlacedBlock, loopNumber: number): SelfLoopArc {
   const [halfW, halfH] = [box.bw / 2, box.bh / 2]
   const radius = Math.max(1, Math.min(10 + 5 * (loopNumber - 1), halfW, halfH))

@@ -1,4 +1,4 @@
-// Reads the statements of a block diagram into nested lists.
+// Parses the statements of a block diagram into nested lists.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type BlockToken, lexBlock } from './lexBlock.ts'
 import { BlockModel } from './model.ts'
@@ -14,7 +14,7 @@ import {
 const EXPECTED_STATEMENT =
   "'NODE_ID', 'COLUMNS', 'SPACE_BLOCK', 'BLOCK_DIAGRAM_KEY', 'id-block', 'classDef', 'class', 'style'"
 
-/** A composite that isn't closed yet, and the list that it stands in. */
+/** A composite whose "end" hasn't been parsed yet, and the list of statements that contains it. */
 interface OpenComposite {
   outerStatements: BlockStatement[]
   header: BlockDeclaration | undefined
@@ -86,7 +86,8 @@ class BlockReader {
       case 'id-block': {
         cursor.take()
         const [header, ...others] = this.readNodes()
-        // A header that is a chain names no block: which one would it be?
+        // Use the header as the name of the composite only if it is a single block. In a chain such as "a --> b", it
+        // would be unclear which block is meant.
         this.openComposite(
           header?.kind === 'block' && others.length === 0 ? header.block : { type: 'composite' },
         )
@@ -125,7 +126,7 @@ class BlockReader {
     this.statements = closed.outerStatements
   }
 
-  /** One block, or several with the links between them. */
+  /** Reads one block, or several blocks and the links between them. */
   private readNodes(): BlockStatement[] {
     const { cursor } = this
     let block = this.readNode()

@@ -6,7 +6,7 @@ import { parseBlock } from './parseBlock.ts'
 import type { BlockDiagramNode } from './records.ts'
 
 const modelOf = (...lines: string[]) => parseBlock(`block-beta\n${lines.join('\n')}\n`)
-/** "a(b c)" for a composite "a" that holds "b" and "c". */
+/** Returns "a(b c)" for a composite "a" that contains "b" and "c". */
 const treeOf = ({ id, children }: BlockDiagramNode): string =>
   id + (children.length > 0 ? `(${children.map(treeOf).join(' ')})` : '')
 const tree = (...lines: string[]) =>
@@ -30,7 +30,7 @@ it.each([
     'NODE_ID:a BLOCK_ARROW_START:<[ STR:b DIR:right DIR:left DIR:up BLOCK_ARROW_END:]> EOF: $end:',
   ],
   ['a["b"]:2', 'NODE_ID:a NODE_DSTART:[ STR:b NODE_DEND:] SIZE:2 EOF: $end:'],
-])('%j is cut into its tokens', (text, expected) => {
+])('splits %j into the right tokens', (text, expected) => {
   const { kinds, texts } = lexBlock(text)
   expect(kinds.map((kind, index) => `${kind}:${texts[index]!.replace(/\s/g, '_')}`).join(' ')).toBe(expected)
 })
@@ -51,7 +51,7 @@ it.each([
   ['a["b', "Expecting 'NODE_DEND', got 'STR'"],
   ['columns 0\na', 'Columns must be an integer !== 0.'],
   ['space:100000 space', 'A block diagram can hold at most 100000 space blocks.'],
-])('%j is refused', (text, message) => {
+])('rejects %j', (text, message) => {
   expect(errorOf(`block-beta\n${text}`)?.message).toContain(message)
 })
 
@@ -61,16 +61,16 @@ it.each([
   ['block:g:2 a block b end end c', 'g(a id-1(b)) c'],
   ['a --> b --> a', 'a b'],
   ['a["x"] a a("y")', 'a'],
-  // Nothing that is written inside a block is lost.
+  // The content of a block is never lost, even if the block is mentioned or opened again.
   ['a --> b block:a x y end', 'a(x y) b'],
   ['block:a x end block:a y end', 'a(x y)'],
   ['block:a x block:a y end end', 'a(x y)'],
   ['block:a x end a["Name"] --> b', 'a(x) b'],
-])('%j makes the tree %s', (text, expected) => {
+])('%j results in the tree %s', (text, expected) => {
   expect(tree(text)).toBe(expected)
 })
 
-it('reads links, repeated ones too', () => {
+it('reads links, including repeated ones', () => {
   const { edges } = modelOf('a --> b', 'a -- "x" --> b', 'b <-.-> c')
   expect(edges.map(({ id, label }) => [id, label])).toEqual([
     ['1-a-b', ''],
@@ -82,7 +82,7 @@ it('reads links, repeated ones too', () => {
   })
 })
 
-it('keeps the name of a block that is opened later, and the styles that were there before a block', () => {
+it('a block keeps its name when it is opened later, and styles that were declared before it', () => {
   const { byId, classes } = modelOf(
     'class a,b red',
     'style a fill:blue,stroke:red',
@@ -116,7 +116,7 @@ const PIECES = [
   ...['<', '"', ')', 'accDescr {'],
 ]
 
-it.each(seeds(200))('any statements are drawn or refused (seed %i)', seed => {
+it.each(seeds(200))('any statements are either rejected or drawn without faults (seed %i)', seed => {
   const text = randomText(seed, 'block-beta\n', PIECES)
   if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg)).toEqual([])
 })

@@ -1,21 +1,21 @@
-// What the statements of a block diagram say, and what they become.
+// The statements of a block diagram, and the records that the model creates from them.
 
 export interface BlockDiagramNode {
   id: string
   label: string
-  /** "na" for a plain block; "composite" and "space" besides the shapes. */
+  /** Name of the shape, "na" for a plain block, "composite" or "space". */
   type: string
-  /** Of a block arrow. White space around a word stays. */
+  /** Directions of a block arrow. They may include white space. */
   directions?: string[]
   widthInColumns?: number
-  /** How many cells a space takes. */
+  /** Number of cells that a space occupies. */
   width?: number
   children: BlockDiagramNode[]
-  /** In each row, -1 for as many as there are. */
+  /** Number of columns in the grid inside the block, or -1 to place all children in one row. */
   columns?: number
   classes?: string[]
   styles?: string[]
-  /** Of composites: their order in the text. */
+  /** Index among the composites of the diagram, in the order of the text. */
   colorIndex?: number
 }
 
@@ -32,7 +32,7 @@ export interface BlockDiagramEdge {
   directions?: string[]
 }
 
-/** A block as it is written. What has no id gets one. */
+/** A block as declared in the text. If it has no id, the model generates one. */
 export type BlockDeclaration = Omit<BlockDiagramNode, 'id' | 'label' | 'children'> & {
   id?: string
   label?: string

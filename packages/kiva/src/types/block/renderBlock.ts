@@ -1,4 +1,4 @@
-// Draws a block diagram: composites below, then edges, then blocks, then what stands at the edges.
+// Draws a block diagram: composites at the back, then edges, blocks and edge labels.
 import type { DiagramConfig, Drawing, IconResolver, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
@@ -84,7 +84,7 @@ function drawBlock(
 const isBlock = ({ kind }: BlockItem) => kind === 'shape' || kind === 'arrow'
 const classSuffix = ({ block }: BlockItem) => classListSuffix(block.classes?.join(' ') ?? '')
 
-/** A heading stands in the middle, or at a side where an edge would run through it. */
+/** Writes the composites. Their headings are in the middle, or at one side if an edge crosses the middle. */
 function writeComposites(
   items: readonly BlockItem[],
   edges: readonly MovedEdge[],
@@ -135,7 +135,7 @@ function writeBlock(item: BlockItem, settings: BlockDrawingSettings, icons?: Ico
   return `<g class="${classes}" data-id="${decodeAndEscape(item.block.id)}" ${formatSvgNumbers`transform="translate(${x},${y})"`}>${outline}${text}</g>`
 }
 
-/** Once more, the names of blocks that an edge passes above. */
+/** Writes the names of blocks again if an edge is drawn on top of them. */
 function writeCrossedNames(
   items: readonly BlockItem[],
   edges: readonly MovedEdge[],
@@ -156,7 +156,7 @@ function writeCrossedNames(
   return names.join('')
 }
 
-/** A block that was stretched over several columns has room for longer lines. */
+/** Breaks the label into longer lines if the block spans several columns and became wider than its natural size. */
 function labelForWidth(item: BlockItem, { measurer }: BlockDrawingSettings) {
   const { span, label, bw, nw, block, style } = item
   if (span <= 1 || label.lines.length < 2 || bw <= nw || hasFixedSize(item)) return label

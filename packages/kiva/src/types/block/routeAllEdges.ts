@@ -1,4 +1,5 @@
-// Routes all edges of a diagram. What would run behind a block, through a group or on another edge finds a way past.
+// Routes all edges of a diagram. An edge that would run behind a block, through a group or on top of another edge is
+// rerouted.
 import { BoxIndex } from '../../layout/boxIndex.ts'
 import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
 import {
@@ -14,7 +15,7 @@ import { loopArc, outlineXAt, outlineYAt } from './outline.ts'
 import { type BlockConnection, type BlockRoute, routeBlockEdge } from './routeEdges.ts'
 import { type CurrentRouteGetters, trackRoute } from './trackRoute.ts'
 
-/** Blocks between which a line has too little room. */
+/** Two boxes without enough space between them for the lines that run there. */
 interface NarrowGap {
   first: BlockItem
   second: BlockItem
@@ -22,7 +23,7 @@ interface NarrowGap {
   missing: number
 }
 
-/** Around a loop. */
+/** Free space around a loop. */
 const LOOP_GAP = 2
 
 export function routeAllEdges(
@@ -52,7 +53,8 @@ export function routeAllEdges(
       const { start, end } = edge
       const routeFromSketch = sketchedRoutes[index]
       const route = routes[index]!
-      // Columns that may not grow leave a label no room between them, but rows do.
+      // In a compact drawing, a long label only fits between rows, not between columns. Its edge then has to start and
+      // end at the top or bottom of its blocks.
       const wouldCoverNames = compact && coversNames(edge, route)
       const isUnusable = wouldCoverNames || hidesLabelOrLine(edge, route) || sharesEnd(index, edges, routes)
       const ports = (item: BlockItem) =>
@@ -99,7 +101,7 @@ export function routeAllEdges(
   return { results, narrowGaps, sketch: trackedRoutes }
 }
 
-/** Each before those that it holds. */
+/** Returns all groups that contain blocks, outer ones first. */
 function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
   const found = new Set<BlockItem>()
   for (const block of blocks)
@@ -107,7 +109,7 @@ function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
   return [...found].sort((a, b) => b.w * b.h - a.w * a.h)
 }
 
-/** Whether the label of a level edge would reach into the names at its ends. */
+/** Whether the label of a horizontal edge would cover the names at its ends. */
 function coversNames({ start, end, label }: BlockConnection, route: BlockRoute): boolean {
   if (label.width === 0 || route.length !== 4 || route[1] !== route[3]) return false
   const middle = (route[0]! + route[2]!) / 2
@@ -119,10 +121,13 @@ function coversNames({ start, end, label }: BlockConnection, route: BlockRoute):
   )
 }
 
-/** What a slanted line shows beside its label. */
+/** How much of a diagonal line has to remain visible next to its label. */
 const MIN_VISIBLE_LENGTH = 20
 
-/** Slanted lines and those with a corner don't run side by side, nor do gaps grow for their labels. */
+/**
+ * Whether the edge needs another route because its label would hide the line or another label. This only happens to
+ * diagonal and bent lines, because gaps don't grow for their labels.
+ */
 function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: BlockRoute): boolean {
   if (label.width === 0) return false
   const [w, h] = [Math.abs(route[2]! - route[0]!), Math.abs(route[3]! - route[1]!)]
@@ -135,10 +140,10 @@ function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: Bl
   )
 }
 
-/** Between the ends of two lines, so that each keeps its own arrow. */
+/** Minimum distance between the ends of two lines, so that each has its own arrowhead. */
 const MIN_END_DISTANCE = 10
 
-/** A slanted line can meet a block right where another one, or a loop, does. */
+/** Whether a diagonal line would end at the same point of a block as another line or a loop. */
 function sharesEnd(index: number, edges: readonly BlockConnection[], routes: readonly BlockRoute[]): boolean {
   const route = routes[index]!
   if (!isDiagonal(route)) return false
@@ -166,7 +171,7 @@ function sharesEnd(index: number, edges: readonly BlockConnection[], routes: rea
 
 const isDiagonal = (route: BlockRoute) => route.length === 4 && route[0] !== route[2] && route[1] !== route[3]
 
-/** From the boxes around both blocks to what is drawn in them. */
+/** Moves the ends of a route from the bounding boxes of both blocks to their visible outlines. */
 function moveToOutlines(points: readonly number[], start: BlockItem, end: BlockItem): number[] {
   const route = [...points]
   const moveEnd = (at: number, next: number, item: BlockItem) => {
@@ -179,7 +184,10 @@ function moveToOutlines(points: readonly number[], start: BlockItem, end: BlockI
   return route
 }
 
-/** Beside one block, and above or below the other: a line that finds another way leaves its room to the next. */
+/**
+ * Returns a rough route for an edge that has to be rerouted, so that gaps can grow for it. If the final route is
+ * different, other edges can use the space.
+ */
 function estimateRoute(start: BlockItem, end: BlockItem, gap: number): number[] {
   const [isRight, isDown] = [end.x >= start.x, end.y >= start.y]
   const beside = start.x + ((isRight ? 1 : -1) * (start.w + gap)) / 2
@@ -198,7 +206,10 @@ function loopArea(block: BlockItem, loop: number): Rect {
   return [x - radius, y - radius, x + radius, y + radius]
 }
 
-/** Loops that reach over the next blocks, above and to the right. Their labels have room above. */
+/**
+ * Returns the gaps that are too small for edges from a block to itself. These loops need space above the block and on
+ * its right, and their labels above it.
+ */
 function findNarrowLoopGaps(loops: readonly BlockConnection[], gap: number): NarrowGap[] {
   return loops.flatMap(({ start: block, pairIndex, label }) => {
     const { parent } = block
@@ -213,18 +224,18 @@ function findNarrowLoopGaps(loops: readonly BlockConnection[], gap: number): Nar
 }
 
 interface Segment {
-  /** Across its own direction. */
+  /** The coordinate that both ends of the segment share, such as y for a horizontal segment. */
   position: number
   low: number
   high: number
 }
 
-/** The gaps in which lines run too close to what stands on both sides, or to each other. */
+/** Returns the gaps in which lines are too close to the boxes on both sides, or to each other. */
 function findNarrowGaps(results: readonly FoundRoute[], boxes: BoxIndex<BlockItem>): NarrowGap[] {
   return [true, false].flatMap(isHorizontal => {
     const [along, across] = isHorizontal ? [0, 1] : [1, 0]
     const segments: Segment[] = []
-    // From and to the blocks, lines run where they have room.
+    // Skip the first and last segment: next to the blocks at its ends, a line has enough space.
     for (const { route } of results)
       for (let point = 2; point + 4 < route.length; point += 2) {
         const position = route[point + across]!
@@ -248,7 +259,7 @@ function findNarrowGapAt(
   const near = isHorizontal
     ? boxes.boxesTouching(low, position - room, high, position + room)
     : boxes.boxesTouching(position - room, low, position + room, high)
-  /** Of each side, the nearest one: the next block, or the border of a group around both. */
+  /** The nearest box on each side: another block, or the border of a group around the line. */
   let first: BlockItem | undefined
   let second: BlockItem | undefined
   let start = Number.NEGATIVE_INFINITY

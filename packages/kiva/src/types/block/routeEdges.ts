@@ -1,5 +1,5 @@
-// The way of each edge: straight where two blocks face each other, side by side where several edges join the same two,
-// else around one corner.
+// Creates the initial route of an edge: a straight line if two blocks face each other, parallel lines if several edges
+// connect them, otherwise a route around one corner.
 import type { TextMeasurer } from '../../contract/options.ts'
 import type { BoxIndex } from '../../layout/boxIndex.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -12,17 +12,20 @@ import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
 import type { BlockDiagramEdge } from './records.ts'
 
 const EDGE_LABEL_WIDTH = 200
-/** Between parallel edges without labels. */
+/** Distance between parallel edges without labels. */
 const PARALLEL_DISTANCE = 14
-/** Blocks face each other where they share more than this. */
+/** Two blocks face each other if they overlap by more than this along one axis. */
 const MIN_SHARED_LENGTH = 6
-/** From the end of a shared side to the nearest edge. */
+/**
+ * Blocks that face each other share a part of their sides. Edges between them keep this distance from the ends of that
+ * part.
+ */
 const SIDE_MARGIN = 6
 const CORNER_RADIUS = 8
-/** From where a loop ends to the nearest edge. */
+/** Distance between the end of a loop and the nearest edge. */
 const LOOP_MARGIN = 8
 
-/** Edges between the same two blocks, in either direction. */
+/** All edges between the same two blocks, in both directions. */
 export interface ConnectedBlockPair {
   edges: BlockConnection[]
   labelCount: number
@@ -34,14 +37,14 @@ export interface BlockConnection {
   end: BlockItem
   label: LabelBlock
   pair: ConnectedBlockPair
-  /** Its place among the edges of the pair. */
+  /** Index of the edge in `pair.edges`. */
   pairIndex: number
 }
 
-/** Coordinates, x and y in turn. Empty for an edge from a block to itself. */
+/** The coordinates of all points: `[x1, y1, x2, y2, …]`. Empty for an edge from a block to itself. */
 export type BlockRoute = readonly number[]
 
-/** Edges that name no block are left out. */
+/** Finds the blocks that each edge connects. Leaves out edges to blocks that don't exist. */
 export function createBlockConnections(
   { edges }: BlockModel,
   items: readonly BlockItem[],
@@ -72,7 +75,7 @@ export function createBlockConnections(
   })
 }
 
-/** `obstacles` is empty where there are too many to ask. */
+/** Returns the initial route of an edge. `obstacles` is empty if there are too many blocks to check. */
 export function routeBlockEdge(
   { start, end, pair, pairIndex }: BlockConnection,
   labelSize: number,
@@ -82,7 +85,8 @@ export function routeBlockEdge(
   const preferredDistance = pair.labelCount > 0 ? Math.round(1.5 * labelSize) + 2 : PARALLEL_DISTANCE
   const gapCount = pair.edges.length - 1
   const positionBetween = (low: number, high: number) => {
-    // Labels can only be told apart where their lines can, so that these share what room there is.
+    // With several labels, reduce the distance until all lines fit. Otherwise, it would be unclear which label belongs
+    // to which line.
     const maxDistance =
       pair.labelCount > 1 ? Math.max(0, high - low - 2 * SIDE_MARGIN) / gapCount : preferredDistance
     return positionWithMargin(
@@ -94,9 +98,12 @@ export function routeBlockEdge(
   const [left, right] = sharedSpan(start.x, start.bw, end.x, end.bw)
   const [top, bottom] = sharedSpan(start.y, start.bh, end.y, end.bh)
   const [isAbove, isBeside] = [right - left > MIN_SHARED_LENGTH, bottom - top > MIN_SHARED_LENGTH]
-  /** The lower block has its loops at the side where the edge meets it, and so has the one on the left. */
+  /**
+   * Loops are at the top right corner of a block. A vertical edge can only meet the loops of the lower block, and a
+   * horizontal edge only those of the left block.
+   */
   const [lower, leftmost] = [start.y > end.y ? start : end, start.x < end.x ? start : end]
-  // One by itself is far from them, in the middle.
+  // A single edge is in the middle of the side, far away from loops.
   const canMeetLoops = gapCount > 0
   if (isAbove && isBeside) return routeOutwards(start, end)
   if (isAbove) {
@@ -112,7 +119,10 @@ export function routeBlockEdge(
   return routeAroundCorner(start, end, obstacles)
 }
 
-/** The end of a shared span, nearer to its other end if that keeps edges off the block's loops. */
+/**
+ * Returns `end`, or a position before it that keeps edges away from the block's loops. Edges may end between `from` and
+ * the returned position.
+ */
 function avoidLoops(from: number, end: number, block: BlockItem, axis: 'x' | 'y'): number {
   if (block.loops === 0) return end
   const arc = loopArc(block, block.loops)
@@ -131,7 +141,7 @@ function positionWithMargin(low: number, high: number, offset: number): number {
   return Math.max(low + margin, Math.min(high - margin, (low + high) / 2 + offset))
 }
 
-/** From a block to the one around it: straight to its nearest side. */
+/** Routes an edge between a block and a group around it, straight to the nearest side of the group. */
 function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
   const isStartInside = start.bw * start.bh <= end.bw * end.bh
   const [inner, outer] = isStartInside ? [start, end] : [end, start]
@@ -148,7 +158,7 @@ function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
   return isStartInside ? [fromX, fromY, toX, toY] : [toX, toY, fromX, fromY]
 }
 
-/** The way that crosses the fewest blocks: around one of two corners, or else straight. */
+/** Returns the route that crosses the fewest blocks: around either corner, or a straight line. */
 function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxIndex<BlockItem>): BlockRoute {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
@@ -175,7 +185,7 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxIndex
   return best
 }
 
-/** Stops when there are `limit`. */
+/** Returns how many blocks the route crosses. Stops counting at `limit`. */
 function countCrossedBlocks(
   route: BlockRoute,
   start: BlockItem,
@@ -204,7 +214,7 @@ function countCrossedBlocks(
   return count
 }
 
-/** To run along a side isn't enough. */
+/** Whether a line crosses a block. A line that only runs along a side doesn't. */
 export function segmentHitsBox(
   x1: number,
   y1: number,
@@ -217,11 +227,11 @@ export function segmentHitsBox(
   if ((x1 < x - halfW && x2 < x - halfW) || (x1 > x + halfW && x2 > x + halfW)) return false
   if ((y1 < y - halfH && y2 < y - halfH) || (y1 > y + halfH && y2 > y + halfH)) return false
   const [dx, dy] = [x2 - x1, y2 - y1]
-  // All corners lie on one side of the line when its distance from the centre is larger than theirs.
+  // If the line is farther from the centre than all corners, the whole box is on one side of the line.
   return Math.abs(dx * (y - y1) - dy * (x - x1)) <= Math.abs(dx) * halfH + Math.abs(dy) * halfW
 }
 
-/** The trims leave room for the marks at both ends. */
+/** `startTrim` and `endTrim` shorten the path at both ends, to leave space for the markers. */
 export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgePath {
   const last = route.length - 4
   const sx = route[0]!
@@ -230,7 +240,8 @@ export function routePathData(route: BlockRoute, startTrim: number, endTrim: num
   const ey = route[last + 3]!
   const first = lengthAt(route, 0)
   const final = lengthAt(route, last)
-  // Unit vectors, if there is any length.
+  // The directions of the first segment (`ux`, `uy`) and the last segment (`vx`, `vy`), as unit vectors. They are 0 if
+  // the segment has no length.
   const ux = (route[2]! - sx) / (first || 1)
   const uy = (route[3]! - sy) / (first || 1)
   const vx = (ex - route[last]!) / (final || 1)
@@ -248,7 +259,7 @@ export function routePathData(route: BlockRoute, startTrim: number, endTrim: num
     const out = lengthAt(route, at)
     const outX = (route[at + 2]! - x) / (out || 1)
     const outY = (route[at + 3]! - y) / (out || 1)
-    // Two corners share the stretch between them.
+    // Two corners share the segment between them, so each can use half of its length.
     const after = at === last ? out - atEnd : out / 2
     const radius = Math.max(0, Math.min(CORNER_RADIUS, before, after))
     d += formatSvgNumbers`L${x - radius * inX},${y - radius * inY}Q${x},${y} ${x + radius * outX},${y + radius * outY}`

@@ -1,15 +1,19 @@
-// Ways that were found before gaps grew for them: each stretch stays between the same blocks and borders.
+// Updates existing routes after the gaps between blocks have grown, so that the routes don't have to be searched again.
+// Each segment stays between the same blocks and borders.
 import type { BoxIndex } from '../../layout/boxIndex.ts'
 import { removeCollinearPoints } from '../../layout/routes.ts'
 import type { BlockItem } from './blockItems.ts'
 
-/** Of each edge that was led, where its way runs by now. */
+/** For each rerouted edge, a function that returns its current route. */
 export type CurrentRouteGetters = readonly ((() => readonly number[]) | undefined)[]
 
 type Axis = 0 | 1
 type GetPosition = () => number
 
-/** `route` runs level and upright in turn, from a side of one block to a side of the other. */
+/**
+ * Returns a function that recalculates the route after blocks have moved. The segments of `route` have to be horizontal
+ * and vertical in turn.
+ */
 export function trackRoute(
   route: readonly number[],
   start: BlockItem,
@@ -20,7 +24,8 @@ export function trackRoute(
   const last = simplified.length - 4
   const firstAxis = simplified[0] === simplified[2] ? 0 : 1
   const axisAt = (at: number) => ((firstAxis + at / 2) % 2) as Axis
-  // Both ends of a stretch have one coordinate in common, and the next stretch gives the other.
+  // Both ends of a segment have one coordinate in common, so track only that one. The other coordinate comes from the
+  // next segment.
   const getters = [trackOnSide(simplified[axisAt(2)]!, axisAt(2), start)]
   for (let at = 0; at <= last; at += 2) {
     const axis = axisAt(at)
@@ -48,7 +53,10 @@ export function trackRoute(
 const sideOf = ({ x, y, bw, bh }: BlockItem, axis: Axis, direction: number) =>
   axis === 0 ? x + (direction * bw) / 2 : y + (direction * bh) / 2
 
-/** Where it meets the side of a block, or of two that face each other. */
+/**
+ * Keeps a position at the same fraction of a block's side. With `other`, keeps it at the same fraction of the part that
+ * both blocks' sides share.
+ */
 const trackOnSide = (at: number, axis: Axis, item: BlockItem, other = item) =>
   trackFraction(
     at,
@@ -56,10 +64,13 @@ const trackOnSide = (at: number, axis: Axis, item: BlockItem, other = item) =>
     () => Math.min(sideOf(item, axis, 1), sideOf(other, axis, 1)),
   )
 
-/** Most stretches have blocks or borders so near on both sides. */
+/** Blocks and borders next to a segment are first searched within this distance, which is enough for most segments. */
 const SEARCH_DISTANCE = 40
 
-/** Between the nearest sides, or as far from the only one. */
+/**
+ * Keeps a segment between the nearest sides of boxes, or at the same distance from the nearest side if there is only
+ * one.
+ */
 function trackBetweenSides(
   segment: readonly number[],
   axis: Axis,
@@ -98,7 +109,7 @@ function trackBetweenSides(
   return trackFraction(at, first ?? (() => second!() - 1), second ?? (() => first!() + 1))
 }
 
-/** The same share of the room between two sides. */
+/** Keeps a position at the same fraction of the distance between two sides. */
 function trackFraction(at: number, before: GetPosition, after: GetPosition): GetPosition {
   const [from, to] = [before(), after()]
   const fraction = to > from ? (at - from) / (to - from) : 0.5

@@ -1,4 +1,5 @@
-// What the signs around a label and the signs of a link say.
+// Translates the brackets around labels into types of blocks, and the characters of links into line styles and
+// arrowheads.
 import type { BlockDiagramEdge } from './records.ts'
 
 const TYPE_BY_BRACKETS = new Map([
@@ -19,7 +20,7 @@ const TYPE_BY_BRACKETS = new Map([
   ['<[]>', 'block_arrow'],
 ])
 
-/** The signs before and after the label. */
+/** Returns the block type for the brackets before and after a label, such as "[()]". */
 export function typeStr2Type(brackets: string): string {
   return TYPE_BY_BRACKETS.get(brackets) ?? 'na'
 }

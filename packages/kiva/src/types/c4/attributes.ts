@@ -1,4 +1,4 @@
-// Writes the attributes of a statement into the records that it names.
+// Applies the attributes of a statement to the elements, boundaries and relations of a C4 diagram.
 import {
   type C4Attribute,
   type C4Boundary,
@@ -16,7 +16,7 @@ type TextFields = Partial<Record<ElementAttributeName | RelationAttributeName, s
 
 const isRelation = (record: ElementOrBoundary | C4Rel): record is C4Rel => 'from' in record
 
-/** Leading digits count, as in "12px"; NaN without any. */
+/** Parses leading digits, as in "12px". Returns NaN if there are none. */
 export function parseLeadingInteger(text: string): number {
   const digits = /^\s*([+-]?)(?:0x([\da-f]+)|(\d+))/i.exec(text)
   if (!digits) return Number.NaN
@@ -25,7 +25,10 @@ export function parseLeadingInteger(text: string): number {
   return sign === '-' ? -size : size
 }
 
-/** Only the fields of the two lists can be reached this way: no text moves or renames a record. */
+/**
+ * Sets the field that the key names. Only some fields are allowed, because a text could otherwise rename a record or
+ * move it to another parent.
+ */
 export function applyNamedAttribute(
   record: ElementOrBoundary | C4Rel,
   { key, value }: C4NamedAttribute,
@@ -39,7 +42,7 @@ export function applyNamedAttribute(
   }
 }
 
-/** Leaves the field as it is when nothing stands in its place. */
+/** Sets a field, unless the statement has no attribute at this position. */
 export function setIfGiven(
   record: ElementOrBoundary,
   field: ElementAttributeName,
@@ -59,7 +62,7 @@ export function setIfGiven(
   else if (attribute) applyNamedAttribute(record, attribute)
 }
 
-/** For texts that are drawn: empty when nothing ever stood in their place. */
+/** Like `setIfGiven`, but a field without any value becomes an empty text instead of staying undefined. */
 export function setC4Attribute(
   record: ElementOrBoundary | C4Rel,
   field: 'techn' | 'descr',
@@ -69,7 +72,7 @@ export function setC4Attribute(
   else setIfGiven(record as ElementOrBoundary, field, attribute)
 }
 
-/** Each statement writes the label anew. */
+/** Every statement replaces the label, even if its own label is missing. */
 export function setC4Label(record: ElementOrBoundary | C4Rel, attribute: C4Attribute | undefined): void {
   delete record.labelAttr
   record.label = typeof attribute === 'string' ? attribute : ''

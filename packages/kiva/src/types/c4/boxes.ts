@@ -1,11 +1,11 @@
-// What the layout of a C4 diagram places.
+// The boxes that the layout of a C4 diagram places.
 import type { LabelBlock } from '../../text/label.ts'
 import type { C4Boundary, C4Shape } from './records.ts'
 
-/** Names of `shapes/shapeTable.ts`. */
+/** Names of shapes in `shapes/shapeTable.ts`. */
 export type C4ShapeForm = 'person' | 'rect' | 'cyl' | 'h-cyl'
 
-/** x and y are its top left corner. */
+/** `x` and `y` are the top left corner. */
 export interface C4Box {
   form: C4ShapeForm
   x: number
@@ -14,7 +14,7 @@ export interface C4Box {
   h: number
 }
 
-/** x is that from left to right. */
+/** "x" is the horizontal axis, "y" the vertical one. */
 export type Axis = 'x' | 'y'
 
 /** Left, right, top and bottom. */
@@ -24,15 +24,18 @@ export const perpendicularAxis = (axis: Axis): Axis => (axis === 'x' ? 'y' : 'x'
 export const sizeAlongAxis = ({ w, h }: C4Box, axis: Axis) => (axis === 'x' ? w : h)
 export const endAlongAxis = (box: C4Box, axis: Axis) => box[axis] + sizeAlongAxis(box, axis)
 export const centerAlongAxis = (box: C4Box, axis: Axis) => box[axis] + sizeAlongAxis(box, axis) / 2
-/** The side across an axis, the one further along it when `isFarSide`. */
+/**
+ * Returns the left or top side of a box, depending on the axis. If `isFarSide` is set, returns the right or bottom
+ * side.
+ */
 export const boxSideOnAxis = (axis: Axis, isFarSide: boolean) =>
   ((axis === 'x' ? 0 : 2) + (isFarSide ? 1 : 0)) as BoxSide
 
 export interface C4ElementBox extends C4Box {
   shape: C4Shape
-  /** What it is, its name, its technology and its description, one under the other. */
+  /** Kind, name, technology and description, from top to bottom. */
   labels: readonly LabelBlock[]
-  /** Of all four, with the gap above the description. */
+  /** Height of all labels, including the gap above the description. */
   textH: number
 }
 
@@ -40,16 +43,16 @@ export interface C4BoundaryBox extends C4Box {
   boundary: C4Boundary
   kids: C4BoundaryBox[]
   nodes: C4ElementBox[]
-  /** Its name, type and description; none for the root. */
+  /** Name, type and description. Empty for the root. */
   labels: readonly LabelBlock[]
-  /** The room for them above what the boundary holds. */
+  /** Size of the area for the labels, which is above the content of the boundary. */
   head: number
   headW: number
 }
 
 export interface C4Layout {
-  /** The root first, then its children, then theirs. */
+  /** All boundaries, level by level: the root first, then its children. */
   order: C4BoundaryBox[]
-  /** The root has none here: no relation can end on it. */
+  /** The boxes of elements and boundaries. The root is missing, because no relation can end there. */
   boxes: Map<C4Shape | C4Boundary, C4Box>
 }

@@ -51,7 +51,7 @@ describe('elements', () => {
     expect(c4ShapeSize({ kind, label: 'A' } as C4Shape, sizes)).toMatchObject({ w: 216, h, textH: 42 })
   })
 
-  it('stand in rows, before the boundaries beside them', () => {
+  it('are placed in rows, above the boundaries on the same level', () => {
     const { order, boxes } = layoutC4Boundaries(
       modelOf(
         'C4Context\nUpdateLayoutConfig("2", "1")\nSystem(a, "A")\nPerson(b, "B")\nBoundary(x, "X") {\nSystem(c, "C")\n}\nSystem(d, "D")',
@@ -78,23 +78,23 @@ describe('routes', () => {
     [0, 11, []],
     [0, 12, [6]],
     [0, 120, [60, 90, 30]],
-  ])('run between %d and %d at %j', (low, high, channels) => {
+  ])('between %d and %d have the candidates %j', (low, high, channels) => {
     expect(channelCandidates(low, high)).toEqual(channels)
   })
 
   it.each<[string, C4Box, C4Box, number, number[]]>([
-    ['side by side', boxAt(0, 0), boxAt(200, 20), 0, [100, 40, 200, 40]],
-    ['there and back', boxAt(0, 0), boxAt(200, 0), 7, [100, 37, 200, 37]],
+    ['next to each other', boxAt(0, 0), boxAt(200, 20), 0, [100, 40, 200, 40]],
+    ['in both directions', boxAt(0, 0), boxAt(200, 0), 7, [100, 37, 200, 37]],
     ['into a boundary', boxAt(0, 0, 400, 300), boxAt(280, 100), 0, [400, 130, 380, 130]],
     ['out of a boundary', boxAt(280, 100), boxAt(0, 0, 400, 300), 7, [380, 130, 400, 130]],
-  ])('%s from outline to outline', (_, a, b, offset, ends) => {
+  ])('end at the outlines: %s', (_, a, b, offset, ends) => {
     expect(c4RelationEnds(a, b, offset)).toEqual(ends)
   })
 
   const route = (a: C4Box, b: C4Box, boxes: C4Box[], tracks: C4EdgeTracks) =>
     c4RelationPath(a, b, 0, new C4ObstacleIndex([a, b, ...boxes]), tracks, [0, 7])
 
-  it('walk around what stands between two elements, each on its own track', () => {
+  it('run around the elements between their ends, each on its own track', () => {
     const [a, b] = [boxAt(0, 0), boxAt(0, 240)]
     const elementsBetween = [boxAt(0, 120, 140), boxAt(-200, 120)]
     const tracks = new C4EdgeTracks()
@@ -106,7 +106,7 @@ describe('routes', () => {
     expect(tracks.squeezed).toBe(0)
   })
 
-  it('go through a gap where a slanted line is blocked, or straight where there is none', () => {
+  it('use a gap if a diagonal line is blocked, or a straight line if there is no gap', () => {
     const [a, b] = [boxAt(0, 0), boxAt(300, 200)]
     const tracks = new C4EdgeTracks()
     const { points } = route(a, b, [boxAt(170, 100, 60, 40)], tracks)
@@ -116,9 +116,9 @@ describe('routes', () => {
     expect(tracks.squeezed).toBe(1)
   })
 
-  it('end on the outlines of their elements and are found as by looking everywhere', () => {
+  it('end at the outlines of their elements, and are the same as in the reference search', () => {
     for (const seed of seeds(12)) {
-      // Larger diagrams don't look for detours.
+      // With 40 elements, the router doesn't search for detours between elements. Both cases are tested.
       const model = modelOf(c4Text(seed % 4 === 0 ? 40 : 25, 50, seed, 3 + (seed % 9)))
       const layout = layoutC4Boundaries(model, sizes)
       for (const { rel, route: found } of routeRelations(model, layout, true).relations) {
@@ -152,7 +152,7 @@ describe('drawings', () => {
     expect(draw(lines)).toMatchObject({ width, height })
   })
 
-  it('writes an element with its link, and refuses a link that runs something', () => {
+  it('an element can have a link, but not one that runs a script', () => {
     const { svg, links } = draw([
       'System_Ext(a, "Q&A", $link="https://example.com/#35;a?b=1")',
       'Person(b, "B", $link="javascript:alert(1)")',
@@ -166,7 +166,7 @@ describe('drawings', () => {
     expect(svg).not.toContain('javascript')
   })
 
-  it('gives each kind of relation its arrows, and numbers those of a dynamic diagram', () => {
+  it('each kind of relation has its own arrows, and relations in dynamic diagrams are numbered', () => {
     const { svg } = draw(
       [
         ...['System(a, "A")', 'System(b, "B")', 'System(c, "C")', 'System(d, "D")'],
@@ -185,9 +185,9 @@ describe('drawings', () => {
   })
 
   it.each([
-    ['beside', 2],
+    ['next to', 2],
     ['below', 1],
-  ])('shows which boundary asks the one %s it', (_, inRow) => {
+  ])('the label of a relation leaves its arrowhead visible if one boundary is %s the other', (_, inRow) => {
     const { svg } = draw([
       ...['Boundary(x, "Shop") {', 'System(a, "A")', '}', 'Boundary(y, "Bank") {', 'System(b, "B")', '}'],
       ...['Rel(x, y, "Asks for money", "JSON")', `UpdateLayoutConfig("4", "${inRow}")`],
@@ -203,7 +203,7 @@ describe('drawings', () => {
     expect(pathsOf(draw([...lines, 'Rel(a, b, "")']).svg)[0]![1]).toMatch(/^M216,4C/)
   })
 
-  it('moves a label as asked, but not in a narrow drawing', () => {
+  it('moves a label by the offset in the text, but not in a compact drawing', () => {
     const lines = [
       'System(a, "A")',
       'System(b, "B")',
@@ -216,7 +216,7 @@ describe('drawings', () => {
     expect(draw(lines, { maxWidth: 600 }).width).toBeLessThan(600)
   })
 
-  it('keeps relations and titles readable on what the user filled', () => {
+  it('relations and titles are readable on boundaries that the user filled', () => {
     const { svg } = draw([
       ...['Boundary(o, "Outer") {', 'System(a, "A")', 'System(b, "B")'],
       ...['Boundary(i, "Inner") {', 'System(c, "C")', '}', '}', 'System(out, "Out")'],
@@ -237,7 +237,7 @@ describe('drawings', () => {
     ])
   })
 
-  it('shows an element without a fill on the colour of its boundary', () => {
+  it('an element without a fill has a readable text colour on its boundary', () => {
     const lines = ['Boundary(o, "Outer") {', 'System(a, "Clear")', 'System(b, "Filled")', '}']
     const styles = ['UpdateElementStyle(o, $bgColor="navy")', 'UpdateElementStyle(a, $bgColor="transparent")']
     const { svg } = draw([...lines, ...styles])
@@ -246,7 +246,7 @@ describe('drawings', () => {
     expect(svg).not.toMatch(/fill="var\(--kiva-fg-on-dark[^>]*><tspan [^>]*>Filled</)
   })
 
-  it.each(['Rel(a, global, "x")', 'Rel(a, none, "x")', 'Rel($from="a", a, "x")'])('refuses %s', line => {
+  it.each(['Rel(a, global, "x")', 'Rel(a, none, "x")', 'Rel($from="a", a, "x")'])('rejects %s', line => {
     const error = errorOf(`C4Context\nSystem(a, "A")\n${line}`)
     expect(error).toMatchObject({ code: 'semantic', type: 'c4' })
     expect(error!.message).toMatch(

@@ -1,4 +1,4 @@
-// The words of C4 diagrams, and the tokens that they become. Error messages name tokens as they are named here.
+// The keywords of C4 diagrams and their tokens. Error messages contain the names of the tokens.
 import type { AccessibleTextTokenKind } from '../../reading/scanning.ts'
 
 const HEADERS = {
@@ -91,7 +91,7 @@ export type C4Token =
 
 const MACROS = { ...ELEMENTS, ...BOUNDARIES, ...RELATIONS, ...UPDATES }
 
-/** Case matters. */
+/** Keywords are case-sensitive. */
 export const c4Keywords: ReadonlyMap<string, HeaderToken | MacroToken> = new Map(
   Object.entries({ ...HEADERS, ...MACROS }),
 )
@@ -102,7 +102,7 @@ const macroTokens: ReadonlySet<string> = new Set(Object.values(MACROS))
 export const isC4HeaderToken = (token: C4Token): token is HeaderToken => headerTokens.has(token)
 export const isC4MacroToken = (token: C4Token): token is MacroToken => macroTokens.has(token)
 
-/** What the model calls an element: "SYSTEM_EXT_DB" is an "external_system_db". */
+/** The kind of each element in the model. For instance, the kind of "SYSTEM_EXT_DB" is "external_system_db". */
 export const c4ElementKindByToken: ReadonlyMap<string, string> = new Map(
   Object.values(ELEMENTS).map(token => {
     const kind = token.toLowerCase()

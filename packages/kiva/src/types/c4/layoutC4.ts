@@ -1,4 +1,5 @@
-// Places elements and boundaries in rows: within each boundary its elements first, then the boundaries in it.
+// Places elements and boundaries in rows. Within a boundary, its elements come first, followed by the boundaries inside
+// it.
 
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
@@ -12,30 +13,36 @@ import type { C4Boundary } from './records.ts'
 const COLUMN_GAP = 120
 const ROW_GAP = 88
 const BOUNDARY_GAP = 48
-/** So many relations have room between two boundaries. */
+/** Number of relations that fit into the usual gap between two boundaries. */
 const RELATIONS_PER_GAP = 5
 const PADDING = 28
 const COMPACT_PADDING = 12
-/** Above a boundary's texts, and below them. */
+/** Space above and below the labels of a boundary. */
 export const TITLE_TOP_MARGIN = 10
 const TITLE_BOTTOM_MARGIN = 26
-/** Left and right of them. */
+/** Space to the left and right of the labels. */
 export const TITLE_SIDE_MARGIN = 16
 
-/** So many relations, times the elements that they run around, take long to find a track each, and lie close together. */
+/**
+ * Limit for the number of relations times the number of elements. Above it, relations share their tracks, because
+ * separate ones would take too long to find and be too close together.
+ */
 const CROWDED_PRODUCT = 1300
 
-/** In drawings of so many elements and more, relations share the corridors between them. */
+/**
+ * Returns the number of elements from which relations share the free space between the elements. In smaller diagrams,
+ * each relation gets a track of its own.
+ */
 export const minElementsToShareCorridors = (relationCount: number) =>
   Math.min(MIN_CROWDED_BOX_COUNT_IF_FAR_APART, CROWDED_PRODUCT / relationCount)
 
-/** For a drawing that has to fit into `width`. */
+/** Settings for a drawing that has to fit into `width`. */
 interface CompactForm {
   width: number
   columnGap: number
 }
 
-/** From (0, 0). Returns the width and the height of all rows. */
+/** Places boxes in rows, starting at (0, 0). Returns the total width and height. */
 export function layoutC4Rows(
   boxes: readonly C4Box[],
   perRow: number,
@@ -76,7 +83,7 @@ export function layoutC4Boundaries(
   const columnGap = compact?.columnGap ?? COLUMN_GAP
   const [boundaryGap, boundaryRowGap] = boundaryGaps(model, order)
 
-  /** Where the boundaries within each one begin, below its elements. */
+  /** For each boundary, the y coordinate where the boundaries inside it start, below its elements. */
   const kidsTopByBoundary = new Map<C4BoundaryBox, number>()
   for (const box of order.toReversed()) {
     const { nodes, kids } = box
@@ -109,7 +116,10 @@ export function layoutC4Boundaries(
   return { order, boxes }
 }
 
-/** A relation that ends on a boundary has only the gap beside it for its arrow and its label, as between elements. */
+/**
+ * Returns the gaps between boundaries. If a relation ends at a boundary, they are as large as between elements, to make
+ * space for its arrowhead and label.
+ */
 function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column: number, row: number] {
   const extraGap = extraBoundaryGap(model, order)
   const isRelationTarget = model.rels.some(({ from, to }) =>
@@ -120,7 +130,7 @@ function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column:
     : [BOUNDARY_GAP + extraGap, BOUNDARY_GAP + extraGap]
 }
 
-/** What boundaries need beyond their usual gaps for the relations that run between them. */
+/** Returns the additional space that the relations between boundaries need. */
 function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const indexByShape = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) indexByShape.set(shape, indexByShape.size)
@@ -136,7 +146,7 @@ function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): numb
   )
 }
 
-/** All boundaries with their elements, measured but not placed. */
+/** Measures all boundaries and their elements, without placing them. */
 function measureBoundaries(
   model: C4Model,
   sizes: C4TextSettings,

@@ -1,4 +1,3 @@
-// Cuts the text of a C4 diagram into tokens.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
@@ -34,7 +33,7 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
     quotedValue: () => this.leaveModeAt('"') || this.takeTokenUntil('STR_VALUE', /"/g),
   }
 
-  /** In a mode that takes the place of this one. */
+  /** Replaces the current mode, instead of nesting the new one in it. */
   private replaceMode(mode: Mode, length = 0): true {
     this.mode = mode
     return this.skipCharacters(length)
@@ -62,7 +61,10 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
     return this.takeToLineEnd('title')
   }
 
-  /** A word and what it says. A "#" or ";" ends it, and then nothing can follow. */
+  /**
+   * Reads a keyword and the text after it. The text ends at the end of the line, or at "#" or ";", which then cause a
+   * syntax error.
+   */
   private takeToLineEnd(word: 'title' | 'accDescription'): boolean {
     const textStart = this.position + word.length
     if (!this.startsWith(word) || !isSpaceChar(this.text.charCodeAt(textStart))) return false

@@ -1,4 +1,4 @@
-// The outline, the texts and the size of an element.
+// Determines the outline, the labels and the size of an element.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { cylinderLidRadius } from '../../shapes/shapeEntry.ts'
@@ -19,7 +19,7 @@ const PADDING_Y = 24
 const DESCRIPTION_GAP = 4
 const SIDE_CAPS_WIDTH = 36
 
-/** What a person's head takes above the body, and a cylinder's caps. */
+/** Additional height for the head of a person, and for the round ends of a cylinder. */
 export const PERSON_HEAD_HEIGHT = 26
 const CAPS_HEIGHT = 24
 
@@ -40,7 +40,7 @@ export function c4ShapeForm({ shape = '', sprite = '', tags = '', kind }: C4Shap
   return kind.endsWith('_queue') ? 'h-cyl' : 'rect'
 }
 
-/** How far the round ends of a lying cylinder reach in. */
+/** Returns the width of the round ends of a horizontal cylinder. */
 export const cylinderCapWidth = (cylinderHeight: number) => Math.min(12, cylinderHeight / 4)
 
 export function c4ShapeSize(
@@ -66,7 +66,7 @@ export function c4ShapeSize(
   return { shape, form, labels, textH, x: 0, y: 0, w, h: Math.max(MIN_HEIGHT, textH + padY) }
 }
 
-/** Where the middle of each text stands, from the middle of the element. */
+/** Returns the centre of each label, relative to the centre of the element. */
 export function elementLabelCenters({ form, labels, textH, w, h }: C4ElementBox): { x: number; y: number }[] {
   const x = form === 'h-cyl' ? -cylinderCapWidth(h) / 2 : 0
   let y = -textH / 2

@@ -1,4 +1,4 @@
-// A C4 diagram as its statements build it: one call a statement, in their order.
+// The model of a C4 diagram. The parser calls one method for each statement, in the order of the text.
 import {
   applyNamedAttribute,
   parseLeadingInteger,
@@ -12,21 +12,21 @@ type Attributes = readonly C4Attribute[]
 
 export class C4Model {
   readonly type = 'c4'
-  /** The most elements and the most boundaries in a row. */
+  /** Maximum number of elements in a row, and maximum number of boundaries in a row. */
   shapeInRow = 4
   boundaryInRow = 2
   readonly shapes: C4Shape[] = []
-  /** The root first. No statement can name it. */
+  /** The first one is the root. Statements can't refer to it. */
   readonly boundaries: C4Boundary[] = [{ alias: 'global', label: 'global', type: 'global' }]
   readonly rels: C4Rel[] = []
   readonly shapeIndex = new Map<string, C4Shape>()
   readonly boundaryIndex = new Map<string, C4Boundary>()
-  /** By the aliases of both ends. */
+  /** Relations by the aliases of both ends. */
   readonly relIndex = new Map<string, Map<string, C4Rel[]>>()
-  /** Where the next element goes. */
+  /** The boundary to which the next element is added. */
   current = this.boundaries[0]!
   readonly stack: C4Boundary[] = []
-  /** The word that the diagram begins with, such as "C4Context". */
+  /** Keyword at the start of the diagram, such as "C4Context". */
   c4Type?: string
   title?: string
   accDescr?: string
@@ -87,8 +87,8 @@ export class C4Model {
   }
 
   /**
-   * What was said before, between the same two and in the same direction, is changed, and so is a relation that turns out
-   * to be mutual. Anything else stands beside it.
+   * Adds a relation, or updates an existing one with the same ends, direction and label. Making an existing relation
+   * bidirectional is also an update.
    */
   addRel(type: string, attributes: Attributes): void {
     const [from, to, label, techn, descr, sprite, tags, link] = attributes
@@ -125,7 +125,10 @@ export class C4Model {
     }
   }
 
-  /** Both by their places: the keys of pairs don't count here. */
+  /**
+   * The first attribute is the number of elements in a row, the second the number of boundaries. Keys, as in
+   * `$key="value"`, are ignored.
+   */
   updateLayoutConfig([shapes, boundaries]: Attributes): void {
     const read = (attribute: C4Attribute = '') =>
       parseLeadingInteger(typeof attribute === 'string' ? attribute : attribute.value)
@@ -133,7 +136,7 @@ export class C4Model {
     if (read(boundaries) >= 1) this.boundaryInRow = read(boundaries)
   }
 
-  /** What a relation or a style means by an alias. An element comes before a boundary of the same name. */
+  /** Returns the element or boundary with this alias. If both exist, returns the element. */
   getC4Shape(alias: string): C4Shape | C4Boundary | undefined {
     return this.shapeIndex.get(alias) ?? this.boundaryIndex.get(alias)
   }
@@ -161,7 +164,10 @@ export class C4Model {
     return boundary
   }
 
-  /** One that is opened again moves here, unless it would then stand in itself and be lost with all it holds. */
+  /**
+   * Opens a boundary inside the current one. A boundary that was opened before moves there, unless it would then
+   * contain itself and disappear.
+   */
   private open(boundary: C4Boundary): void {
     if (!boundary.parent || !isInside(this.current, boundary)) boundary.parent = this.current
     this.stack.push(this.current)
@@ -197,7 +203,7 @@ function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute
 
 const isBidirectional = (type: string) => type === 'birel'
 
-/** The record of an alias, made when there is none yet, with its label set. */
+/** Returns the record with this alias, and sets its label. Creates the record if necessary. */
 function element<Item extends C4Shape | C4Boundary>(
   list: Item[],
   index: Map<string, Item>,

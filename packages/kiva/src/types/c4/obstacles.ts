@@ -1,20 +1,20 @@
-// The elements that relations walk around.
+// Finds the elements in the way of relations.
 import { BoxIndex } from '../../layout/boxIndex.ts'
 import type { C4Box } from './boxes.ts'
 import { segmentBoxHit } from './outline.ts'
 
 export interface C4RouteObstacles {
   readonly boxes: readonly C4Box[]
-  /** Whether a line meets no element but the two that it joins. */
+  /** Whether a line crosses no elements except the two that it connects. */
   routeClearOfShapes(points: readonly number[], fromBox: C4Box, toBox: C4Box): boolean
 }
 
-/** A line may end a rounding error before the box that it touches. */
+/** Because of rounding errors, a line may end slightly before the box that it touches. */
 const ROUNDING_TOLERANCE = 1e-6
 
 /**
- * Asked for each of the hundreds of ways that a relation might take. What was in the way of the last one is mostly in
- * that of the next, too; after it, only what stands near the line is looked at.
+ * Checks hundreds of possible routes for each relation. The element that blocked the last route often blocks the next
+ * one as well, so it's checked first.
  */
 export class C4ObstacleIndex implements C4RouteObstacles {
   readonly boxes: readonly C4Box[]

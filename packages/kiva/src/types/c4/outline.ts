@@ -1,9 +1,12 @@
-// Where lines meet boxes and the outlines in them.
+// Calculates where lines meet boxes and the outlines inside them.
 import { cylinderLidRadius } from '../../shapes/shapeEntry.ts'
 import type { C4Box } from './boxes.ts'
 import { cylinderCapWidth, PERSON_HEAD_HEIGHT } from './measureC4.ts'
 
-/** How far along a line, from 0 to 1, it enters a box; Infinity when it misses. */
+/**
+ * Returns where a line enters a box, as a fraction from 0 (start of the line) to 1 (end). Returns Infinity if it misses
+ * the box.
+ */
 export function segmentBoxHit(
   minX: number,
   minY: number,
@@ -56,7 +59,10 @@ function ellipseHit(
   return c <= 0 ? 0 : Number.POSITIVE_INFINITY
 }
 
-/** The same for the outline that is drawn in a box; 0 for a line that begins inside. */
+/**
+ * Like `segmentBoxHit`, but for the outline that is drawn inside the box. Returns 0 for a line that starts inside the
+ * outline.
+ */
 export function c4OutlineHit(box: C4Box, startX: number, startY: number, endX: number, endY: number): number {
   const { form, x, y, w, h } = box
   const line = [startX, startY, endX, endY] as const
@@ -86,7 +92,7 @@ export function c4OutlineHit(box: C4Box, startX: number, startY: number, endX: n
   return boxHit(x, y, x + w, y + h)
 }
 
-/** To touch its edge is enough. */
+/** Whether a line crosses or touches a box. */
 export function polylineHitsBox(
   points: readonly number[],
   minX: number,
@@ -99,7 +105,7 @@ export function polylineHitsBox(
     const y0 = points[at + 1]!
     const x1 = points[at + 2]!
     const y1 = points[at + 3]!
-    // Most stretches lie far away.
+    // Most segments are far away, so exclude them first.
     if ((x0 < minX && x1 < minX) || (x0 > maxX && x1 > maxX)) continue
     if ((y0 < minY && y1 < minY) || (y0 > maxY && y1 > maxY)) continue
     if (segmentBoxHit(minX, minY, maxX, maxY, x0, y0, x1 - x0, y1 - y0) <= 1) return true

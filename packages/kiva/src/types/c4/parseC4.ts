@@ -1,4 +1,3 @@
-// From the text of a C4 diagram to its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import {
   type C4Token,
@@ -13,7 +12,7 @@ import type { C4Attribute } from './records.ts'
 
 type Cursor = TokenCursor<C4Token>
 
-/** What was read last, which decides what may follow. */
+/** The part that was read last. It determines what may follow. */
 type LastRead = 'header' | 'brace' | 'lineBreak' | 'text' | 'statement'
 
 const HEADERS =
@@ -34,7 +33,7 @@ export function parseC4(text: string, title?: string): C4Model {
   return model
 }
 
-/** Boundaries are counted, not entered: a text may nest thousands of them. */
+/** Counts open boundaries instead of using recursion, because a text may contain thousands of nested boundaries. */
 function readStatements(cursor: Cursor, model: C4Model): void {
   let lastRead: LastRead = 'header'
   let depth = 0
@@ -60,7 +59,7 @@ function readStatements(cursor: Cursor, model: C4Model): void {
   }
 }
 
-/** The accessible title is the diagram's title, too. */
+/** The accessibility title is also used as the title of the diagram. */
 function readText(cursor: Cursor, model: C4Model): boolean {
   const { kind } = cursor
   if (kind === 'title') model.setTitle(cursor.take().slice('title '.length))
@@ -76,7 +75,7 @@ function readText(cursor: Cursor, model: C4Model): boolean {
   return true
 }
 
-/** Says whether it opened a boundary. */
+/** Returns whether the statement opened a boundary. */
 function readMacro(cursor: Cursor, model: C4Model, kind: MacroToken): boolean {
   cursor.take()
   const attributes = readAttributes(cursor)
@@ -129,7 +128,7 @@ function applyStatement(model: C4Model, kind: MacroToken, attributes: C4Attribut
   else if (kind === 'UPDATE_EL_STYLE') model.updateElStyle(attributes)
   else if (kind === 'UPDATE_REL_STYLE') model.updateRelStyle(attributes)
   else if (kind === 'UPDATE_LAYOUT_CONFIG') model.updateLayoutConfig(attributes)
-  // The index is dropped: relations are numbered by their places.
+  // The index is ignored, because relations are numbered by their order in the text.
   else if (kind === 'REL_INDEX') model.addRel('rel', attributes.slice(1))
   else model.addRel(kind.toLowerCase(), attributes)
 }

@@ -1,4 +1,4 @@
-// Finds places for the labels of relations and the titles of boundaries on which as little as possible stands.
+// Places the labels of relations and the titles of boundaries where they cover as little as possible.
 import { ITALIC_BIT } from '../../drawing/styleBits.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import {
@@ -21,17 +21,17 @@ import { arrowheadInsets, type C4Route, createBentRoute, loopRoute } from './rou
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
 const TITLE_MARGIN = 4
-/** Of a boundary's head, below its texts. */
+/** Height of the area below a boundary's title that relations may cross. */
 const SPACE_BELOW_TITLE = 20
 
 interface TitlePosition {
-  /** How far from a boundary's left side its texts begin. */
+  /** Distance from the left side of the boundary to its labels. */
   x: number
   isCrossed: boolean
   area: Rect
 }
 
-/** Left, centred or right, where the fewest relations run. */
+/** Places the title on the left, in the centre or on the right, wherever the fewest relations cross it. */
 function placeBoundaryTitle(
   { x, y, w, head, headW }: C4BoundaryBox,
   relations: readonly RoutedC4Relation[],
@@ -61,22 +61,28 @@ function placeBoundaryTitle(
 const LABEL_GAP = 2
 const MAX_OFFSET = 2000
 const LABEL_PADDING = 8
-/** A label stays beside the middle of its loop where it has to move up or down. */
+/**
+ * A loop's label may move up or down from the middle of the loop. This many pixels of it stay on the other side of the
+ * middle, so that it's still next to its loop.
+ */
 const LOOP_OVERLAP = 8
-/** What of a label may stay over its stretch when it leans away from it. */
+/**
+ * If the route limits how far a label may move off its line (`lean`), about this many pixels of the label remain on the
+ * other side of the line.
+ */
 const LEAN_OVERLAP = 14
 
 export interface RelationLabel {
   label: LabelBlock
   techn: LabelBlock
-  /** Its middle. */
+  /** Centre of the label. */
   x: number
   y: number
   w: number
   h: number
 }
 
-/** Its lines are no wider than `room`. */
+/** Breaks the text into lines that are at most `room` wide. */
 export function measureRelationLabel(
   text: string,
   { techn: technology }: C4Rel,
@@ -94,8 +100,8 @@ export function measureRelationLabel(
 }
 
 /**
- * Labels stand where relations ask for them, or else where they cover nothing, and titles where the fewest relations run.
- * Elements move apart where there is no room.
+ * Places labels and titles where they cover as little as possible, and moves elements apart if necessary. With
+ * `useOffsets`, labels are moved by the offsets in the text.
  */
 export function placeTitlesAndLabels(
   model: C4Model,
@@ -147,7 +153,7 @@ export function placeTitlesAndLabels(
   return { titles, labels }
 }
 
-/** Once its elements have moved. */
+/** Updates the route of a relation after its elements have moved. */
 function moveRelation(relation: RoutedC4Relation, cuts: readonly AddedSpace[]): void {
   const { from, startArrow, endArrow, route } = relation
   const insets = arrowheadInsets(startArrow, endArrow)
@@ -158,7 +164,10 @@ function moveRelation(relation: RoutedC4Relation, cuts: readonly AddedSpace[]): 
       : loopRoute(from, insets, middle)
 }
 
-/** `x` and `y` are their middles. */
+/**
+ * Returns the labels at their preferred positions, or undefined for relations without a label. `x` and `y` are the
+ * centre of a label.
+ */
 export function measureLabels(
   model: C4Model,
   relations: readonly RoutedC4Relation[],
@@ -192,7 +201,7 @@ function spotsBesideLoop(x: number, y: number, h: number) {
   return lift > 0 ? [-lift, lift].map(shift => ({ x, y: y + shift })) : []
 }
 
-/** Off its stretch, as far as the route asks for. */
+/** Returns how far the label moves off its segment, horizontally and vertically. */
 function labelShift({ nx, ny, lean }: C4Route, w: number, h: number): readonly [number, number] {
   const reach = (Math.abs(nx) * w) / 2 + (Math.abs(ny) * h) / 2 + LABEL_GAP
   const distance = lean ? Math.max(0, Math.min(lean, reach - LEAN_OVERLAP)) : reach

@@ -20,13 +20,13 @@ function errorOf(text: string): string {
   return 'none'
 }
 
-/** The attributes that a statement hands over, as the fields of a container show them in their order. */
+/** Returns the attributes of a statement: a container stores them in these fields, in this order. */
 function attributesOf(list: string): (string | undefined)[] {
   const [shape] = modelOf(`Container(${list})`).shapes
   return [shape!.alias, shape!.label, shape!.techn, shape!.descr, shape!.sprite]
 }
 
-it('knows 48 words and what each element is called', () => {
+it('there are 48 keywords, and each element has a kind', () => {
   expect(c4Keywords.size).toBe(48)
   expect([...c4ElementKindByToken.values()]).toEqual([
     ...['person', 'external_person'],
@@ -49,7 +49,7 @@ it.each([
   ['"银行", "Q&A ) ,", "t"', ['银行', 'Q&A ) ,', 't', '', undefined]],
   ['a, "A", $sprite="db", "d"', ['a', 'A', undefined, 'd', 'db']],
   ['a, $label="L", $descr="x", $constructor="y"', ['a', 'L', undefined, undefined, undefined]],
-])('the attributes of (%s)', (list, attributes) => {
+])('reads the attributes of (%s)', (list, attributes) => {
   const found = attributesOf(list)
   if (list.includes('$descr'))
     expect(modelOf(`Container(${list})`).shapes[0]!.extra).toEqual(new Map([['constructor', 'y']]))
@@ -81,12 +81,12 @@ it.each<[string, string | RegExp]>([
   ['C4Context\nBoundary(b, "B") {\ntitle x\n}', /got 'title'$/],
   ['C4Context\nBoundary(b, "B") {\nPerson(a, "A")', /Expecting 'NEWLINE', 'RBRACE', got 'EOF'$/],
   ['C4Context\nPerson(a, "A")\n}', /Expecting 'NEWLINE', 'EOF', got 'RBRACE'$/],
-])('the error of %j', (text, message) => {
+])('parsing %j reports the expected error, if any', (text, message) => {
   if (typeof message === 'string') expect(errorOf(text).trim()).toBe(message)
   else expect(errorOf(text).trim()).toMatch(message)
 })
 
-it('opens and closes boundaries in each of their forms', () => {
+it('reads all forms of boundaries', () => {
   const { boundaries, shapes } = modelOf(
     'Enterprise_Boundary("b") {',
     '  Person(p, "P") }',
@@ -116,7 +116,7 @@ it('opens and closes boundaries in each of their forms', () => {
   ])
 })
 
-it('keeps all that a boundary holds when it is opened again inside itself', () => {
+it('keeps the content of a boundary that is opened again inside itself', () => {
   const { boundaries } = modelOf(
     'Boundary(a, "A") {',
     '  Boundary(b, "B") {',
@@ -143,7 +143,7 @@ it('keeps all that a boundary holds when it is opened again inside itself', () =
   ])
 })
 
-it('a later statement changes the elements and relations before it', () => {
+it('later statements update existing elements and relations', () => {
   const { shapes, rels } = modelOf(
     'Person(a, "A", "first", "db", "t")',
     'Rel(a, b, "uses", "HTTP")',
@@ -185,7 +185,7 @@ it.each([
   ['"3.9"', 3, 2],
   ['"0", "-2"', 4, 2],
   ['"abc", "6 boxes"', 4, 6],
-])('rows of UpdateLayoutConfig(%s)', (list, shapeInRow, boundaryInRow) => {
+])('UpdateLayoutConfig(%s) sets the maximum number of items in a row', (list, shapeInRow, boundaryInRow) => {
   expect(modelOf('Person(a, "A")', `UpdateLayoutConfig(${list})`)).toMatchObject({
     shapeInRow,
     boundaryInRow,
@@ -197,7 +197,7 @@ it.each([
   ['title   \nPerson(a, "A")', 'Front', undefined],
   ['accTitle:  Bank \naccDescr { one\n\n   two\n } Person(a, "A")', 'Bank', 'one\ntwo'],
   ['accTitle:\nPerson(b, "B")\naccDescription  x', 'Person(b, "B")', ' x'],
-])('the texts of %j', (text, title, accDescr) => {
+])('reads the title and description of %j', (text, title, accDescr) => {
   const model = parseC4(`C4Dynamic\n${text}\n`, 'Front')
   expect(model).toMatchObject({ c4Type: 'C4Dynamic', title })
   expect(model.accDescr).toBe(accDescr)
@@ -232,13 +232,13 @@ const PIECES = [
   ...['%% x', 'direction LR', 'UpdateRelStyle(a, b, $offsetX="1")', 'RelIndex(1,a,b,"y")', '灯塔'],
 ]
 
-it('reads any text into a model or refuses it with an error of its own', () => {
+it('any text is either parsed or rejected with a KivaError', () => {
   let read = 0
   for (const seed of seeds(400)) if (errorOf(randomText(seed, 'C4Context\n', PIECES, 8)) === 'none') read++
   expect(read).toBeGreaterThan(0)
 })
 
-it('reads a long text in time that grows with it', () => {
+it('splits long texts into tokens quickly', () => {
   const pieces = [
     'Person(a, "A")\n',
     'Boundary(b, "B") {\n',

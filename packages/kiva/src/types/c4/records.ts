@@ -1,6 +1,7 @@
-// What a C4 diagram is made of. A field that no statement set is absent, which differs from an empty text.
+// The elements, boundaries and relations of a C4 diagram. A field that no statement has set is undefined, which is
+// different from an empty text.
 
-/** Written as `$key="value"`. It sets the field that it names, wherever it stands. */
+/** An attribute written as `$key="value"`. It sets the field with the name of its key, whatever its position. */
 export interface C4NamedAttribute {
   key: string
   value: string
@@ -8,7 +9,7 @@ export interface C4NamedAttribute {
 
 export type C4Attribute = string | C4NamedAttribute
 
-/** The fields that a pair may set on elements and boundaries. */
+/** The fields of elements and boundaries that a `C4NamedAttribute` can set. */
 interface ElementAttributes {
   label: string
   type?: string
@@ -27,12 +28,12 @@ interface ElementAttributes {
 }
 
 interface AliasedRecord {
-  /** Empty when a pair stood in its place. */
+  /** Empty if the statement has a named attribute at this position. */
   alias: string
-  /** The pairs that stood in the places of the alias and the label. */
+  /** The named attributes at the positions of the alias and the label. */
   aliasAttr?: C4NamedAttribute
   labelAttr?: C4NamedAttribute
-  /** Pairs with other keys. */
+  /** Named attributes with unknown keys. */
   extra?: Map<string, string>
 }
 
@@ -44,7 +45,7 @@ export interface C4Shape extends AliasedRecord, ElementAttributes {
 }
 
 export interface C4Boundary extends AliasedRecord, ElementAttributes {
-  /** Absent only for the root, which holds the whole diagram. */
+  /** Undefined only for the root, which contains the complete diagram. */
   parent?: C4Boundary
   /** Only for deployment nodes: "node", "nodeL" or "nodeR". */
   nodeType?: string
@@ -53,7 +54,7 @@ export interface C4Boundary extends AliasedRecord, ElementAttributes {
 export interface C4Rel {
   /** Such as "birel". */
   type: string
-  /** Aliases, empty when a pair stood in their place. */
+  /** Aliases of both ends. Empty if the statement has a named attribute at this position. */
   from: string
   to: string
   fromAttr?: C4NamedAttribute
@@ -67,7 +68,7 @@ export interface C4Rel {
   link?: string
   textColor?: string
   lineColor?: string
-  /** NaN when the text was no number. */
+  /** NaN if the text wasn't a number. */
   offsetX?: number
   offsetY?: number
   extra?: Map<string, string>

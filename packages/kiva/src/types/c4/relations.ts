@@ -1,4 +1,4 @@
-// Routes all relations of a diagram, each after those before it.
+// Routes all relations of a diagram one after the other. Each avoids the relations before it.
 import { KivaError } from '../../contract/error.ts'
 import { type BoxPort, memoizePerBox } from '../../layout/routes.ts'
 import { routeAround, shouldRerouteBends } from '../../scene/routeAround.ts'
@@ -36,11 +36,14 @@ export interface RoutedC4Relation {
   route: C4Route
   startArrow: boolean
   endArrow: boolean
-  /** There is no way past the elements that it crosses. */
+  /** No route around the elements was found, so the relation crosses them. */
   crossesBoxes: boolean
 }
 
-/** What answers where a relation may run. Tests compare it with a plain one. */
+/**
+ * Creates the objects that search for free routes. Tests replace these objects with a simple reference implementation,
+ * and compare the results.
+ */
 export interface RouteSearchFactories {
   tracks(): C4EdgeTracks
   obstacles(boxes: readonly C4Box[]): C4RouteObstacles
@@ -51,13 +54,13 @@ const quickSearch: RouteSearchFactories = {
   obstacles: boxes => new C4ObstacleIndex(boxes),
 }
 
-/** Of a slanted line's length. */
+/** A diagonal line needs another route if its shorter dimension is less than this fraction of the longer one. */
 const MIN_SLOPE = 0.2
 
-/** Half the room between two relations that run there and back. */
+/** Half the distance between two relations that connect the same elements in opposite directions. */
 const PAIR_OFFSET = 7
 
-/** `squeezed` counts those that run through an element or on each other. */
+/** `squeezed` is the number of relations that cross an element or run on top of each other. */
 export function routeRelations(
   model: C4Model,
   layout: C4Layout,
@@ -93,7 +96,10 @@ export function routeRelations(
   return { relations, squeezed }
 }
 
-/** Relations that no simple way was free for are led around all that stands in theirs. Returns how many still don't run free. */
+/**
+ * Reroutes relations for which no simple route was free. Returns how many relations still cross something or run on top
+ * of each other.
+ */
 function rerouteBlockedRelations(
   relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],
@@ -149,7 +155,10 @@ function rerouteBlockedRelations(
   return rerouted.filter(({ isShared, crossesBoxes }) => isShared || crossesBoxes).length
 }
 
-/** Where it crosses a level or an upright line, the two would look like one for a while. */
+/**
+ * Whether a line is diagonal, but almost horizontal or vertical. Where it crosses a horizontal or vertical line, the
+ * two would look like one line for some distance.
+ */
 function isNearlyAxisAligned(points: readonly number[]): boolean {
   if (points.length !== 4) return false
   const w = Math.abs(points[2]! - points[0]!)
@@ -157,7 +166,10 @@ function isNearlyAxisAligned(points: readonly number[]): boolean {
   return w !== 0 && h !== 0 && Math.min(w, h) < MIN_SLOPE * Math.max(w, h)
 }
 
-/** Ends may have moved along their sides. */
+/**
+ * Moves the ends of a route to the visible outlines of the elements, after rerouting has moved them along the sides of
+ * the boxes.
+ */
 function moveToOutlines(route: readonly number[], from: C4Box, to: C4Box): number[] {
   const points = [...route]
   const moveEnd = (at: number, next: number, box: C4Box) => {
@@ -174,11 +186,14 @@ function moveToOutlines(route: readonly number[], from: C4Box, to: C4Box): numbe
 const outlineOnSide = (box: C4Box, axis: Axis, isFar: boolean, at: number) =>
   outlineCoordinateFromChannel(box, axis, isFar ? endAlongAxis(box, axis) + 1 : box[axis] - 1, at)
 
-/** Parts of a side. */
+/** Positions of ports, as fractions of the length of a side. */
 const PORT_FRACTIONS = [0.5, 0.25, 0.75]
 const MIDDLE_FRACTION = [0.5]
 
-/** Relations that share corridors are spread along the sides afterwards. */
+/**
+ * Creates the ports of a box, where relations can start or end. With `isSpread`, one port per side is enough, because
+ * the ends are spread along the sides later.
+ */
 function createPorts(box: C4Box, isSpread: boolean): BoxPort[] {
   const ports: BoxPort[] = []
   for (const axis of ['x', 'y'] as const) {
@@ -201,7 +216,7 @@ function createPorts(box: C4Box, isSpread: boolean): BoxPort[] {
   return ports
 }
 
-/** Once it is known where the others run. */
+/** Moves loops to free positions. This is only possible once all other routes are known. */
 function moveLoops(
   relations: readonly RoutedC4Relation[],
   ends: readonly (readonly [C4Box, C4Box])[],

@@ -1,4 +1,4 @@
-// Draws C4 diagrams, closer together where the drawing is wider than the caller's room.
+// Draws C4 diagrams. A drawing that is wider than `maxWidth` is drawn again with smaller gaps.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { createGroupBackgrounds } from '../../scene/backgrounds.ts'
@@ -43,11 +43,14 @@ export function renderC4(model: C4Model, options: RenderOptions): Drawing {
 
 interface C4Drawing {
   drawing: Drawing
-  /** Relations that run through an element or on each other. */
+  /** Number of relations that cross an element or run on top of each other. */
   squeezed: number
 }
 
-/** Above it, relations run straight and labels stay where they are. */
+/**
+ * Limit for the number of comparisons between relations, labels and elements. In larger diagrams, relations are
+ * straight lines and labels stay in their preferred positions.
+ */
 const MAX_WORK = 2_000_000
 const DEFAULT_WIDTH = 320
 const TITLE_GAP = 12
@@ -137,7 +140,7 @@ function filledRegions({ order }: C4Layout): FilledRegion[] {
     .filter(({ shape }) => hasVisibleFill(shape))
 }
 
-/** Of all boundaries, and of what relations and their labels take beyond them. */
+/** Returns the bounds of all boundaries, relations and labels. */
 function boundsOf(
   { order }: C4Layout,
   relations: readonly RoutedC4Relation[],

@@ -1,4 +1,4 @@
-// How a relation runs, and the path that is drawn for it.
+// The route of a relation, and the SVG path that is drawn for it.
 
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { cylinderLidRadius } from '../../shapes/shapeEntry.ts'
@@ -8,32 +8,37 @@ import { type Axis, type C4Box, centerAlongAxis } from './boxes.ts'
 import { PERSON_HEAD_HEIGHT } from './measureC4.ts'
 import { c4OutlineHit, polylineHitsBox } from './outline.ts'
 
-/** Both ends stand on the outlines. */
+/** Both ends are on the outlines of the elements. */
 export interface C4Route extends Omit<EdgePath, 'd'> {
-  /** Writes its path, which ends where its arrows begin. Many routes are only tried. */
+  /**
+   * Returns the SVG path without the arrowheads. It's a function because most routes are only tried and never drawn.
+   */
   d: () => string
-  /** The stretch that the label stands at, and the direction in which it is pushed off. */
+  /**
+   * The label is placed at the middle of the segment from (`x0`, `y0`) to (`x1`, `y1`), and then moved off the segment
+   * in the direction (`nx`, `ny`).
+   */
   x0: number
   y0: number
   x1: number
   y1: number
   nx: number
   ny: number
-  /** The most that it is pushed; 0 for no limit. */
+  /** Maximum distance by which the label moves off its segment. 0 means that it moves as far as necessary. */
   lean: number
-  /** Where its text wraps. */
+  /** Maximum width of the label's lines. */
   room: number
-  /** x and y in turn; none for a loop. */
+  /** The coordinates of all points: `[x1, y1, x2, y2, …]`. Empty for a loop. */
   points: readonly number[]
 }
 
-/** Beside an upright stretch, and on a level one. */
+/** Maximum width of a label next to a vertical segment, and of one on a horizontal segment. */
 export const MAX_VERTICAL_EDGE_LABEL_WIDTH = 88
 export const MAX_HORIZONTAL_EDGE_LABEL_WIDTH = 160
 
 const CORNER_RADIUS = 8
 
-/** What arrows take from a path. */
+/** How much the arrowheads shorten the path at both ends. */
 export type ArrowheadInsets = readonly [start: number, end: number]
 
 export const arrowheadInsets = (...arrows: [start: boolean, end: boolean]): ArrowheadInsets => {
@@ -41,7 +46,10 @@ export const arrowheadInsets = (...arrows: [start: boolean, end: boolean]): Arro
   return [start!, end!]
 }
 
-/** Where a line that comes from `channel` along `axis`, to the middle of a box, meets its outline. */
+/**
+ * Returns the coordinate on `axis` at which a line meets the outline of a box. The line runs from `channel` towards the
+ * box. `portPosition` is its coordinate on the other axis.
+ */
 export function outlineCoordinateFromChannel(
   box: C4Box,
   axis: Axis,
@@ -56,13 +64,16 @@ export function outlineCoordinateFromChannel(
   return channelPosition + (middle - channelPosition) * Math.min(hit, 1)
 }
 
-/** The place where a relation leaves a box: along its side, and from there to its outline. */
+/**
+ * The point where a relation leaves a box. `at` is its coordinate along the side, `outlinePosition` its other
+ * coordinate.
+ */
 export interface RelationPort {
   at: number
   outlinePosition: number
 }
 
-/** From a box along `axis` to a channel. */
+/** Returns the segment from a port to the middle segment of the route, which runs at the coordinate `channel`. */
 export const segmentFromPortToChannel = (
   axis: Axis,
   channelPosition: number,
@@ -70,7 +81,7 @@ export const segmentFromPortToChannel = (
 ): number[] =>
   axis === 'x' ? [outlinePosition, at, channelPosition, at] : [at, outlinePosition, at, channelPosition]
 
-/** From one box along `axis` to a channel, in it, and on to the other box. */
+/** Returns a route with three segments between two ports. The middle one runs at the coordinate `channel`. */
 export function routeThroughChannel(
   axis: Axis,
   channel: number,
@@ -100,7 +111,7 @@ export function routeThroughChannel(
       ]
 }
 
-/** For level and upright stretches in turn. */
+/** Creates a route with rounded corners. The segments between `points` have to be horizontal and vertical in turn. */
 export function orthogonalPath(
   points: readonly number[],
   insets: ArrowheadInsets,
@@ -135,10 +146,10 @@ function roundedPath(points: readonly number[], insets: ArrowheadInsets): string
   const end = points.length - 2
   const lengthAt = (at: number) =>
     Math.abs(points[at + 2]! - points[at]!) + Math.abs(points[at + 3]! - points[at + 1]!)
-  // However short an end is, its line runs straight into the arrow.
+  // Leave at least one pixel of straight line before an arrowhead, even if the segment is very short.
   const startInset = Math.max(0, Math.min(insets[0], lengthAt(0) - 1))
   const endInset = Math.max(0, Math.min(insets[1], lengthAt(end - 2) - 1))
-  /** What a corner may take of a stretch. */
+  /** Returns the maximum radius of the corners at both ends of a segment. */
   const maxCornerAt = (at: number) => {
     const length = lengthAt(at)
     const arrow = Math.max(at === 0 ? startInset : 0, at === end - 2 ? endInset : 0)
@@ -172,7 +183,7 @@ function roundedPath(points: readonly number[], insets: ArrowheadInsets): string
   )
 }
 
-/** `isPushed` puts the label to its side instead of on it. */
+/** If `isPushed` is true, the label is placed next to the line instead of on it. */
 export function straightRoute(
   line: readonly [number, number, number, number],
   [startInset, endInset]: ArrowheadInsets,
@@ -181,7 +192,7 @@ export function straightRoute(
   const [sx, sy, ex, ey] = line
   const length = Math.hypot(ex - sx, ey - sy) || 1
   const [ux, uy] = [(ex - sx) / length, (ey - sy) / length]
-  // One by one: to put it together from parts takes longer than all else here.
+  // Write this as one literal. Spreading several parts into the object would take longer than everything else here.
   return {
     d: () =>
       formatSvgNumbers`M${sx + ux * startInset},${sy + uy * startInset}L${ex - ux * endInset},${ey - uy * endInset}`,
@@ -205,7 +216,7 @@ export function straightRoute(
   }
 }
 
-/** With any number of bends. Its label stands at the longest stretch. */
+/** Creates a route with any number of bends. Its label is placed at the longest segment. */
 export function createBentRoute(points: readonly number[], insets: ArrowheadInsets): C4Route {
   if (points.length === 4)
     return straightRoute(points as unknown as [number, number, number, number], insets, false)
@@ -234,13 +245,13 @@ interface Size {
   h: number
 }
 
-/** Where a loop and its label stand, unless others leave no room there. */
+/** Returns the area that a loop and its label occupy if no other relation is in the way. */
 export function selfLoopArea({ x, y, w, h }: C4Box, label: Size): readonly [number, number, number, number] {
   const [right, middle] = [x + w, y + h / 2]
   return [right, middle - label.h / 2, right + LOOP_WIDTH + LOOP_LABEL_GAP + label.w, middle + label.h / 2]
 }
 
-/** Out of the right side of a box and back into it. */
+/** Creates a loop that leaves the box on its right side and returns there. */
 export function loopRoute(
   box: C4Box,
   [startInset, endInset]: ArrowheadInsets,
@@ -265,7 +276,9 @@ export function loopRoute(
   }
 }
 
-/** The middle of a box's right side, or where no other relation leaves it when one does there. */
+/**
+ * Returns the y coordinate for a loop: the middle of the right side, or a free position if another relation ends there.
+ */
 export function findSelfLoopY(box: C4Box, label: Size, otherRoutes: readonly C4Route[]): number {
   const { form, x, y, w, h } = box
   const halfHeight = loopHalfHeight(h)
@@ -281,7 +294,8 @@ export function findSelfLoopY(box: C4Box, label: Size, otherRoutes: readonly C4R
     !otherRoutes.some(({ points }) =>
       polylineHitsBox(points, right, middle - half, right + reach, middle + half),
     )
-  // Best with its label. At least no line leaves between its ends.
+  // First, look for space for the loop and its label. If there is none, at least no other line should end within the
+  // loop.
   for (const reach of [LOOP_WIDTH + LOOP_LABEL_GAP + label.w, LOOP_WIDTH, LOOP_WIDTH / 4]) {
     const found = middles.find(middle => isFree(middle, reach))
     if (found !== undefined) return found

@@ -1,4 +1,5 @@
-// Finds the way of one relation: straight where nothing stands between its ends, else around the elements in between.
+// Routes a single relation: a straight line if nothing is in the way, otherwise a route around the elements between its
+// ends.
 import {
   type Axis,
   boxSideOnAxis,
@@ -27,14 +28,14 @@ import { type C4EdgeTracks, POSITION_SEARCH_STEPS } from './tracks.ts'
 
 type Line = [sx: number, sy: number, ex: number, ey: number]
 
-/** From the corners of a box to its ports. */
+/** Minimum distance between the corners of a box and its ports. */
 const PORT_MARGIN = 8
 const CHANNEL_MARGIN = 6
 const MIN_CHANNEL_STEP = 7
-/** Compared with its length, a crossing can't be made up for. */
+/** Cost of crossing another relation. It is so high that a route without crossings always wins, however long it is. */
 const CROSSING_COST = 1_000_000
 
-/** Where the middle of a route may run between two boxes, the best place first. */
+/** Returns positions for the middle segment of a route between two boxes, the best one first. */
 export function channelCandidates(minPosition: number, maxPosition: number): number[] {
   const middle = (minPosition + maxPosition) / 2
   const step = Math.max(MIN_CHANNEL_STEP, (maxPosition - minPosition) / 4)
@@ -43,7 +44,7 @@ export function channelCandidates(minPosition: number, maxPosition: number): num
   )
 }
 
-/** The straight line between two boxes, from outline to outline, moved sideways by `offset`. */
+/** Returns the straight line between the outlines of two boxes, moved sideways by `offset`. */
 export function c4RelationEnds(fromBox: C4Box, toBox: C4Box, sidewaysOffset: number): Line {
   if (boxContains(fromBox, toBox)) return nestedEnds(fromBox, toBox)
   if (boxContains(toBox, fromBox)) {
@@ -81,7 +82,7 @@ export function c4RelationEnds(fromBox: C4Box, toBox: C4Box, sidewaysOffset: num
   ]
 }
 
-/** From the nearest side of a boundary to what stands in it. */
+/** Returns a line from the nearest side of a boundary to a box inside it. */
 function nestedEnds(outer: C4Box, inner: C4Box): Line {
   const [cx, cy] = [centerAlongAxis(inner, 'x'), centerAlongAxis(inner, 'y')]
   const sides: [distance: number, x: number, y: number][] = [
@@ -95,7 +96,10 @@ function nestedEnds(outer: C4Box, inner: C4Box): Line {
   return [x, y, x + (cx - x) * hit, y + (cy - y) * hit]
 }
 
-/** Where ways may leave the near or the far side of a box along `axis`, the best place first. */
+/**
+ * Returns positions where routes may leave one side of a box, the best one first. `axis` and `isFar` select the side.
+ * `lean` moves the best position towards the start (-1) or the end (1) of the side.
+ */
 function portPositions(tracks: C4EdgeTracks, box: C4Box, axis: Axis, isFar: boolean, lean: number): number[] {
   const across = perpendicularAxis(axis)
   const preferred = centerAlongAxis(box, across) + (lean * sizeAlongAxis(box, across)) / 4
@@ -103,7 +107,7 @@ function portPositions(tracks: C4EdgeTracks, box: C4Box, axis: Axis, isFar: bool
   return tracks.ports(box, boxSideOnAxis(axis, isFar), preferred, low, high)
 }
 
-/** For a way that comes from `channel`. */
+/** Creates a port for a route whose middle segment runs at the coordinate `channel`. */
 const createPort = (at: number, box: C4Box, axis: Axis, channel: number): RelationPort => ({
   at,
   outlinePosition: outlineCoordinateFromChannel(box, axis, channel, at),
@@ -117,7 +121,10 @@ function isRouteFree(points: readonly number[], tracks: C4EdgeTracks): boolean {
   return true
 }
 
-/** Through a gap between two boxes that stand askew. Nothing when no way is clear and free. */
+/**
+ * Routes a relation through the gap between two boxes that don't face each other. Returns undefined if no such route is
+ * free.
+ */
 export function routeC4Relation(
   a: C4Box,
   b: C4Box,
@@ -137,14 +144,15 @@ export function routeC4Relation(
       portPositions(tracks, box, axis, far, lean).map(at => createPort(at, box, axis, channels[0]!))
     const portsB = portsOf(b, !forward, -lean)
     for (const portA of portsOf(a, forward, lean)) {
-      // What stands beside a box is mostly in the way to all of them.
+      // Check the first segment separately: an element next to the box usually blocks it for all positions of the
+      // middle segment.
       const openChannels = channels.filter(channel =>
         obstacles.routeClearOfShapes(segmentFromPortToChannel(axis, channel, portA), a, b),
       )
       for (const portB of portsB) {
-        /** The same in every channel. */
+        /** The length is the same for all positions of the middle segment. */
         const length = Math.abs(portB.outlinePosition - portA.outlinePosition) + Math.abs(portB.at - portA.at)
-        // A way that is longer than the best one costs is none, whatever stands on it.
+        // If the length alone costs more than the best route so far, the other costs don't matter.
         if (best && length >= best.cost) continue
         for (const channel of openChannels) {
           const points = routeThroughChannel(axis, channel, portA, portB)
@@ -170,7 +178,7 @@ export function routeC4Relation(
   })
 }
 
-/** Without `obstacles` it runs straight, whatever stands in its way. */
+/** Without `obstacles`, the relation is a straight line, even if elements are in the way. */
 export function c4RelationPath(
   a: C4Box,
   b: C4Box,
@@ -203,11 +211,11 @@ const DETOUR_LEAN = 30
 interface Detour {
   points: number[]
   ports: [RelationPort, RelationPort]
-  /** Which channel it took; `MAX_DETOURS` when none was free. */
+  /** How many positions for the middle segment were tried before one was free, or `MAX_DETOURS` if none was free. */
   step: number
 }
 
-/** Beside the elements that stand on a level or upright line. */
+/** Routes a relation around the elements that block its straight line, which is horizontal or vertical. */
 function routeDetour(
   a: C4Box,
   b: C4Box,
@@ -227,7 +235,10 @@ function routeDetour(
   const nearby = others.filter(box => box[along] < high && endAlongAxis(box, along) > low)
   const direction = Math.sign(centerAlongAxis(b, along) - centerAlongAxis(a, along))
 
-  /** How far all that must be passed reaches, to the right of an upright line or below a level one when `far`. */
+  /**
+   * Returns how far the detour has to go to pass all elements: the coordinate of their right or bottom edge if `far` is
+   * set, otherwise of their left or top edge.
+   */
   const extent = (far: boolean) =>
     [a, b, ...inTheWay].reduce(
       (most, box) => (far ? Math.max(most, endAlongAxis(box, across)) : Math.min(most, box[across])),

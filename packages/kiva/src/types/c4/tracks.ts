@@ -1,20 +1,26 @@
-// Remembers where relations run, so that later ones keep their distance.
+// Stores where relations run, so that later relations keep a distance from them.
 import type { BoxSide, C4Box } from './boxes.ts'
 
-/** Relations on the same track. */
+/** Minimum distance between parallel relations. */
 const MIN_RELATION_DISTANCE = 6
-/** A relation on the border of a boundary. */
+/** Minimum distance between a relation and the border of a boundary. */
 const MIN_FRAME_DISTANCE = 3
 const MIN_PORT_DISTANCE = 12
 const MAX_PORTS = 4
 
-/** 0, then one step up and down, two steps up and down, and so on to four. */
+/** Steps away from the preferred position, in the order in which they are tried. */
 export const POSITION_SEARCH_STEPS = [0, 1, -1, 2, -2, 3, -3, 4, -4]
 
-/** Upright or level stretches, each at a coordinate from `low` to `high` of the other one. */
+/**
+ * A set of vertical or horizontal segments. `at` is the coordinate that both ends of a segment share. `low` and `high`
+ * are the ends on the other axis.
+ */
 class ParallelSegments {
   private readonly segments: number[] = []
-  /** By coordinate, since a gap is asked for with every place that a route might take. */
+  /**
+   * The same segments, grouped by their `at`. `hasNearby` is called for every possible route, so checking all segments
+   * would be slow.
+   */
   private readonly segmentsByBand = new Map<number, number[]>()
   private static readonly BAND_SIZE = 8
 
@@ -27,7 +33,10 @@ class ParallelSegments {
     else this.segmentsByBand.set(band, segment)
   }
 
-  /** Whether one lies within `gap`, which is at most a band, beside some of this stretch. */
+  /**
+   * Whether a segment of this set runs next to a part of the given one, at a distance below `gap`. `gap` must not
+   * exceed `BAND_SIZE`.
+   */
   hasNearby(at: number, low: number, high: number, gap: number): boolean {
     const band = Math.floor(at / ParallelSegments.BAND_SIZE)
     for (let each = band - 1; each <= band + 1; each++) {
@@ -37,7 +46,7 @@ class ParallelSegments {
     return false
   }
 
-  /** How many a stretch of the other direction crosses. */
+  /** Returns how many of the segments a perpendicular segment crosses. */
   crossings(at: number, low: number, high: number): number {
     const { segments } = this
     let count = 0
@@ -60,12 +69,12 @@ function hasSegmentWithin(
 }
 
 export class C4EdgeTracks {
-  /** Relations that found no way which is clear and free. */
+  /** Number of relations for which no free route was found. */
   squeezed = 0
   private readonly upright = new ParallelSegments()
   private readonly level = new ParallelSegments()
   private readonly frames = { upright: new ParallelSegments(), level: new ParallelSegments() }
-  /** The ports of each box: side and coordinate in turn. */
+  /** The occupied ports of each box: `[side, coordinate, side, coordinate, …]`. */
   private readonly taken = new Map<C4Box, number[]>()
 
   frame({ x, y, w, h }: C4Box): void {
@@ -73,7 +82,7 @@ export class C4EdgeTracks {
     for (const side of [y, y + h]) this.frames.level.add(side, x, x + w)
   }
 
-  /** Slanted lines leave no track. */
+  /** Stores where a relation runs. Diagonal lines aren't stored. */
   take(routePoints: readonly number[]): void {
     for (let at = 0; at + 4 <= routePoints.length; at += 2) {
       const [x0, y0, x1, y1] = [
@@ -113,7 +122,7 @@ export class C4EdgeTracks {
     return count
   }
 
-  /** Where on a side a relation may begin or end, the best place first. There is always one. */
+  /** Returns positions on a side where a relation may start or end, the best one first. Always returns at least one. */
   ports(
     box: C4Box,
     side: BoxSide,

@@ -34,9 +34,9 @@ import type { RoutedC4Relation } from './relations.ts'
 export interface C4SvgContext {
   options: RenderOptions
   smallSize: number
-  /** Grows as links are written. */
+  /** Links are added while the elements are written. */
   links: DiagramLink[]
-  /** The boundaries. Grows as they are written, outer ones first. */
+  /** The boundaries that have been written so far, outer ones first. */
   backgrounds: GroupBackgrounds
 }
 
@@ -59,10 +59,12 @@ function wrapC4Link(
   return link ? wrapLink(content, sanitizeUrl(restoreEntityMarkers(link)), id, links, options) : content
 }
 
-/** Written, as both its line and its label name it. */
+/** Returns the escaped id that the line and the label of a relation share. */
 export const relationDataId = ({ from, to }: C4Rel) => decodeAndEscape(`${from}-${to}`)
 
-/** `casing` lies under all relations, and keeps one that leaves a filled boundary apart from the fill. */
+/**
+ * `casing` is drawn below all relations. It keeps the line visible on the fill of a boundary that the relation leaves.
+ */
 export function writeRelation(
   { rel, route, startArrow, endArrow, crossesBoxes }: RoutedC4Relation,
   id: string,
@@ -104,7 +106,9 @@ export function writeRelationLabel(
   return `<g class="kiva-edge-label" data-id="${id}">${title}${plate}${content}</g>`
 }
 
-/** A title that relations cross comes apart, for it lies over them and has a halo. */
+/**
+ * Writes a boundary and its title. If relations cross the title, it is returned separately, to be drawn on top of them.
+ */
 export function writeBoundary(
   { boundary, labels, x, y, w, h }: C4BoundaryBox,
   { x: titleX, isCrossed }: { x: number; isCrossed: boolean },
@@ -154,7 +158,7 @@ function styleOf({ shape, x, y, w, h }: C4ElementBox, { backgrounds }: C4SvgCont
   return styleOnBackground({ x: x + w / 2, y: y + h / 2 }, style, backgrounds)
 }
 
-/** Its texts, around its middle. With a halo they can be read above a relation, too. */
+/** Writes the labels of an element around its centre. A halo keeps them readable where a relation crosses them. */
 function writeLabels(
   box: C4ElementBox,
   style: SplitStyle,
@@ -185,7 +189,7 @@ const defaultFill = (kind: string) => `var(--_${isExternal(kind) ? 'bg' : 's'})`
 const transformAttr = ({ x, y, w, h }: C4ElementBox) =>
   formatSvgNumbers`transform="translate(${x + w / 2},${y + h / 2})"`
 
-/** Once more, the texts of an element that a relation passes above. */
+/** Writes the labels of an element again if a relation is drawn on top of it. */
 export const writeElementLabelsWithHalo = (box: C4ElementBox, context: C4SvgContext) =>
   `<g ${transformAttr(box)}>${writeLabels(box, styleOf(box, context), context, true)}</g>`
 

@@ -1,4 +1,5 @@
-// The boxes and lines that a class diagram is drawn with: namespaces, classes, notes, free ends, and what joins them.
+// Converts a class diagram into the nodes and edges that are drawn. Nodes are namespaces, classes, notes, and the
+// interfaces at lollipop ends.
 import {
   type ClassDiagramModel,
   type DiagramClass,
@@ -13,21 +14,21 @@ export interface ClassGraphNode {
   id: string
   label: string
   shape: 'namespace' | 'classBox' | 'note' | 'interface'
-  /** Index of the namespace around it, -1 for none. */
+  /** Index of the namespace that contains the node, or -1. */
   parent: number
-  /** Of class boxes. */
+  /** Only set for class boxes. */
   classNode?: DiagramClass
 }
 
 export interface ClassGraphEdge {
   id: string
-  /** Indices of nodes, -1 for an end that isn't drawn. */
+  /** Indexes of nodes, or -1 for an end without a node. */
   source: number
   target: number
   label?: string
   arrowTypeStart: string
   arrowTypeEnd: string
-  /** Cardinalities, empty for none. */
+  /** Cardinalities. Empty if the relation has none. */
   startLabel: string
   endLabel: string
   pattern: 'solid' | 'dashed' | 'dotted'
@@ -44,7 +45,10 @@ export function relationKindName(end: RelationEndSymbol): string {
   return end === 'none' ? end : RELATION_KINDS[end]!
 }
 
-/** Namespaces stand within each other when `isHierarchical`, else side by side under their whole paths. */
+/**
+ * If `isHierarchical` is true, namespaces are nested. Otherwise, they are drawn next to each other and labelled with
+ * their full paths.
+ */
 export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean): ClassGraph {
   const nodes: ClassGraphNode[] = []
   const edges: ClassGraphEdge[] = []
@@ -111,7 +115,10 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
   return { nodes, edges }
 }
 
-/** The nearest namespace that a statement declared, for one that only a path names. Each way up is walked once. */
+/**
+ * Returns a function that finds the nearest namespace with a statement of its own: the given one, or one around it. In
+ * "A.B", "A" has no statement of its own.
+ */
 function createExplicitNamespaceFinder(
   namespaces: ReadonlyMap<string, DiagramNamespace>,
 ): (id: string) => string | undefined {

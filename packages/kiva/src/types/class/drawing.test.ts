@@ -24,7 +24,7 @@ it.each([
   ['extension', 'M10,0L-2,6L-2,-6Z', ''],
   ['composition', 'M10,0L2,5L-6,0L2,-5Z', ' fill="F"'],
   ['aggregation', 'M10,0L2,5L-6,0L2,-5Z', ''],
-])('the end of an %s', (marker, d, fill) => {
+])('draws the marker for %s', (marker, d, fill) => {
   expect(drawRelationMarker(marker, 10, 0, 1, 0, 'F')).toBe(
     `<path class="kiva-marker" d="${d}" stroke-linejoin="round"${fill}/>`,
   )
@@ -34,7 +34,7 @@ describe('a class', () => {
   const sizeOf = (svg: string) =>
     /kiva-class"[^>]*><rect [^>]*width="([\d.]+)" height="([\d.]+)"/.exec(svg)!.slice(1)
 
-  it('has a band for its name and two compartments, unless it hides empty ones', () => {
+  it('has space for its name and two compartments, unless empty compartments are hidden', () => {
     expect(sizeOf(svgOf('class A'))).toEqual(['64', '60'])
     const hiding = { config: { class: { hideEmptyMembersBox: true } } }
     expect(sizeOf(renderLines('class A', hiding).svg)).toEqual(['64', '40'])
@@ -43,12 +43,12 @@ describe('a class', () => {
     expect(renderLines(level, hiding).svg).not.toContain('kiva-divider')
   })
 
-  it('is as wide as its members in the size that the user wants', () => {
+  it('is wide enough for its members in the font size that the user set', () => {
     const [width] = sizeOf(svgOf('class A', 'A : count', 'style A fill:red,font-size:28px'))
     expect(Number(width)).toBeCloseTo(fallbackMeasurer.width('count', 28, 0) + 24)
   })
 
-  it('shows stereotypes, generic types and what its members are', () => {
+  it('shows stereotypes and generic types, and marks static and abstract members', () => {
     const svg = svgOf('class List~T~ {', '<<interface>>', 'int count$', 'get(i) T*', '}')
     expect(svg).toContain('>«interface»</text>')
     expect(svg).toContain('List&lt;T&gt;</tspan>')
@@ -56,12 +56,12 @@ describe('a class', () => {
     expect(svg).toMatch(/kiva-method kiva-abstract"[^>]* font-style="italic">get\(i\) : T</)
   })
 
-  it('has stereotypes that can be read on a fill, also beside text in a colour of its own', () => {
+  it("has stereotypes that are readable on the user's fill, even if the user also set a text colour", () => {
     const svg = svgOf('class A {', '<<interface>>', '}', 'style A fill:#123,color:#fff')
     expect(svg).toMatch(/kiva-annotation"[^>]* fill="var\(--kiva-fg-on-dark/)
   })
 
-  it('may be a link, as far as the host allows', () => {
+  it('can be a link if the host allows links', () => {
     const lines = [
       'link A "https://example.com" "Read <it>" _top',
       'class A',
@@ -78,20 +78,20 @@ describe('a class', () => {
 })
 
 describe('a class diagram', () => {
-  it('of nothing is empty', () => {
+  it('is empty if it contains no classes', () => {
     const { svg, width, height } = renderLines('direction LR')
     expect([width, height]).toEqual([16, 16])
     expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
   })
 
-  it('dashes its lines by what they mean', () => {
+  it('has dashed, dotted or solid lines, depending on their meaning', () => {
     const svg = svgOf('A ..|> B', 'note for A~T~ "x"', 'A --> C')
     expect(svg).toMatch(/kiva-relation" data-id="id_A_B_1"><path d="[^"]*" stroke-dasharray="6 4"/)
     expect(svg).toMatch(/kiva-note-edge" data-id="edgeNote0"><path d="[^"]*" stroke-dasharray="2 4"/)
     expect(svg).toMatch(/data-id="id_A_C_2"><path d="[^"]*"\/>/)
   })
 
-  it('shows namespaces within each other, or side by side under their paths', () => {
+  it('nests namespaces, or shows them next to each other with their full paths', () => {
     const titles = (config: object) =>
       [
         ...renderLines('namespace A.B {\nclass C\n}', { config: { class: config } }).svg.matchAll(
@@ -102,7 +102,7 @@ describe('a class diagram', () => {
     expect(titles({ hierarchicalNamespaces: false })).toEqual(['A.B'])
   })
 
-  it('puts loops where other lines don’t go', () => {
+  it('places self-relations where no other relations start', () => {
     const box = /data-id="A" transform="translate\(([\d.]+),([\d.]+)\)"><rect x="(\S+)" y="(\S+)"/
     const loop = /data-id="id_A_A_1"><path d="M([\d.]+),([\d.]+)C/
     const [x, y, left, top] = box.exec(svgOf('A -- A', 'A --> B'))!.slice(1).map(Number) as [
@@ -117,7 +117,7 @@ describe('a class diagram', () => {
     expect(loop.exec(level)!.slice(1).map(Number)).toEqual([x1 - 8, y1 - top])
   })
 
-  it('folds into rows where it is too wide', () => {
+  it('uses several rows or another direction if it is too wide', () => {
     const lines = Array.from({ length: 12 }, (_, i) => `class Separate${i}`)
     expect(renderLines(lines).width).toBeGreaterThan(1000)
     expect(renderLines(lines, { maxWidth: 400 }).width).toBeLessThanOrEqual(400)
@@ -126,7 +126,7 @@ describe('a class diagram', () => {
     expect(renderLines(chain, { maxWidth: 400, autoDirection: false }).width).toBeGreaterThan(400)
   })
 
-  it('moves what belongs together', () => {
+  it('keeps connected classes together when they are arranged in rows', () => {
     const nodes = [0, 100, 200].map(x => ({ ...newLayoutNode(40, 20), x: x + 20, y: 10 }))
     nodes[2]!.parent = 1
     expect(packClassComponents(nodes, [], 140, 10)).toEqual({ width: 140, height: 50 })
@@ -139,7 +139,7 @@ describe('a class diagram', () => {
   })
 })
 
-/** Classes, some in namespaces, with relations between any two. */
+/** Returns random classes, some of them in namespaces, with relations between random pairs. */
 function randomClassDiagram(random: () => number): string {
   const randomBelow = (max: number) => Math.floor(random() * max)
   const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
@@ -160,7 +160,7 @@ function randomClassDiagram(random: () => number): string {
   return lines.join('\n')
 }
 
-it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+it.each(seeds(60))('boxes never overlap, and lines end at their boxes (seed %i)', seed => {
   const text = randomClassDiagram(randomFrom(seed))
   const model = parseClassDiagram(`classDiagram\n${text}\n`, {}, undefined)
   const scene = layoutClassDiagram(model, {}, OPTIONS, { topDown: false, compact: false })
@@ -176,7 +176,7 @@ it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)
   expect(findLooseEnds(ends)).toEqual([])
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const words = [
     'A',
@@ -226,7 +226,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
   }
 })
 
-it('a style that hundreds of classes share is worked out once', () => {
+it('a style that hundreds of classes share is resolved only once', () => {
   const classes = Array.from({ length: 500 }, (_, at) => `class C${at}:::x`).join('\n')
   const styles = 'fill:red,'.repeat(2000)
   const plain = cpuTime(() => renderLines(classes))
@@ -235,7 +235,7 @@ it('a style that hundreds of classes share is worked out once', () => {
   )
 })
 
-it('a class has room for the marks of those that extend it and point back to it', () => {
+it('a class is large enough to keep the markers of its relations apart', () => {
   const kinds = ['Num', 'Add', 'Mul']
   const svg = svgOf(
     ...kinds.map(kind => `Expr <|-- ${kind}`),
@@ -246,20 +246,20 @@ it('a class has room for the marks of those that extend it and point back to it'
     expect(lineFaults(drawing, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
-it('the mark of a loop is at no other loop of its class', () => {
+it('the marker of a self-relation never touches other self-relations of the class', () => {
   for (const direction of ['TB', 'LR']) {
     const svg = svgOf(`direction ${direction}`, 'Node o-- Node : children', 'Node --> Node : parent')
     expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   }
 })
 
-it('a loop runs around those before it, whatever their marks', () => {
+it('each further self-relation runs around the previous ones, regardless of their markers', () => {
   const { lines } = readDrawing(svgOf('Node *-- Node : children', 'Node --> Node : parent'), fallbackMeasurer)
   const [inner, outer] = lines.map(({ points }) => areaOf(points).right)
   expect(outer! - inner!).toBeGreaterThan(4)
 })
 
-it('cardinalities of several loops at one class can be told apart', () => {
+it('cardinalities and labels of several self-relations never overlap', () => {
   for (const direction of ['TB', 'LR']) {
     const loops = 'A "1" --> "0..1" A : next\nA "1" --> "0..1" A : previous'
     const model = parseClassDiagram(`classDiagram\ndirection ${direction}\n${loops}\n`, {}, undefined)

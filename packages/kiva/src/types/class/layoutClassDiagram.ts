@@ -1,4 +1,4 @@
-// From a class diagram to its places: boxes and labels measured, joined, and laid out.
+// Measures the boxes and labels of a class diagram, and lays them out together with the relations.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
@@ -17,12 +17,11 @@ import {
 } from './measureClasses.ts'
 import type { ClassDiagramModel } from './model.ts'
 
-/** Between lines. */
+/** Distance between lines. */
 export const EDGE_SEPARATION = 16
 
 export interface ClassDiagramSceneEdge extends GraphSceneLink {
   edge: ClassGraphEdge
-  /** Cardinalities. */
   startCardinality: MeasuredSingleLineText
   endCardinality: MeasuredSingleLineText
 }
@@ -31,7 +30,7 @@ export interface ClassDiagramScene extends GraphScene {
   nodes: ClassBoxMetrics[]
   edges: ClassDiagramSceneEdge[]
   fonts: ClassDiagramTextSettings
-  /** Of the whole layout. */
+  /** Size of the complete layout. */
   width: number
   height: number
   nodeSep: number
@@ -93,11 +92,13 @@ const MAX_GROWN_SIZE = 480
 
 interface SideEnds {
   count: number
-  /** The widest cardinality among them. */
   maxCardinalityWidth: number
 }
 
-/** Lines that leave a class side by side need a place each, and room for their cardinalities. */
+/**
+ * Enlarges classes where several relations end on the same side, so that the relations and their cardinalities don't
+ * overlap.
+ */
 function growForRelationEnds(
   { nodes, edges, direction }: Pick<ClassDiagramScene, 'nodes' | 'edges' | 'direction'>,
   fonts: ClassDiagramTextSettings,
@@ -116,7 +117,8 @@ function growForRelationEnds(
     const { src, dst } = link
     addEnd(ends[src]![0], startCardinality)
     addEnd(ends[dst]![1], endCardinality)
-    // What runs back stands on the same side as what it runs back from, whichever that is.
+    // Relations in both directions between two classes end on the same side of each class. Which side is still unknown,
+    // so count them for both.
     if (!pairs.has(`${dst} ${src}`)) continue
     addEnd(ends[src]![1], startCardinality)
     addEnd(ends[dst]![0], endCardinality)
@@ -136,12 +138,15 @@ function growForRelationEnds(
     if (neededSize <= metrics[dimension]) return
     metrics.box[dimension] += neededSize - metrics[dimension]
     metrics[dimension] = neededSize
-    // Without compartments, all of a class is the band of its name.
+    // A class without compartments consists only of its title.
     if (isHorizontalLayout && metrics.attributesH === 0) metrics.titleH = neededSize
   })
 }
 
-/** Cardinalities that are formulas are higher than a line. */
+/**
+ * Returns the additional distance between the rows or columns of the layout. Cardinalities with formulas need it,
+ * because they may be higher than a line of text.
+ */
 function extraFormulaHeight(
   edges: readonly ClassDiagramSceneEdge[],
   { smallLineHeight }: ClassDiagramTextSettings,

@@ -1,11 +1,11 @@
-// Cuts the text of a class diagram into tokens.
+// Splits class diagrams into tokens.
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
-/** As error messages name them. */
+/** Error messages contain these names. */
 export type ClassDiagramToken =
   | '$end'
   | 'INVALID'
@@ -93,7 +93,7 @@ const INITIAL_KEYWORDS: readonly (readonly [word: string, kind: ClassDiagramToke
   ['style', 'STYLE'],
 ]
 
-/** Longer ones first. What they stand for is the same everywhere. */
+/** Symbols that mean the same in several modes. Longer texts come first, because the first match is used. */
 const SYMBOL_TOKENS: readonly (readonly [text: string, kind: ClassDiagramToken])[] = [
   ['()', 'LOLLIPOP'],
   ['--', 'LINE'],
@@ -175,7 +175,7 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
       this.takeCommonToken(),
   }
 
-  // ---- What several modes share
+  // ---- Rules that several modes share
 
   private enterString(): boolean {
     return this.currentChar === '"' && this.skipCharacters(1, 'string')
@@ -230,7 +230,7 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
     return end >= 0 && this.takeToken('LABEL', end)
   }
 
-  // ---- The modes that have more to decide
+  // ---- Rules of a single mode
 
   private takeInitialToken(): boolean {
     const direction = this.findDirection(this.position)
@@ -257,7 +257,7 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
     return this.skipCharacters(0, 'callbackArgs')
   }
 
-  /** Ends the body in which the class stands, too. */
+  /** A "}" in a class header also ends the namespace that contains the class. */
   private closeClassHeader(): boolean {
     if (this.currentChar !== '}') return false
     this.takeToken('STRUCT_STOP', this.position + 1, 'leave')

@@ -1,4 +1,4 @@
-// How large the boxes of a class diagram are, and what stands in them.
+// Measures the boxes of a class diagram and lays out the texts inside them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
@@ -26,7 +26,7 @@ export interface MemberLine {
   classifier: string
 }
 
-/** A stereotype or a cardinality: one line that shows as it is written, unless it holds a formula. */
+/** A stereotype or cardinality: a single line without markup, unless it contains a formula. */
 export interface MeasuredSingleLineText {
   text: string
   math?: LabelBlock
@@ -37,25 +37,27 @@ export interface MeasuredSingleLineText {
 export interface ClassBoxMetrics extends GraphSceneNode {
   node: ClassGraphNode
   style: SplitStyle
-  /** The name of a class, the title of a namespace, the text of a note. */
+  /** Name of a class or interface, title of a namespace, or text of a note. */
   label: LabelBlock
   annotations: MeasuredSingleLineText[]
   attributes: MemberLine[]
   methods: MemberLine[]
-  /** Of the band with stereotypes and name, and of the attributes below it. */
+  /**
+   * `titleH` is the height of the top compartment, with stereotypes and name. `attributesH` is the height of the
+   * compartment below it.
+   */
   titleH: number
   attributesH: number
   fontSize: number
-  /** Members are set in the monospace family. */
   hasMonospaceMembers: boolean
 }
 
 export interface ClassDiagramTextSettings {
   measurer: TextMeasurer
   fontSize: number
-  /** For labels of relations and for notes. */
+  /** Font size of relation labels and notes. */
   edgeSize: number
-  /** For cardinalities and stereotypes. */
+  /** Font size of cardinalities and stereotypes. */
   smallSize: number
   smallLineHeight: number
 }
@@ -69,7 +71,7 @@ export function resolveClassTextSettings(options: RenderOptions): ClassDiagramTe
   return { measurer, fontSize, edgeSize, smallSize, smallLineHeight: Math.round(1.4 * smallSize) }
 }
 
-/** A size of the user's holds for all that a class says. */
+/** Members are smaller than the class name by default. A font size that the user set applies to both. */
 export const memberFontMetrics = (style: SplitStyle, fontSize: number) => {
   const size = style.fontSize ?? Math.round(0.875 * fontSize)
   return { size, lineHeight: Math.round(1.5 * size) }
@@ -91,7 +93,7 @@ export function measureSingleLineText(
 
 interface MeasureOptions {
   fonts: ClassDiagramTextSettings
-  /** Shows no compartments at classes that have no members. */
+  /** Only affects classes without any members. */
   shouldHideEmptyCompartments: boolean
   prefersMonospaceMembers: boolean
   isCompact: boolean
@@ -157,7 +159,7 @@ function createNamespaceMetrics(
   isCrossed: boolean,
 ): ClassBoxMetrics {
   const metrics = createBoxMetrics(node, label, 0, 0)
-  // Room for the title beside the lines that come in through it.
+  // Leave space next to the title for the lines that cross the border there.
   const titleSpace = isCrossed ? extraWidthForGroupTitle(label.width) : 0
   Object.assign(metrics.box, {
     isGroup: true,
@@ -165,13 +167,16 @@ function createNamespaceMetrics(
     padTop: label.height > 0 ? label.height + 16 : NAMESPACE_PADDING,
     padBottom: NAMESPACE_PADDING,
     minW: label.width + 28 + titleSpace,
-    // Lines that cross the border keep apart there.
+    // Lines that cross the border may use the whole side, so that they don't merge there.
     span: Number.POSITIVE_INFINITY,
   })
   return metrics
 }
 
-/** Classes with the same style classes share what these say. */
+/**
+ * Returns a function that resolves the style of a class. It combines the declarations of each list of CSS classes only
+ * once.
+ */
 function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (record: DiagramClass) => SplitStyle {
   const resolveStyle = createStyleResolver()
   const declarationsByCssClasses = new Map<string, readonly string[]>()

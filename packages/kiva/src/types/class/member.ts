@@ -1,4 +1,4 @@
-// One attribute or method of a class, as its line tells it.
+// Parses an attribute or method of a class.
 import { genericTypeText } from '../../text/genericTypeText.ts'
 
 type MemberType = 'method' | 'attribute'
@@ -16,7 +16,7 @@ export class ClassMember {
   parameters = ''
   returnType = ''
 
-  /** What is written like a method but has no parameter list becomes an attribute. */
+  /** A member without a parameter list becomes an attribute, even if `memberType` is "method". */
   constructor(text: string, memberType: MemberType) {
     this.memberType = memberType
     if (memberType === 'attribute' || !this.parseMethod(text)) this.parseAttribute(text)
@@ -47,7 +47,7 @@ export class ClassMember {
       nextChar !== undefined && (isClassifier(nextChar) || /\s/.test(nextChar))
         ? endOfParameters + 1
         : endOfParameters
-    // Many write a colon before it, as the drawing does.
+    // Remove a colon before the return type. Many users write one, because the drawing shows the type that way.
     this.returnType = /^.*/.exec(text.slice(start))![0].trim().replace(/^:\s*/, '')
     if (this.classifier || !isClassifier(this.returnType.at(-1))) return
     this.classifier = this.returnType.at(-1)!

@@ -1,4 +1,4 @@
-// A class diagram, as its text describes it. All maps keep the order of the text, which the drawing follows.
+// The model of a class diagram. All maps keep the order of the text, which is also the order in the drawing.
 import { KivaError } from '../../contract/error.ts'
 import { sanitizeUrl } from '../../drawing/links.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
@@ -16,23 +16,23 @@ export const RELATION_TYPE = {
   LOLLIPOP: 4,
 } as const
 
-/** What stands at an end of a relation: one of `RELATION_TYPE`, or nothing. */
+/** The symbol at one end of a relation. */
 export type RelationEndSymbol = (typeof RELATION_TYPE)[keyof typeof RELATION_TYPE] | 'none'
 
 export interface DiagramClass {
-  /** Without its generic type. */
+  /** Name without the generic type. */
   id: string
-  /** The generic type, empty when there is none. */
+  /** The generic type, such as "int" for "List~int~". Empty if the class has none. */
   type: string
   label: string
-  /** Separated by single spaces, "default" first. */
+  /** Names separated by single spaces. The first is always "default". */
   cssClasses: string
   methods: ClassMember[]
   members: ClassMember[]
   annotations: string[]
-  /** Declarations. Classes that were styled together share one list, so nobody may change it. */
+  /** CSS declarations. Classes that were styled together share one list, so it must not be modified. */
   styles: readonly string[]
-  /** The namespace around it. */
+  /** Id of the namespace that contains the class. */
   parent?: string
   tooltip?: string
   link?: string
@@ -40,7 +40,7 @@ export interface DiagramClass {
 }
 
 interface RelationRecord {
-  /** Of a class, or of an interface where the end is a lollipop. */
+  /** Id of a class, or of an interface if this end is a lollipop. */
   id1: string
   id2: string
   relation: { type1: RelationEndSymbol; type2: RelationEndSymbol; lineType: 0 | 1 }
@@ -52,7 +52,7 @@ interface RelationRecord {
 
 interface NoteRecord {
   id: string
-  /** As written, generic type included. */
+  /** Name of the class that the note belongs to, including its generic type. */
   class?: string
   text: string
   index: number
@@ -60,25 +60,25 @@ interface NoteRecord {
 }
 
 export interface DiagramNamespace {
-  /** The whole path, from the outermost. */
+  /** The full path, such as "Outer.Inner". */
   id: string
   label: string
   classes: Map<string, DiagramClass>
   notes: Map<string, NoteRecord>
   children: Map<string, DiagramNamespace>
   parent?: string
-  /** False for one that only a longer path names. */
+  /** Whether the namespace has a statement of its own. False if it is only part of a longer path. */
   explicit: boolean
 }
 
-/** The free end of a lollipop. */
+/** An interface at the lollipop end of a relation. It is drawn as a label without a box. */
 interface InterfaceRecord {
   id: string
   label: string
   classId: string
 }
 
-/** "List~int~" names the class "List" with the type "int". */
+/** Splits "List~int~" into the name "List" and the type "int". */
 export function splitClassName(fullName: string): { name: string; type: string } {
   const start = fullName.indexOf('~')
   if (start <= 0) return { name: fullName, type: '' }
@@ -86,7 +86,10 @@ export function splitClassName(fullName: string): { name: string; type: string }
   return { name: fullName.slice(0, start), type: fullName.slice(start + 1, end < 0 ? undefined : end) }
 }
 
-/** A path of namespaces gives each of its parts the whole path as its id. Together they may have this many letters. */
+/**
+ * Maximum total length of all namespace ids. A path such as "A.B.C" also creates the ids "A" and "A.B", so a long path
+ * could use up the memory.
+ */
 const MAX_TOTAL_ID_LENGTH = 4_000_000
 
 export class ClassDiagramModel extends BaseDiagramModel {
@@ -101,13 +104,16 @@ export class ClassDiagramModel extends BaseDiagramModel {
   readonly lineType = RELATION_LINE_TYPE
   readonly relationType = RELATION_TYPE
 
-  /** Which classes carry a style class, and the namespaces that are open: both only while the text is read. */
+  /**
+   * The following fields are only used while the text is parsed. `withCssClass` contains the classes that have a
+   * certain CSS class, `namespaceStack` the namespaces that are open.
+   */
   private readonly internString = createStringPool()
   private readonly withCssClass = new Map<string, Set<DiagramClass>>()
   private readonly namespaceStack: string[] = []
   private totalIdLength = 0
 
-  // ---- Classes. Names are as written, generic type included.
+  // ---- Classes. Names are passed with their generic type, as in "List~int~".
 
   addClass(fullName: string): void {
     const { name, type } = splitClassName(fullName)
@@ -190,7 +196,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
     return id
   }
 
-  // ---- Styles and links. Lists of names are separated by commas; names that name no class are passed over.
+  // ---- Styles and links. `names` is a comma-separated list. Names of unknown classes are ignored.
 
   private findClasses(names: string): DiagramClass[] {
     return names.split(',').flatMap(name => this.findClass(name) ?? [])
@@ -210,14 +216,18 @@ export class ClassDiagramModel extends BaseDiagramModel {
     }
   }
 
-  /** Classes that get the style class later find it when they are drawn. */
+  /**
+   * Adds declarations to CSS classes, and to the diagram's classes that already use them. Classes that get the CSS
+   * class later are styled when they are drawn.
+   */
   defineClass(cssClassNames: readonly string[], styles: readonly string[]): void {
     const declarations = compactLongDeclarationList(styles.flatMap(style => style.split(',')))
     for (const name of cssClassNames) {
       const styleClass = this.styleClasses.get(name) ?? { id: name, styles: [] }
       this.styleClasses.set(name, styleClass)
       for (const style of styles) styleClass.styles.push(style)
-      // Thousands of classes may share what they had, and then share what they have now.
+      // Classes that shared a list of styles also share the extended list. Otherwise, thousands of copies could be
+      // created.
       const extended = new Map<readonly string[], readonly string[]>()
       for (const record of this.withCssClass.get(name) ?? []) {
         let extendedStyles = extended.get(record.styles)
@@ -254,14 +264,14 @@ export class ClassDiagramModel extends BaseDiagramModel {
     this.setClickEvent(names)
   }
 
-  /** Nothing is called here, but the class looks as if it could be clicked. */
+  /** Makes classes look clickable. Their callbacks are never called. */
   setClickEvent(names: string): void {
     this.setCssClass(names, 'clickable')
   }
 
   // ---- Namespaces
 
-  /** Opens a namespace within the one that is open, and every part of its path. */
+  /** Opens a namespace inside the current one. For a path such as "A.B", a namespace is created for each part. */
   addNamespace(name: string, label?: string): string {
     const outerId = this.namespaceStack.at(-1)
     const id = outerId === undefined ? name : `${outerId}.${name}`
@@ -325,7 +335,7 @@ export class ClassDiagramModel extends BaseDiagramModel {
   }
 }
 
-/** A label as it stands behind a name: with its colon. */
+/** Removes the colon that separates a label from the name before it. */
 export function cleanupLabel(labelWithColon: string): string {
   return labelWithColon.replace(/^:/, '').trim()
 }

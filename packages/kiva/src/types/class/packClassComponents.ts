@@ -1,4 +1,4 @@
-// Folds a diagram that is too wide into rows of its connected parts.
+// Arranges the connected parts of a class diagram in rows if the diagram is too wide.
 import { translateLayout } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
 
@@ -8,7 +8,10 @@ interface Component {
   bounds: [left: number, top: number, right: number, bottom: number]
 }
 
-/** Moves nodes and links in place. Nothing happens, and nothing is returned, when that makes the diagram no narrower. */
+/**
+ * Moves the nodes and links, and returns the new size. If this wouldn't make the diagram narrower, changes nothing and
+ * returns undefined.
+ */
 export function packClassComponents(
   nodes: LayoutNode[],
   links: LayoutLink[],
@@ -40,7 +43,10 @@ export function packClassComponents(
   return { width, height: y + rowHeight }
 }
 
-/** In the order of their first nodes. What stands in a group belongs with it. */
+/**
+ * Returns the connected components, in the order of their first nodes. A group and its members belong to the same
+ * component.
+ */
 function findComponents(nodes: LayoutNode[], links: LayoutLink[]): Component[] {
   const unionParents = nodes.map((_, index) => index)
   const rootOf = (index: number) => {

@@ -1,4 +1,4 @@
-// From the text of a class diagram to its model.
+// Parses a class diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type ClassDiagramToken, lexClassDiagram } from './lexClass.ts'
@@ -128,14 +128,14 @@ class ClassParser {
     MEMBER: () => void this.cursor.take(),
   }
 
-  // ---- Pieces of statements
+  // ---- Parts of statements
 
   private parseName(hasGeneric = true): string {
     const { cursor } = this
     let name = ''
     let isComplete = false
     while (!isComplete) {
-      // What stands between backquotes ends a name.
+      // A part in backquotes is always the last part of a name.
       const quoted = this.takeIf('BQUOTE_STR')
       if (quoted === undefined && !WORD_TOKENS.has(cursor.kind)) cursor.fail(EXPECTED_NAME)
       name += quoted ?? cursor.take()
@@ -155,7 +155,7 @@ class ClassParser {
     return this.cursor.kind === kind ? this.cursor.take() : undefined
   }
 
-  /** `["A label"]` */
+  /** Reads a label such as `["A label"]`, if there is one. */
   private parseBracketedLabel(): string | undefined {
     if (!this.cursor.accept('SQS')) return undefined
     const label = this.cursor.expect('STR')
@@ -207,7 +207,7 @@ class ClassParser {
     return model.addNote(cursor.expect('STR'), name)
   }
 
-  /** Namespaces within namespaces, however deep, without a call for each. */
+  /** Reads nested namespaces. Doesn't use recursion, because they may be nested arbitrarily deep. */
   private parseNamespaces(): void {
     const { cursor, model } = this
     const open: OpenNamespace[] = []
@@ -228,7 +228,7 @@ class ClassParser {
     } while (open.length > 0)
   }
 
-  /** Up to the namespace that goes on with another item. */
+  /** Closes finished namespaces, from the innermost outwards. Stops at the first one that contains further items. */
   private closeNamespaces(open: OpenNamespace[]): void {
     const { cursor, model } = this
     while (open.length > 0) {
@@ -258,7 +258,7 @@ class ClassParser {
     const cardinality = this.takeIf('STR')
     const type1 = this.parseRelationEnd()
     const isLine = cursor.kind === 'LINE' || cursor.kind === 'DOTTED_LINE'
-    // A name alone says nothing.
+    // A name alone is a valid statement without any effect.
     if (!isLine && cardinality === undefined && type1 === 'none') return
     if (!isLine) cursor.fail(EXPECTED_LINE)
     const lineType = cursor.kind === 'LINE' ? RELATION_LINE_TYPE.LINE : RELATION_LINE_TYPE.DOTTED_LINE

@@ -40,7 +40,7 @@ it.each([
     'namespace A { namespace B { class C } }',
     'NAMESPACE ALPHA STRUCT_START NAMESPACE ALPHA STRUCT_START CLASS ALPHA STRUCT_STOP STRUCT_STOP',
   ],
-])('the tokens of %j', (text, kinds) => {
+])('splits %j into the right tokens', (text, kinds) => {
   const found = lexClassDiagram(`${text}\n`).kinds.join(' ')
   expect(found.replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(kinds)
 })
@@ -61,7 +61,7 @@ it.each([
   ['x)', 'attribute', ['', 'x)', '', '', ''], 'x)'],
   ['count$', 'attribute', ['', 'count', '', '', '$'], 'count'],
   ['-List~Item~ items', 'attribute', ['-', 'List~Item~ items', '', '', ''], '-List<Item> items'],
-] as const)('the member %j', (text, memberType, parts, shown) => {
+] as const)('parses the member %j', (text, memberType, parts, shown) => {
   const member = new ClassMember(text, text.includes(')') ? 'method' : 'attribute')
   const { visibility, id, parameters, returnType, classifier } = member
   expect(member.memberType).toBe(memberType)
@@ -69,8 +69,8 @@ it.each([
   expect(member.getDisplayDetails().displayText).toBe(shown)
 })
 
-describe('a class diagram', () => {
-  it('holds classes with their members, labels and marks', () => {
+describe('the parser', () => {
+  it('reads classes with members, labels and annotations', () => {
     const { classes } = modelOf(
       'class Shape~T~["A shape"]:::big {',
       '  <<interface>>',
@@ -104,7 +104,7 @@ describe('a class diagram', () => {
     ['A o-- B', 0, 'none', 0],
     ['A --> B', 'none', 3, 0],
     ['A <|--|> B', 1, 1, 0],
-  ])('reads %s', (text, type1, type2, lineType) => {
+  ])('reads the relation %s', (text, type1, type2, lineType) => {
     expect(modelOf(text).relations[0]).toEqual({
       id1: 'A',
       id2: 'B',
@@ -114,7 +114,7 @@ describe('a class diagram', () => {
     })
   })
 
-  it('reads cardinalities, labels and free ends', () => {
+  it('reads cardinalities, labels and lollipops', () => {
     const { relations, interfaces, classes } = modelOf('A "1" --> " * " B~T~ : owns', 'Port ()-- A')
     expect(relations[0]).toMatchObject({ id2: 'B', relationTitle1: '1', relationTitle2: '*', title: 'owns' })
     expect(relations[1]).toMatchObject({ id1: 'interface0', id2: 'A' })
@@ -122,7 +122,7 @@ describe('a class diagram', () => {
     expect([...classes.keys()]).toEqual(['A', 'B'])
   })
 
-  it('nests namespaces, also by their paths', () => {
+  it('nests namespaces, including those that are written as a path', () => {
     const { namespaces, classes, notes } = modelOf(
       'namespace A.B["The B"] {',
       '  class C',
@@ -147,7 +147,7 @@ describe('a class diagram', () => {
     ])
   })
 
-  it('styles classes and makes them links', () => {
+  it('reads the styles and links of classes', () => {
     const { classes, direction } = modelOf(
       'class A:::big',
       'classDef big,wide fill:#f9f,stroke:#333',
@@ -179,30 +179,30 @@ describe('a class diagram', () => {
     ['style A stroke-width:2px', "Expecting 'EOF', got 'MINUS'"],
     ['click A "x"', "Expecting 'CALLBACK_NAME', got 'STR'"],
     ['A --> B : ratio 1:2', "Expecting 'EOF', got 'LABEL'"],
-  ])('refuses %j', (text, message) => expect(errorOf(text)).toContain(message))
+  ])('rejects %j', (text, message) => expect(errorOf(text)).toContain(message))
 
-  it('says where a sign has no meaning, and that a header alone is no diagram', () => {
+  it('reports unknown characters, and headers without a statement', () => {
     expect(errorOf('class A ;')).toMatch(/^Lexical error on line 2\. Unrecognized text\./)
     expect(errorOf('')).toMatch(/^Parse error on line .*Expecting 'acc_title'.*, got 'EOF'$/)
   })
 
-  it('can’t fill the memory with a path of namespaces', () => {
+  it('rejects paths of namespaces that would use up the memory', () => {
     expect(errorOf(`namespace ${'a.'.repeat(20_000)}a {\nclass A\n}`)).toBe('Diagram is nested too deeply.')
   })
 })
 
 it.each([
-  ['blanks', ' '.repeat(45_000)],
-  ['lines of blanks', ' \n'.repeat(22_000)],
+  ['spaces', ' '.repeat(45_000)],
+  ['lines that contain one space', ' \n'.repeat(22_000)],
   ['quotes', '"'.repeat(45_000)],
   ['directions', 'direction '.repeat(4_500)],
   ['a note', `note "${'x '.repeat(20_000)}`],
-  ['names in quotes', 'A`B` '.repeat(9_000)],
+  ['names in backquotes', 'A`B` '.repeat(9_000)],
   ['colons', ':'.repeat(45_000)],
   [
     'classes with long styles',
     `classDef default ${'a:b,'.repeat(6_000)}a:b\n${Array.from({ length: 1200 }, (_, i) => `style A${i} fill:red\nclass A${i}`).join('\n')}`,
   ],
-])('reading %s takes no longer than other text', (_, text) => {
+])('parsing %s takes no longer than parsing other text', (_, text) => {
   expect(cpuTime(() => errorOf(text))).toBeLessThan(1000)
 })

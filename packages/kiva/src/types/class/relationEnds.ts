@@ -1,4 +1,4 @@
-// Where relations meet the sides of their boxes, and where their cardinalities stand.
+// Places the ends of relations on the sides of their boxes, and the cardinalities next to them.
 import { BoxIndex } from '../../layout/boxIndex.ts'
 import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
@@ -19,14 +19,14 @@ import { type ClassDiagramScene, type ClassDiagramSceneEdge, EDGE_SEPARATION } f
 import type { MeasuredSingleLineText } from './measureClasses.ts'
 
 const SIDE_MARGIN = 24
-/** Between a line and the boxes that it passes. */
+/** Minimum distance between a line and a box that it passes. */
 const MIN_LINE_TO_BOX_GAP = 4
 
-/** A line's end on a side of a box. */
+/** The end of a relation on one side of a box. */
 interface EdgeEndSlot {
   end: LinkEndAtNode
   cardinality: MeasuredSingleLineText
-  /** The line goes on to the right, or down: the cardinality stands on that side of it. */
+  /** Whether the rest of the line is to the right or below. The cardinality is placed on the same side. */
   after: boolean
 }
 
@@ -34,16 +34,16 @@ export interface CardinalityLabel {
   text: MeasuredSingleLineText
   x: number
   y: number
-  /** How far away its place on the other side of the line is. */
+  /** Offset to the alternative position, on the other side of the line. */
   otherX: number
   otherY: number
-  /** A line runs through it. */
+  /** Whether a line runs through the label, so that it needs a halo. */
   isCrossed: boolean
-  /** Index of the box that it stands at. */
+  /** Index of the box next to the label. */
   node: number
 }
 
-/** Spreads the ends of relations over the sides of their boxes, and gives each cardinality its place. */
+/** Distributes the ends of relations over the sides of their boxes, and returns the positions of the cardinalities. */
 export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): CardinalityLabel[] {
   const { nodes, edges, fonts } = scene
   const links = edges.map(({ link }) => link)
@@ -79,7 +79,7 @@ function createSlot(
   return { end, cardinality: at === 0 ? startCardinality : target, after }
 }
 
-// ---- Ends that share a side
+// ---- Ends on the same side of a box
 
 function spreadSideEnds(
   slots: readonly EdgeEndSlot[],
@@ -119,7 +119,7 @@ const OUTWARD_DIRECTIONS: Record<NodeSide, readonly [x: number, y: number]> = {
   3: [-1, 0],
 }
 
-/** Beside a cardinality the line runs straight out of the box. */
+/** Keeps the line straight until it has passed its cardinality. Otherwise, it could run through the text. */
 function insertCardinalityStub({ end: slot, cardinality }: EdgeEndSlot, lineHeight: number): void {
   if (cardinality.width === 0) return
   const { link, at, side } = slot
@@ -165,7 +165,10 @@ function placeCardinalities(
   ]
 }
 
-/** The texts of several loops at one box stand in a row. `rowLengths` is how long it is already, by box. */
+/**
+ * Places the texts of a loop, which is a relation of a class with itself. The texts of all loops at a class form a row.
+ * `rowLengths` contains the length of each row so far.
+ */
 function placeLoopLabels(
   relation: ClassDiagramSceneEdge,
   scene: ClassDiagramScene,
@@ -189,7 +192,10 @@ function placeLoopLabels(
   ]
 }
 
-/** A loop stands on the side where other lines don't: on the right, or below where these run from side to side. */
+/**
+ * Returns the position of a loop: on the right, or at the bottom if the diagram is horizontal. No other relations end
+ * there.
+ */
 export function selfLoopGeometry(
   { link, loopIndex }: ClassDiagramSceneEdge,
   { nodes, direction }: ClassDiagramScene,
@@ -197,15 +203,15 @@ export function selfLoopGeometry(
   const { w, h, box, loops } = nodes[link.src]!
   const isBelow = isHorizontalDirection(direction)
   const maxOffset = (isBelow ? w : h) / 2 - 4
-  // Beside a loop's mark there is room for the next one, unless there are too many.
+  // Leave enough space for a marker between two loops, unless there are too many.
   const step = clampToRange((maxOffset - 8) / Math.max(1, loops - 1), 6, 12)
-  /** How far from the middle of the side a loop begins and ends. */
+  /** Returns how far both ends of the loop with this index are from the middle of the side. */
   const footOf = (index: number) => Math.min(maxOffset, 8 + step * index)
   return {
     side: isBelow ? 2 : 1,
     footOf,
     foot: footOf(loopIndex),
-    /** `away` from the side, `along` it. */
+    /** Returns the point that is `away` pixels from the side and `along` pixels from the middle of that side. */
     at: (away: number, along: number): [x: number, y: number] =>
       isBelow ? [box.x + along, box.y + h / 2 + away] : [box.x + w / 2 + away, box.y + along],
   } as const
@@ -237,7 +243,10 @@ function placeCardinality(
   return [{ text, node, ...position }]
 }
 
-/** A line's route, which it keeps within, and its path, which takes longer to find. */
+/**
+ * The route of a line. `getPath` returns its exact path, which takes longer to create and is only needed if a label is
+ * near.
+ */
 interface RoutedLine {
   route: readonly number[]
   getPath(): string
@@ -258,7 +267,10 @@ function extentOf(route: readonly number[], from: number, to: number): Extent {
   return [left, top, right, bottom]
 }
 
-/** What a line keeps within: a slant between its ends, a corner between the points beside it. */
+/**
+ * Returns areas that contain the drawn line: one for each diagonal segment, and one for each corner with the segments
+ * before and after it.
+ */
 function routeExtents(route: readonly number[]): Extent[] {
   const isStraight = (at: number) => route[at] === route[at + 3] || route[at + 1] === route[at + 4]
   const extents: Extent[] = []
@@ -269,7 +281,10 @@ function routeExtents(route: readonly number[]): Extent[] {
   return extents
 }
 
-/** Cardinalities that a line cuts move to the other side of their own, where that is free. */
+/**
+ * If a line runs through a cardinality, moves the cardinality to the other side of its own relation, provided that
+ * there is space.
+ */
 export function moveCardinalitiesOffLines(
   cardinalities: readonly CardinalityLabel[],
   lines: readonly RoutedLine[],

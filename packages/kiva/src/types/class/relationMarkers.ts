@@ -1,4 +1,4 @@
-// What stands at the ends of relations.
+// Draws the markers at the ends of relations.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 
@@ -10,12 +10,12 @@ const INSET_BY_MARKER = new Map([
   ['dependency', 7],
 ])
 
-/** How far before its end the line stops. */
+/** Returns how far before the end of the relation its line stops, because the marker takes up the rest. */
 export function relationMarkerInset(marker: string): number {
   return INSET_BY_MARKER.get(marker) ?? 0
 }
 
-/** With its tip at (x, y), pointing in the unit direction (dx, dy). Hollow ones have no fill of their own. */
+/** Draws a marker with its tip at (x, y), pointing in the unit direction (dx, dy). Hollow markers ignore `fill`. */
 export function drawRelationMarker(
   marker: string,
   x: number,
@@ -24,7 +24,7 @@ export function drawRelationMarker(
   dy: number,
   fill: string,
 ): string {
-  /** `back` from the tip, and `across` the line. */
+  /** Returns the point `back` pixels behind the tip and `across` pixels beside the line. */
   const at = (back: number, across: number) =>
     formatSvgNumbers`${x - back * dx - across * dy},${y - back * dy + across * dx}`
   const outline = (corners: string[], attrs = '') =>

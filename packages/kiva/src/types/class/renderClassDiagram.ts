@@ -1,4 +1,4 @@
-// Draws a class diagram: laid out, folded into rows where it is too wide, and written layer by layer.
+// Draws a class diagram: lays it out, arranges it in rows if it is too wide, and writes its layers.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { translateLayout } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
@@ -107,7 +107,10 @@ function drawClassDiagram(
   }
 }
 
-/** Cardinalities may stand out of the layout. Returns the size of the drawing. */
+/**
+ * Moves everything to its final position and returns the size of the drawing, including cardinalities that extend
+ * beyond the layout.
+ */
 function placeOnPage(
   { nodes, edges, width, height, nodeSep }: ClassDiagramScene,
   cardinalities: CardinalityLabel[],

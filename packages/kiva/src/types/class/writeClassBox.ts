@@ -1,4 +1,4 @@
-// Writes the boxes of a class diagram: classes, notes and the free ends of lollipops.
+// Writes the boxes of a class diagram: classes, notes, and the interfaces at lollipop ends.
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
@@ -73,7 +73,7 @@ function writeClassBox(
   return `<g class="kiva-node kiva-class${classes}"${groupAttrs}>${linked}</g>`
 }
 
-/** A stereotype or a cardinality, centred on a point. */
+/** Writes a stereotype or cardinality, centred on (x, y). */
 export function writeSmallText(
   { text, math }: MeasuredSingleLineText,
   x: number,
@@ -106,7 +106,7 @@ function writeMembers(metrics: ClassBoxMetrics, ink: string): string {
   return `<g class="kiva-members" font-size="${size}"${ink}${family}>${lines}</g>`
 }
 
-/** Static members are underlined, abstract ones italic. */
+/** Underlines static members, and writes abstract members in italics. */
 function memberAppearance(classifier: string, style: string): { name: string; attrs: string } {
   if (classifier === '*') return { name: ' kiva-abstract', attrs: ` font-style="italic"${style}` }
   if (classifier !== '$') return { name: '', attrs: style }

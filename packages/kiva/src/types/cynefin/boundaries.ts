@@ -1,16 +1,23 @@
-// The lines between the domains. They look drawn by hand, and are the same each time: chance comes from a seed.
+// Creates the boundaries between the domains. They look hand-drawn, but have the same shape each time, because their
+// random numbers come from a seed.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 
-/** A start, and for each cubic segment two control points and an end: x and y in turn. */
+/**
+ * The coordinates of a curve, as `[x, y, x, y, …]`. The start point comes first, followed by two control points and an
+ * end point for each cubic segment.
+ */
 export type BoundaryCurve = readonly number[]
 
 interface BoundaryShape {
   vertical: boolean
-  /** How far apart in the row of chance the points and their controls are taken. */
+  /**
+   * Steps of the random seed: from one point to the next (`pointStep`), from one pair of control points to the next
+   * (`controlStep`), and from points to control points (`controlShift`).
+   */
   pointStep: number
   controlStep: number
   controlShift: number
-  /** The end that stays where it is. */
+  /** The end that doesn't deviate randomly, because other boundaries meet there. */
   pinned: 'start' | 'end'
 }
 
@@ -23,7 +30,7 @@ export const HORIZONTAL_BOUNDARY_JITTER = {
 }
 const SEGMENTS = 4
 
-/** A number from 0 to 1, always the same for one `state`. */
+/** Returns a random number from 0 to 1, which is always the same for the same `state`. */
 function randomFromState(state: number): number {
   const h = (state + 1831565813) | 0
   let t = Math.imul(h ^ (h >>> 15), h | 1)
@@ -37,7 +44,7 @@ export function randomSeedFromText(text: string): number {
   return hash
 }
 
-/** Runs from `start` to `end` on one axis, and wanders around `base` on the other. */
+/** Creates a boundary that runs from `start` to `end` on one axis and deviates randomly from `base` on the other. */
 export function jitteredBoundary(
   start: number,
   end: number,
@@ -65,7 +72,7 @@ export function jitteredBoundary(
   return points
 }
 
-/** Where one falls from clear into chaos. */
+/** Returns the "cliff" between the domains "clear" and "chaotic", which looks different from the other boundaries. */
 export function cliffPoints(x: number, top: number, bottom: number, waveAmplitude: number): BoundaryCurve {
   const point = (swing: number, part: number) => [x + swing * waveAmplitude, top + part * (bottom - top)]
   return [
@@ -92,7 +99,7 @@ export function boundaryCurveText(points: BoundaryCurve): string {
   return text
 }
 
-/** The same line from its end to its start. */
+/** Returns the path data of the same boundary in the opposite direction. */
 export function reversedCurveText(points: BoundaryCurve): string {
   const pairs: number[] = []
   for (let at = points.length - 2; at >= 0; at -= 2) pairs.push(points[at]!, points[at + 1]!)

@@ -8,8 +8,8 @@ import type { CynefinModel } from './parseCynefin.ts'
 const modelOf = (text: string) => parse(text) as unknown as CynefinModel
 const draw = (text: string, options = {}) => renderDiagram(`cynefin-beta\n${text}`, options)
 
-describe('the text of a framework', () => {
-  it('has items wherever they stand, and the last block of a domain', () => {
+describe('the parser', () => {
+  it('reads items on any line, and uses the last block of each domain', () => {
     const { domains, transitions, title } = modelOf(
       'cynefin-beta: complex "A"\nclear "x" \'y\\\'s\'\n\n  "z"\ntitle  My   title\ncomplex\n\n  "B"\ncomplex-->clear : "go"\nclear --> clear\nclear --> complex : ""',
     )
@@ -33,26 +33,26 @@ describe('the text of a framework', () => {
     ],
     ['cynefin-beta\nclear -->', "Expecting token of type 'DOMAIN_NAME' but found"],
     ['cynefin-beta\ncomplexity', 'Lexical error on line 2.'],
-  ])('%j is refused', (text, message) => {
+  ])('rejects %j', (text, message) => {
     expect(errorOf(text)?.message).toContain(message)
   })
 })
 
-describe('a framework', () => {
-  it('has its size when it is empty, and grows with its items', () => {
+describe('the drawing', () => {
+  it('has a minimum size, and grows with its items', () => {
     expect(draw('')).toMatchObject({ width: 656, height: 456 })
     expect(draw('', { config: { cynefin: { width: 50 } } })).toMatchObject({ width: 656 })
     expect(draw(`complex ${'"an item" '.repeat(10)}`).height).toBeGreaterThan(700)
   })
 
-  it('is drawn alike for one seed', () => {
+  it('is always the same for the same seed', () => {
     const withPrefix = (idPrefix: string, cynefin = {}) => draw('', { idPrefix, config: { cynefin } }).svg
     expect(withPrefix('a')).toBe(withPrefix('a'))
     expect(withPrefix('a')).not.toBe(withPrefix('b'))
     expect(withPrefix('a', { seed: 5 })).toBe(withPrefix('b', { seed: 5 }))
   })
 
-  it('has boundaries that meet in the middle, and that run both ways', () => {
+  it('has boundaries that meet in the middle, and that can be drawn in both directions', () => {
     const points = jitteredBoundary(0, 40, 100, 1, 8, { ...VERTICAL_BOUNDARY_JITTER, pinned: 'end' })
     expect(points.slice(-2)).toEqual([100, 40])
     expect(points[0]).not.toBe(100)
@@ -62,19 +62,19 @@ describe('a framework', () => {
     expect(reversedCurveText([0, 1, 2, 3, 4, 5, 6, 7])).toBe('C4,5 2,3 0,1')
   })
 
-  it('counts what has no room in the middle', () => {
+  it("shows the number of items that don't fit in the middle", () => {
     const { svg } = draw('confusion "a" "b" "c" "d" "e"')
     expect(svg.match(/class="kiva-node/g)).toHaveLength(4)
     expect(svg).toMatch(/kiva-cynefin-overflow">.*\+2 more</)
   })
 
-  it('leaves out its descriptions when asked', () => {
+  it('can hide the descriptions of domains', () => {
     const config = { cynefin: { showDomainDescriptions: false } }
     expect(draw('', { config }).svg).not.toContain('Respond')
     expect(draw('', { config: { cynefin: { showDomainDescriptions: 'false' } } }).svg).toContain('Respond')
   })
 
-  it('bows arrows around the middle, and around each other', () => {
+  it('bends arrows around the middle, and around each other', () => {
     const { svg } = draw('complex --> clear\nclear --> complex\nchaotic --> confusion')
     const curves = [...svg.matchAll(/d="M([-\d.]+),([-\d.]+)Q([-\d.]+),([-\d.]+) /g)].map(match =>
       match.slice(1).map(Number),
@@ -86,7 +86,7 @@ describe('a framework', () => {
     expect(distanceOf(curves[1]!)).toBeGreaterThan(distanceOf(curves[0]!) + 20)
   })
 
-  it('shows the line of a short arrow, too', () => {
+  it('keeps the line of short arrows visible', () => {
     const { svg } = draw('complex\n  "Look"\nconfusion\n  "Who knows"\nconfusion --> complex')
     const [x1, y1, x2, y2] = /data-id="confusion-complex"><path d="M([^,]*),([^Q]*)Q[^ ]* ([^,]*),([^"]*)"/
       .exec(svg)!
@@ -95,7 +95,7 @@ describe('a framework', () => {
     expect(Math.hypot(x2 - x1, y2 - y1)).toBeGreaterThan(10)
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = ['complex', ' clear', 'chaotic\n', ' --> ', ' : ', '"a"', '\n', "'b'", 'title x\n', '%%']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'cynefin-beta\n', pieces, 8)

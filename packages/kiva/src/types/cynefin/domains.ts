@@ -1,4 +1,4 @@
-// What is written in each domain: its name, what one does there, and its items.
+// Lays out and writes the content of the domains: the name, the descriptions, and the items.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT, ITALIC_BIT } from '../../drawing/styleBits.ts'
@@ -12,10 +12,9 @@ import type { CynefinDomainName, CynefinModel } from './parseCynefin.ts'
 
 export interface CynefinDomain {
   name: CynefinDomainName
-  /** In a grid of two by two; the last domain is in its middle. */
+  /** Position in the grid of two by two domains. The fifth domain is in the middle of the grid. */
   column: number
   row: number
-  /** Of its colour. */
   colorSlot: number
   title: string
   descriptions: readonly string[]
@@ -65,7 +64,7 @@ export const OUTER_DOMAINS: readonly CynefinDomain[] = [
   },
 ]
 
-/** There is little room in the middle. */
+/** Maximum number of items in the domain in the middle, which has little space. */
 const MAX_CONFUSION_ITEMS = 3
 export const MAX_DOMAIN_ITEM_WIDTH = 200
 const BADGE_GAP = 6
@@ -76,7 +75,7 @@ interface Badge {
   label: LabelBlock
   w: number
   h: number
-  /** It stands for items that aren't shown. */
+  /** Whether the badge shows the number of hidden items instead of an item. */
   overflow: boolean
 }
 
@@ -124,7 +123,7 @@ export function layoutDomainBlock(
   return { name, title, subtitles, badges, w, h, cx: 0, cy: 0 }
 }
 
-/** Of each text and item. */
+/** Returns the areas of all texts and items, from top to bottom. */
 export function domainContentRects({ title, subtitles, badges, h, cx, cy }: CynefinDomainLayout): Rect[] {
   let y = cy - h / 2
   const nextRect = (width: number, height: number): Rect => {

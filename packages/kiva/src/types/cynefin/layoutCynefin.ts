@@ -1,4 +1,4 @@
-// Finds a size in which no domain's texts meet the ellipse in the middle.
+// Calculates the size of the Cynefin framework, so that no domain's texts overlap the ellipse in the middle.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumberInRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
@@ -9,7 +9,7 @@ const QUADRANT_MARGIN = 40
 const CLEARANCE = 10
 
 export interface CynefinLayout {
-  /** Those of the grid, then confusion. */
+  /** The four domains of the grid, followed by "confusion". */
   blocks: CynefinDomainLayout[]
   confusion: CynefinDomainLayout
   left: number
@@ -18,7 +18,7 @@ export interface CynefinLayout {
   bottom: number
   cx: number
   cy: number
-  /** Of the ellipse. */
+  /** Radii of the ellipse. */
   rx: number
   ry: number
 }
@@ -48,7 +48,7 @@ export function layoutCynefin(
     if ((gapX / (rx + CLEARANCE)) ** 2 + (gapY / (ry + CLEARANCE)) ** 2 >= 1) continue
     const neededWidth = w + 2 * (rx + CLEARANCE)
     const neededHeight = h + 2 * (ry + CLEARANCE)
-    // Whichever way grows the drawing less.
+    // Grow in the direction that enlarges the drawing less.
     if (neededWidth * halfHeight <= halfWidth * neededHeight) halfWidth = Math.max(halfWidth, neededWidth)
     else halfHeight = Math.max(halfHeight, neededHeight)
   }
@@ -76,10 +76,12 @@ function arrangeDomains(
   return { blocks: [...grid, confusion], confusion, left, top, right, bottom, cx, cy, rx, ry }
 }
 
-/** On phones, height costs less than width. */
+/**
+ * For each pixel of additional height, the framework grows by this much in width. Phones have more space for height.
+ */
 const WIDTH_GROWTH = 0.3
 
-/** Moves the same domains further from their middle. */
+/** Moves the four outer domains away from the middle. */
 export function stretchCynefinLayout(layout: CynefinLayout, distance: number): CynefinLayout {
   const { blocks, left, top, cx, cy } = layout
   return arrangeDomains(

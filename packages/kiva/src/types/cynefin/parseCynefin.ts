@@ -1,4 +1,4 @@
-// What belongs into each of five domains, and what moves between them.
+// Parses Cynefin diagrams: the items in five domains, and the transitions between domains.
 import {
   type DiagramTexts,
   HIDDEN_TOKENS,
@@ -27,7 +27,7 @@ export interface CynefinTransition {
 
 export interface CynefinModel extends DiagramTexts {
   type: 'cynefin'
-  /** Those that the text names, in their order. */
+  /** Only the domains that the text contains, in the order of the text. */
   domains: Map<CynefinDomainName, { name: CynefinDomainName; items: { label: string }[] }>
   transitions: CynefinTransition[]
 }

@@ -1,4 +1,4 @@
-// Draws the cynefin framework: four domains around a fifth, their items, and what moves between them.
+// Draws the Cynefin framework: four domains around a fifth, their items, and the transitions between them.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
@@ -25,10 +25,10 @@ import type { CynefinModel } from './parseCynefin.ts'
 import { placeTransitions, writeTransitions } from './transitions.ts'
 
 const TITLE_GAP = 12
-/** On each side of the middle, and how often. */
+/** If labels need more space, the domains are moved apart in several steps. This is how far they move in each step. */
 const STRETCH_DISTANCE = 24
 const MAX_STRETCH_STEPS = 4
-/** More labels would be in each other's way all the same. */
+/** If more labels than this overlap something, moving the domains apart wouldn't help. */
 const MAX_OVERLAPPING_LABELS = 3
 const MAX_SEED = 1e15
 
@@ -59,7 +59,7 @@ export function renderCynefin(model: CynefinModel, config: DiagramConfig, option
   }
 }
 
-/** Stretches the framework as far as the labels of its arrows need. */
+/** Moves the domains apart until the labels of transitions have enough space. */
 function stretchForLabels(
   framework: CynefinLayout,
   { transitions }: CynefinModel,

@@ -1,4 +1,5 @@
-// Arrows between domains. They bow around the ellipse in the middle, and around each other.
+// Draws the transitions between domains as arrows, which are bent around the ellipse in the middle and around each
+// other.
 import type { IconResolver } from '../../contract/options.ts'
 import type { Rect } from '../../layout/routes.ts'
 import { boxToRect } from '../../scene/backgrounds.ts'
@@ -22,17 +23,23 @@ import type { CynefinTransition } from './parseCynefin.ts'
 
 const SEARCH_SAMPLES = 48
 const BISECTIONS = 16
-/** How much further out each arrow between the same two domains bows. */
+/** Additional bend of each further arrow between the same two domains. */
 const EXTRA_BEND = 56
 const LABEL_GAP = 6
-/** Between an arrow and what it joins, and less where hardly more than its head would fit. */
+/**
+ * Distance between an arrow and the domains that it connects. Short arrows use the smaller distance, so that their line
+ * is visible.
+ */
 const DOMAIN_GAP = 8
 const MIN_DOMAIN_GAP = 1
 const SHORT_ARROW_LENGTH = 22
-/** Between an arrow and the ellipse that it runs around. */
+/**
+ * Distance between an arrow and the ellipse that it runs around. The smaller distance is used if the arrow would
+ * otherwise cross a text.
+ */
 const ELLIPSE_GAP = 16
 const MIN_ELLIPSE_GAP = 4
-/** Around each end of an arrow. */
+/** Size of the area around each end of an arrow that labels avoid. */
 const ARROW_END_SIZE = 10
 
 interface Point {
@@ -48,7 +55,7 @@ interface DrawnTransition {
 interface PlacedTransitions {
   drawn: DrawnTransition[]
   labels: TransitionLabel[]
-  /** So many labels only found places where they cover others, or arrows. */
+  /** Number of labels that overlap other labels or arrows, because no free position was found. */
   overlappingLabelCount: number
 }
 
@@ -67,7 +74,7 @@ export function placeTransitions(
     const curve = findCurve(blocks.get(from)!, blocks.get(to)!, earlierArrows, framework, areas)
     return curve ? [{ id: `${from}-${to}`, label, curve }] : []
   })
-  // Labels stand where they hide no arrow's end nor each other.
+  // Labels must not cover the ends of arrows or each other.
   const ends = drawn.flatMap(({ curve: { start, end } }) =>
     [start, end].map(({ x, y }) => boxToRect({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
   )
@@ -79,7 +86,7 @@ export function placeTransitions(
   return { drawn, labels, overlappingLabelCount: lost.length }
 }
 
-/** Labels above all arrows. */
+/** Draws the labels on top of all arrows. */
 export function writeTransitions(
   { drawn, labels }: PlacedTransitions,
   { fontSize }: DrawingSettings,
@@ -88,7 +95,7 @@ export function writeTransitions(
   if (drawn.length === 0) return ''
   const arrows = drawn.map(({ id, curve }) => `<g class="kiva-edge" data-id="${id}">${writeArrow(curve)}</g>`)
   const texts = labels.map(({ id, text, x, y, w, h }) => {
-    // Halfway between two domains runs their boundary.
+    // The label needs a background, because the boundary between the two domains may run behind it.
     const plate = rectElement(x - w / 2, y - h / 2, w, h, ' rx="3" fill="var(--_bg)"')
     const labelSvg = writeLabelText(text, x, y, ` font-size="${descriptionFontSize(fontSize)}"`, icons)
     return `<g class="kiva-edge-label" data-id="${id}">${plate}${labelSvg}</g>`
@@ -109,13 +116,16 @@ interface Curve {
   start: Point
   control: Point
   end: Point
-  /** At a part of its way. */
+  /** Returns the point at a fraction of the arrow, from 0 to 1. */
   pointAt: (part: number) => Point
-  /** Of length 1, to the side to which it bows. */
+  /** Unit vector across the arrow, towards the side to which the arrow bends. */
   normal: Point
 }
 
-/** Around the middle on the one or the other side, where the arrow runs through no text. */
+/**
+ * Tries both sides of the ellipse, and returns the first curve that crosses no text of another domain. If there is
+ * none, returns the preferred curve.
+ */
 function findCurve(
   from: CynefinDomainLayout,
   to: CynefinDomainLayout,
@@ -142,7 +152,10 @@ function findCurve(
   return first
 }
 
-/** `turn` is -1 for the side to which it wouldn't bow by itself, `room` what it leaves around the middle. */
+/**
+ * `turn` is 1 for the side to which the arrow bends by default, and -1 for the other side. `ellipseGap` is the
+ * distance from the ellipse.
+ */
 function curveBetween(
   from: CynefinDomainLayout,
   to: CynefinDomainLayout,
@@ -173,7 +186,7 @@ function curveBetween(
   const pointAt = (t: number) => blendPoints((1 - t) ** 2, 2 * (1 - t) * t, t * t)
   let domainGap = DOMAIN_GAP
   const isInside = (block: CynefinDomainLayout, t: number) => {
-    // Asked for a hundred places of each arrow, so it makes no points.
+    // Don't create point objects here, because this function is called about a hundred times for each arrow.
     const ofA = (1 - t) ** 2
     const ofQ = 2 * (1 - t) * t
     const ofB = t * t
@@ -233,14 +246,17 @@ function writeArrow({ start, control, end }: Curve): string {
   return `<path d="${data}" fill="none" stroke="var(--_l)"/>${marker}`
 }
 
-/** The middle of an arrow first, then towards its ends. */
+/** Positions for labels, as fractions of the arrow: first the middle, then closer to the ends. */
 const LABEL_FRACTIONS = [0.5, 0.35, 0.65, 0.2, 0.8]
 const SAMPLE_FRACTIONS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
-/** What leans less counts as level, or as upright. */
+/** If a component of the direction is smaller than this, the arrow counts as horizontal or vertical. */
 const AXIS_TOLERANCE = 0.1
-/** Another try, still beside the arrow. */
+/** A larger distance between a label and its arrow, which is tried last. The label is still next to its arrow. */
 const LARGE_LABEL_GAP = 14
-/** From an arrow, on the side to which it bows first. */
+/**
+ * Distances between a label and its arrow, in the order in which they are tried. Positive distances are on the side to
+ * which the arrow bends.
+ */
 const LABEL_DISTANCES = [LABEL_GAP, 0, -LABEL_GAP, LARGE_LABEL_GAP, -LARGE_LABEL_GAP]
 
 interface TransitionLabel extends PlacedLabel {
@@ -248,7 +264,10 @@ interface TransitionLabel extends PlacedLabel {
   text: LabelBlock
 }
 
-/** On the outer side of its arrow, or else where it covers nothing. Never beyond the framework. */
+/**
+ * Lists possible positions for a label, starting on the outer side of its arrow. The label never extends beyond the
+ * left or right edge of the framework.
+ */
 function createTransitionLabel(
   labelText: string,
   { pointAt, normal }: Curve,
@@ -258,7 +277,10 @@ function createTransitionLabel(
 ): Omit<TransitionLabel, 'id'> {
   const size = descriptionFontSize(fontSize)
   const positions = LABEL_FRACTIONS.map(part => pointAt(part))
-  /** Its nearest side or corner is next to the arrow, however long it is. */
+  /**
+   * Returns how far the centre of a label has to be from the arrow on one axis. The gap between them is the same for
+   * labels of all sizes.
+   */
   const labelOffset = (distance: number, along: number, size: number) =>
     along * distance + (Math.abs(along) > AXIS_TOLERANCE ? Math.sign(along * distance) * size : 0) / 2
   const layoutInWidth = (width: number) => {

@@ -20,7 +20,7 @@ const layoutOf = (...lines: string[]) =>
   layoutEr(parseEr(`erDiagram\n${lines.join('\n')}\n`, {}, undefined), {}, OPTIONS, false)
 
 describe('an entity', () => {
-  it('without attributes is a box around its name', () => {
+  it('is a box with its name if it has no attributes', () => {
     const { svg, width, height } = renderLines(['A'])
     expect([width, height]).toEqual([96 + 16, 24 + 24 + 16])
     expect(svg).toContain(
@@ -29,7 +29,7 @@ describe('an entity', () => {
     expect(svg).not.toContain('kiva-er-')
   })
 
-  it('shares what its name leaves over among the columns that hold something', () => {
+  it("distributes the space below a wide name over the columns that aren't empty", () => {
     const { nodes } = layoutOf(
       '"A name that is much wider than the table" { int a PK',
       'int b }',
@@ -45,12 +45,12 @@ describe('an entity', () => {
     const gaps = [0, 1].map(at => wide.columns[at + 1]! - wide.columns[at]! - wide.widths[at]!)
     expect(gaps[0]).toBeCloseTo(gaps[1]!)
     expect(gaps[0]).toBeGreaterThan(20)
-    // The last column has its share, too, and the empty one behind it none.
+    // The last column also gets its share, but the empty column after it doesn't.
     expect(wide.w - 12 - wide.columns[2]! - wide.widths[2]!).toBeCloseTo(gaps[0]! - 16)
     expect(narrow.columns[2]).toBe(narrow.columns[3])
   })
 
-  it('shows its types, keys and comments, striped', () => {
+  it('shows types, keys and comments in striped rows', () => {
     const svg = svgOf('A {', 'List~int~ a PK, FK "x & <y>"', 'int b', 'int c', '}')
     expect(svg).toMatch(/<text class="kiva-er-type" fill="var\(--_m\)"[^>]*>List&lt;int&gt;</)
     expect(svg).toMatch(/<text class="kiva-er-keys" font-size="12" fill="var\(--_m\)"[^>]*>PK, FK</)
@@ -58,13 +58,13 @@ describe('an entity', () => {
     expect(stripes.match(/<rect /g)).toHaveLength(3)
     const filled = svgOf('A { int b }', 'style A fill:#fff')
     expect(filled).toContain('<g class="kiva-er-stripes" fill="var(--kiva-fg-on-dark,#fff)" opacity="0.6">')
-    // A darker one, where the user wants white letters on a colour that asks for dark ones.
+    // The user's white text is hard to read on this colour, so the stripes darken it.
     expect(svgOf('A { int b }', 'style A fill:#f60,color:white')).toContain(
       '<g class="kiva-er-stripes" fill="var(--kiva-fg-on-light,#1f1f1f)"',
     )
   })
 
-  it('may be a place of the host', () => {
+  it('can be an internal link of the host', () => {
     const lines = ['A["javascript:x"]:::internal-link', 'B:::internal-link']
     const { svg, links } = renderLines(lines)
     expect(links).toEqual([
@@ -90,12 +90,12 @@ it.each([
   ],
   ['md_parent', '<path class="kiva-marker" d="M100,0L94,4L88,0L94,-4Z" fill="var(--_bg)"/>'],
   ['none', ''],
-])('the marker %s', (kind, svg) => {
+])('draws the marker %s', (kind, svg) => {
   expect(drawErMarker(kind, 100, 0, 1, 0)).toBe(svg)
 })
 
 describe('a relationship', () => {
-  it('is dashed where the entities do without each other', () => {
+  it('is dashed if it is non-identifying', () => {
     const svg = svgOf('A ||--o{ B : x', 'A ||..o{ B : y')
     expect(svg).toMatch(
       /<g class="kiva-edge kiva-er-identifying" data-id="id_entity-A-0_entity-B-1_0"><path d="[^"]*"\/>/,
@@ -105,7 +105,7 @@ describe('a relationship', () => {
     )
   })
 
-  it('of an entity with itself stands beside it, or below where others run from side to side', () => {
+  it('of an entity with itself is on its right, or below it if the diagram is horizontal', () => {
     for (const [direction, side] of [
       ['TB', 'w'],
       ['LR', 'h'],
@@ -123,28 +123,28 @@ describe('a relationship', () => {
     }
   })
 
-  it('of a group with itself has room in the drawing', () => {
+  it('of a group with itself has enough space in the drawing', () => {
     const scene = layoutOf('subgraph G', 'A', 'end', 'G ||--|| G : "a long label"')
     const { box } = scene.nodes[0]!
     expect(scene.width).toBeGreaterThan(box.x + box.w / 2 + scene.edges[0]!.label.width + 45)
   })
 })
 
-it('what begins at a group is no relationship of the entity in it', () => {
+it('relationships of a group are separate from those of the entities inside it', () => {
   const { edges } = layoutOf('subgraph G', 'A', 'end', 'A ||--|{ B : contains', 'G ||--|| C : feeds')
   const [within, from] = edges.map(({ link: { route } }) => route)
   const crossing = within!.findIndex((y, at) => at % 3 === 1 && y === from![1])
   expect(Math.abs(within![crossing - 1]! - from![0]!)).toBeGreaterThan(12)
 })
 
-it('groups that hold themselves or each other are drawn', () => {
+it('draws groups that contain themselves or each other', () => {
   const loops = Array.from({ length: 300 }, (_, at) => `N${at} ||--|| N${at} : x`)
   const lines = ['subgraph A', 'A', 'B', ...loops, 'end', 'subgraph B', 'A', 'C', 'end']
   expect(cpuTime(() => svgOf(...lines))).toBeLessThan(2000)
   expect(svgOf(...lines)).toMatch(/data-id="A".*data-id="C"/)
 })
 
-it('turns where it is too wide', () => {
+it('a diagram that is too wide changes its direction', () => {
   const lines = ['direction LR', ...Array.from({ length: 6 }, (_, at) => `E${at} ||--|| E${at + 1} : x`)]
   const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(640)
@@ -170,7 +170,7 @@ function randomErDiagram(random: () => number): string[] {
   return lines
 }
 
-it.each(seeds(60))('no entities overlap, and every line ends on its entities (seed %i)', seed => {
+it.each(seeds(60))('entities never overlap, and lines end at their entities (seed %i)', seed => {
   const scene = layoutOf(...randomErDiagram(randomFrom(seed)))
   const { nodes, edges } = scene
   expect(findOverlaps(nodes)).toEqual([])
@@ -185,7 +185,7 @@ it.each(seeds(60))('no entities overlap, and every line ends on its entities (se
   expect(findLooseEnds(ends)).toEqual([])
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     ...['A', 'B', '订单', ' ||--o{ ', ' : x', ':::x', '1', '{', '}', '"', '\n', '\n', '\n', ' ', '["x"]'],
@@ -218,7 +218,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
   }
 })
 
-it('what an entity has with itself keeps off its other relationships, also when the diagram is turned', () => {
+it('relationships of an entity with itself never touch its other relationships, even if the diagram changes its direction', () => {
   const text = ['A ||--o{ A : "parent of"', 'A ||--o{ B : has', 'B ||--o{ C : has'].join('\n')
   const { svg, width, height } = render(`erDiagram\ndirection LR\n${text}`, {
     measurer: fallbackMeasurer,

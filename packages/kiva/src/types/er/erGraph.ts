@@ -1,4 +1,4 @@
-// The boxes and lines that an entity relationship diagram is drawn with.
+// Converts an entity relationship diagram into the boxes and lines that are drawn.
 import { removeOverriddenDeclarations } from '../../svg/style.ts'
 import type { ErAttribute, ErModel } from './model.ts'
 
@@ -8,9 +8,9 @@ export interface ErGraphNode {
   alias: string
   attributes: readonly ErAttribute[]
   isGroup: boolean
-  /** The group around it. */
+  /** Id of the group that contains the node. */
   parentId: string | undefined
-  /** Nodes share these lists. */
+  /** Several nodes may share the same list. */
   cssStyles: readonly string[]
   cssCompiledStyles: readonly string[]
   cssClasses: string
@@ -32,7 +32,10 @@ interface ErGraph {
   edges: ErGraphEdge[]
 }
 
-/** Groups come before what they hold. An entity named like a group is that group. */
+/**
+ * Returns groups before their members. An entity with the name of a group isn't drawn: its relationships belong to the
+ * group.
+ */
 export function erToGraph(model: ErModel): ErGraph {
   const { subgraphs, subgraphLookup, entities, relationships } = model
   const parents = new Map(subgraphs.flatMap(({ id, nodes }) => nodes.map(node => [node, id] as const)))
@@ -87,7 +90,10 @@ export function erToGraph(model: ErModel): ErGraph {
   return { nodes, edges }
 }
 
-/** The declarations of classes that are separated by blanks. Many nodes share one list, so each is put together once. */
+/**
+ * Returns a function that combines the declarations of several CSS classes, separated by spaces. Results are cached,
+ * because many nodes have the same classes.
+ */
 function createClassStyleResolver({ classes }: ErModel): (names: string) => readonly string[] {
   const cache = new Map<string, readonly string[]>()
   return names => {

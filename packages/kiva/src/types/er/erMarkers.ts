@@ -1,11 +1,14 @@
-// The crow's feet, bars and circles that say how many of an entity there are.
+// Draws crow's feet, bars and circles, which show the cardinalities of a relationship.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 
 const CIRCLE = ' r="3.5" fill="var(--_bg)"'
 
-/** `cardinality` is a cardinality in small letters. (dx, dy) points along the line into the box, which it meets at (x, y). */
+/**
+ * Draws the marker of a cardinality, such as "only_one". (`x`, `y`) is the point where the line meets the box, and
+ * (`dx`, `dy`) is the direction towards the box.
+ */
 export function drawErMarker(cardinality: string, x: number, y: number, dx: number, dy: number): string {
-  /** Across the line, `back` from the box. */
+  /** Returns a bar across the line. `back` is its distance from the box. */
   const bar = (back: number) => {
     const [atX, atY] = [x - back * dx, y - back * dy]
     return formatSvgNumbers`M${atX + 5 * dy},${atY - 5 * dx}L${atX - 5 * dy},${atY + 5 * dx}`

@@ -1,4 +1,4 @@
-// An entity relationship diagram between its graph and its layout: everything measured, and joined by its relationships.
+// Measures the boxes of an entity relationship diagram and connects them with links, as input for the layout.
 import type { RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
@@ -12,7 +12,10 @@ import type { ErModel } from './model.ts'
 
 export interface ErSceneEdge extends GraphSceneLink {
   edge: ErGraphEdge
-  /** The length that one between an entity and itself takes of its side, and how far its middle is from the side's. */
+  /**
+   * Only used for a relationship of an entity with itself: the length that it needs on one side (`band`), and its
+   * distance from the middle of that side (`bandAt`).
+   */
   band: number
   bandAt: number
 }
@@ -23,7 +26,7 @@ export interface ErScene extends GraphScene {
 }
 
 const MIN_BAND = 38
-/** Between two marks that say how many there are. */
+/** Distance between two markers on the same side. */
 const MARKER_GAP = 14
 
 export function createErScene(model: ErModel, options: RenderOptions, topDown: boolean): ErScene {
@@ -83,7 +86,10 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
   return { nodes, edges, direction }
 }
 
-/** Of each entity, how many relationships may end at one of its sides. Those that lead back can run on either one. */
+/**
+ * Returns the maximum number of relationships on one side of each entity. The layout may place a relationship to an
+ * earlier entity on either side, so it counts for both.
+ */
 function maxEndsPerSide(edges: readonly ErSceneEdge[], count: number): number[] {
   const [leaving, entering] = [new Array<number>(count).fill(0), new Array<number>(count).fill(0)]
   for (const { link } of edges) {
@@ -98,7 +104,7 @@ function maxEndsPerSide(edges: readonly ErSceneEdge[], count: number): number[] 
   return leaving.map((each, index) => Math.max(each, entering[index]!))
 }
 
-/** Groups may hold each other. */
+/** Removes one parent from each cycle of groups that contain each other, so that the layout gets a tree. */
 function breakGroupCycles(parents: number[]): void {
   const lastWalk = new Int32Array(parents.length).fill(-1)
   parents.forEach((_, start) => {

@@ -1,4 +1,4 @@
-// Cuts the text of an entity relationship diagram into tokens.
+// Splits entity relationship diagrams into tokens.
 import { isDigitChar, isSpaceChar, isWordChar, lowerCaseForKeywords } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import {
@@ -12,7 +12,7 @@ import type { TokenList } from '../../reading/tokenCursor.ts'
 export type Cardinality = 'ZERO_OR_ONE' | 'ZERO_OR_MORE' | 'ONE_OR_MORE' | 'ONLY_ONE' | 'MD_PARENT'
 export type ErRelationshipType = 'IDENTIFYING' | 'NON_IDENTIFYING'
 
-/** As error messages name them. */
+/** Error messages contain these names. */
 export type ErToken =
   | '$end'
   | 'INVALID'
@@ -52,7 +52,7 @@ export type ErToken =
 type Mode = 'initial' | 'block' | 'backtick' | 'style'
 type TokenTexts = readonly (readonly [text: string, kind: ErToken])[]
 
-/** What may follow anything, and be followed by anything. */
+/** These texts are always tokens, whatever the characters before and after them are. */
 const SYMBOL_TOKENS: TokenTexts = [
   ['o|', 'ZERO_OR_ONE'],
   ['o{', 'ZERO_OR_MORE'],
@@ -75,7 +75,7 @@ const SYMBOL_TOKENS: TokenTexts = [
   [']', 'SQE'],
 ]
 
-/** Longer ones first. The word ends where they do. */
+/** Longer keywords come first. A keyword only matches if it isn't part of a longer word. */
 const KEYWORDS: TokenTexts = [
   ['erdiagram', 'ER_DIAGRAM'],
   ['subgraph', 'SUBGRAPH'],
@@ -112,7 +112,7 @@ export function lexEr(text: string): TokenList<ErToken> {
 }
 
 class ErLexer extends ModeLexer<ErToken, Mode> {
-  /** Keywords may be in any case. */
+  /** Keywords are searched in lower case, because users may write them in any case. */
   private readonly lowerCaseText = lowerCaseForKeywords(this.text)
   private readonly findDirection = createDirectionFinder(this.lowerCaseText, ['tb', 'bt', 'rl', 'lr'])
   private readonly endOfGenericType = createGenericTypeFinder(this.text)
@@ -218,8 +218,8 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
 }
 
 /**
- * The end of a type such as "Map~K, V~", which begins in the word at a place and goes on to the last "~" of its line;
- * -1 for none. What was found is searched again only behind it.
+ * Returns a function that finds the end of a generic type such as "Map~K, V~": the last "~" of the line, or -1. It
+ * never searches the same part of the text twice.
  */
 function createGenericTypeFinder(text: string): (at: number) => number {
   const nextOf = (pattern: RegExp) => {

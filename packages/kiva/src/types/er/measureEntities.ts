@@ -1,4 +1,4 @@
-// How large the boxes of an entity relationship diagram are, and what stands in them.
+// Measures the boxes of an entity relationship diagram and lays out the texts inside them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
@@ -11,14 +11,17 @@ import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { ErGraphNode } from './erGraph.ts'
 import type { ErAttribute } from './model.ts'
 
-/** What the relationships of an entity with itself need of one of its sides, and how far their labels reach out. */
+/**
+ * Space for the relationships of an entity with itself: the length that they need on one side (`length`), and the space
+ * for their labels (`reach`).
+ */
 export interface SelfLoopSpace {
   isBelow: boolean
   length: number
   reach: number
 }
 
-/** What its other relationships need of the sides at which they end. */
+/** Minimum size of an entity, so that its relationships with other entities have enough space on its sides. */
 interface MinSize {
   w: number
   h: number
@@ -34,14 +37,14 @@ export interface EntityBox extends GraphSceneNode {
   node: ErGraphNode
   style: SplitStyle
   label: LabelBlock
-  /** Of the band with the name; 0 without attributes. */
+  /** Height of the part with the name, or 0 if there are no attributes. */
   headHeight: number
   rows: readonly AttributeRow[]
-  /** Where the columns begin, from the left edge. */
+  /** Left edges of the columns, relative to the left edge of the box. */
   columns: readonly number[]
   rowSize: number
   keySize: number
-  /** Relationships with itself hang below, not at the right. */
+  /** Whether relationships of the entity with itself are below it instead of on its right. */
   loopsBelow: boolean
 }
 
@@ -52,13 +55,13 @@ const COLUMN_GAP = 16
 export const ATTRIBUTE_ROW_PADDING = 9
 const COMMENT_WIDTH = 260
 const NO_WRAP = 1_000_000
-/** How far a relationship of an entity with itself reaches out, before its label. */
+/** How far a relationship of an entity with itself extends from the entity, without its label. */
 export const SELF_LOOP_REACH = 45
 export const SELF_LOOP_LABEL_DISTANCE = SELF_LOOP_REACH + 4
 
 export const attributeRowLineHeight = (fontSize: number) => Math.round(1.5 * fontSize)
 
-/** Lays out the text of a cell. Tables say the same few words again and again, so each is measured once. */
+/** Lays out the text of a cell. Tables repeat the same words many times, so the results are cached. */
 type GetCellLabel = (
   text: string,
   markdown: boolean,
@@ -120,7 +123,7 @@ export function measureErBox(
     box.padTop = label.height > 0 ? label.height + 16 : ENTITY_GROUP_PADDING
     box.padBottom = ENTITY_GROUP_PADDING
     box.minW = Math.max(label.width + 28, MIN_WIDTH)
-    // The relationships of its entities cross the same border.
+    // Relationships of the entities inside also cross the border, so let all of them use the whole side.
     box.span = Number.POSITIVE_INFINITY
     return entity
   }
@@ -144,7 +147,8 @@ export function measureErBox(
     entity.w = minWidth
     entity.h = Math.max(headTextHeight + 24, minSize.h, loopSpace?.isBelow ? 0 : loopsLength)
   }
-  // Both sides get the room, so that the entity stays in the middle.
+  // Relationships of the entity with itself are only on one side. Add their space on both sides, so that the entity
+  // stays in the middle of its box.
   const addedSize = loopSpace ? 2 * (SELF_LOOP_LABEL_DISTANCE + loopSpace.reach) : 0
   box.w = entity.w + (loopSpace?.isBelow ? 0 : addedSize)
   box.h = entity.h + (loopSpace?.isBelow ? addedSize : 0)
@@ -180,7 +184,7 @@ function withGenericTypes(rawText: string): string {
   return text === rawText ? text : text.replaceAll('<', '&lt;').replaceAll('>', '&gt;')
 }
 
-/** What a wide header leaves over is shared by the columns that hold something. */
+/** If the name is wider than the table, all columns that aren't empty share the remaining space. */
 function placeColumns(rows: readonly AttributeRow[], minWidth: number): { columns: number[]; width: number } {
   const widths = [0, 0, 0, 0]
   for (const { cells } of rows)

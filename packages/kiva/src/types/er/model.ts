@@ -1,4 +1,4 @@
-// An entity relationship diagram, as its text describes it. All maps keep the order of the text.
+// The model of an entity relationship diagram. All maps keep the order of the text.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { compactLongDeclarationList } from '../../svg/style.ts'
@@ -14,28 +14,28 @@ export interface ErAttribute {
 interface ErEntity {
   id: string
   label: string
-  /** Shown in place of the label, empty for none. */
+  /** Text that is shown instead of the label. Empty if the entity has no alias. */
   alias: string
   attributes: ErAttribute[]
-  /** Separated by single spaces, "default" first. */
+  /** Names separated by single spaces. The first is always "default". */
   cssClasses: string
-  /** Declarations. */
+  /** CSS declarations. */
   cssStyles: readonly string[]
 }
 
 interface ErRelationship {
-  /** Ids of entities, or of groups. */
+  /** Ids of entities or groups. */
   entityA: string
   entityB: string
   roleA: string
-  /** `cardB` stands at the first entity, `cardA` at the second. */
+  /** `cardB` is the cardinality at `entityA`, and `cardA` is the cardinality at `entityB`. */
   relSpec: { cardA: Cardinality; relType: ErRelationshipType; cardB: Cardinality }
 }
 
 interface ErStyleClass {
   id: string
   styles: string[]
-  /** Those among them that have a colour for text. */
+  /** Copies of the declarations that set the colour of text. */
   textStyles: string[]
 }
 
@@ -49,7 +49,7 @@ interface ErSubgraph {
   labelType: 'markdown'
 }
 
-/** A name, or the direction that a group has of its own. */
+/** The name of a member, or the direction of the group. */
 export type MemberNameOrDirection = string | { dir: string }
 
 export class ErModel extends BaseDiagramModel {
@@ -59,10 +59,10 @@ export class ErModel extends BaseDiagramModel {
   readonly entities = new Map<string, ErEntity>()
   readonly relationships: ErRelationship[] = []
   readonly classes = new Map<string, ErStyleClass>()
-  /** Inner ones come before those around them. */
+  /** Inner groups come before the groups that contain them. */
   readonly subgraphs: ErSubgraph[] = []
   readonly subgraphLookup = new Map<string, ErSubgraph>()
-  /** What is a member of some group already. */
+  /** Names that already belong to a group. */
   readonly claimed = new Set<string>()
 
   addEntity(label: string, alias = ''): ErEntity {
@@ -114,7 +114,7 @@ export class ErModel extends BaseDiagramModel {
     }
   }
 
-  /** One statement may repeat a name thousands of times, which says no more than once. */
+  /** Removes duplicates first, because a statement may repeat the same name thousands of times. */
   setClass(ids: readonly string[], classNames: readonly string[]): void {
     const classes = [...new Set(classNames)]
     const words = classes.map(name => ` ${name}`).join('')
@@ -126,7 +126,7 @@ export class ErModel extends BaseDiagramModel {
     }
   }
 
-  /** Members of another group stay there. */
+  /** Adds a group. Names that already belong to another group stay in that group. */
   addSubGraph(idText: string, members: readonly MemberNameOrDirection[], title: string): string {
     const id = idText.trim()
     const seen = new Set<string>()

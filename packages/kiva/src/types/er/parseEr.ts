@@ -1,4 +1,4 @@
-// From the text of an entity relationship diagram to its model.
+// Parses an entity relationship diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type Cardinality, type ErRelationshipType, type ErToken, lexEr } from './lexEr.ts'
@@ -70,7 +70,10 @@ class ErParser {
     read()
   }
 
-  /** What stands in a group belongs to it. */
+  /**
+   * Adds an item to the current subgraph, if there is one. Everything that is written inside a subgraph becomes a
+   * member of it.
+   */
   private addToSubgraph(member: MemberNameOrDirection): void {
     this.openSubgraphs.at(-1)?.members.push(member)
   }
@@ -143,7 +146,7 @@ class ErParser {
     this.openSubgraphs.push({ id, title, members: [] })
   }
 
-  // ---- Pieces of statements
+  // ---- Parts of statements
 
   private takeOneOf(
     allowed: ReadonlySet<ErToken>,
@@ -166,7 +169,7 @@ class ErParser {
     return names
   }
 
-  /** To the end of the statement. */
+  /** Parses styles up to the end of the statement. */
   private parseStyles(): string[] {
     const { cursor } = this
     const styles: string[] = []
@@ -180,11 +183,11 @@ class ErParser {
   }
 
   private endStatement(): void {
-    // The end of the text also ends the diagram.
+    // Don't take the token at the end of the text, because it also ends the diagram.
     if (this.cursor.kind !== 'EOF') this.takeOneOf(STATEMENT_END_TOKENS)
   }
 
-  // ---- Entities. Returns the names that the statement holds.
+  // ---- Entities and relationships. Returns the names of the entities in the statement.
 
   private parseEntityOrRelationship(): string[] {
     const { cursor, model } = this

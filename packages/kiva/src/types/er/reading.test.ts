@@ -51,17 +51,17 @@ it.each([
   ['{ `a b` 名称 2fa }', 'BLOCK_START ATTRIBUTE_WORD ATTRIBUTE_WORD CHAR ATTRIBUTE_WORD BLOCK_STOP'],
   ['style A fill:#f9f;', 'STYLE STYLE_TEXT STYLE_TEXT COLON BRKT STYLE_TEXT SEMI'],
   ['style A stroke-width:2.5px', 'STYLE STYLE_TEXT STYLE_TEXT COLON STYLE_TEXT INVALID'],
-])('the tokens of %j', (text, kinds) => {
+])('splits %j into the right tokens', (text, kinds) => {
   const found = lexEr(text).kinds.join(' ')
   expect(found.replace(/( EOF)?( \$end)?$/, '')).toBe(kinds)
 })
 
-it('a generic type goes on to the last "~" of its line', () => {
+it('a generic type extends to the last "~" of its line', () => {
   expect(lexEr('{ Map~K, V~ entries\nint b').texts.slice(1, 5)).toEqual(['Map~K, V~', 'entries', 'int', 'b'])
 })
 
-describe('an entity diagram', () => {
-  it('holds entities and how many of each belong together', () => {
+describe('the parser', () => {
+  it('reads entities, and the cardinalities of their relationships', () => {
     const { entities, relationships } = modelOf(
       'CUSTOMER ||--o{ ORDER : places order',
       'CUSTOMER }|..o| ORDER : ""',
@@ -87,7 +87,7 @@ describe('an entity diagram', () => {
     ])
   })
 
-  it('reads attributes, also those of a later block', () => {
+  it('reads attributes, including those in a later block', () => {
     const { entities } = modelOf(
       'A ||--|| B : x',
       'A["A long name"] {',
@@ -106,7 +106,7 @@ describe('an entity diagram', () => {
     expect(entities.get('B')!.attributes).toEqual([])
   })
 
-  it('reads groups: the one that ends first has an entity, and names in it are members', () => {
+  it('reads nested groups, and adds each entity only to the first group that ends', () => {
     const { subgraphs, direction, relationships } = modelOf(
       'subgraph Outer [The outer part]',
       '  direction LR',
@@ -124,7 +124,7 @@ describe('an entity diagram', () => {
     expect([direction, relationships[2]!.entityA]).toEqual(['TB', 'Outer'])
   })
 
-  it('styles entities and groups', () => {
+  it('reads the styles of entities and groups', () => {
     const { entities, subgraphs, classes } = modelOf(
       'class A early',
       'subgraph G',
@@ -158,27 +158,27 @@ describe('an entity diagram', () => {
     ['end', /Expecting 'EOF', 'NEWLINE', 'title', .*, got 'END'$/],
     ['A ?', /got '\?'$/],
     ['A\nstyle A stroke-width:2.5px', 'Lexical error on line 3. Unrecognized text.'],
-  ])('refuses %j', (text, message) => {
+  ])('rejects %j', (text, message) => {
     if (typeof message === 'string') expect(errorOf(text)).toContain(message)
     else expect(errorOf(text)).toMatch(message)
   })
 })
 
 it.each([
-  ['blanks', ' '.repeat(45_000)],
-  ['lines of blanks', ' \n'.repeat(22_000)],
+  ['spaces', ' '.repeat(45_000)],
+  ['lines that contain one space', ' \n'.repeat(22_000)],
   ['quotes', '"'.repeat(45_000)],
   ['directions', 'direction '.repeat(4_500)],
   ['digits', '1'.repeat(45_000)],
   ['ones', '1 '.repeat(22_000)],
   ['generic types', `A { ${'a~ '.repeat(15_000)}`],
-  ['tildes without a partner', `A { ${'a~\n'.repeat(15_000)}`],
+  ['unpaired tildes', `A { ${'a~\n'.repeat(15_000)}`],
   ['many names with many styles', `${repeatName('A')}\nstyle ${repeatName(',A')}x ${repeatName(',a:b')}`],
   [
     'many names with many classes',
     `${repeatName(' A')}\nclass ${repeatName(',A').slice(1)} ${repeatName(',b').slice(1)}`,
   ],
-])('reading %s takes no longer than other text', (_, text) => {
+])('parsing %s takes no longer than parsing other text', (_, text) => {
   expect(cpuTime(() => errorOf(text))).toBeLessThan(1000)
 })
 

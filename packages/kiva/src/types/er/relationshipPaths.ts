@@ -1,4 +1,4 @@
-// The lines of relationships, with a straight piece for the marker at each end.
+// Creates the lines of relationships. Each end has a straight segment for the marker.
 import { routeBetweenOutlines } from '../../scene/ends.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
@@ -36,7 +36,7 @@ function loopPath({ link, label, band, bandAt }: ErSceneEdge, node: ErScene['nod
   const { box, loopsBelow } = node
   const { w, h } = box.isGroup ? box : node
   const half = Math.max(Math.min(band / 2 - 6, 13), 1)
-  /** `away` from the side, `along` it. */
+  /** `away` is the distance from the side, `along` the distance from the middle of the loop. */
   const at = (away: number, along: number): [x: number, y: number] =>
     loopsBelow
       ? [box.x + bandAt + along, box.y + h / 2 + away]

@@ -1,4 +1,4 @@
-// Draws an entity relationship diagram: measured, laid out, and written layer by layer.
+// Draws an entity relationship diagram: measures it, lays it out, and writes its layers.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
@@ -18,9 +18,12 @@ import type { ErModel } from './model.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { entityCssClasses, writeEntitySvg } from './writeEntity.ts'
 
-/** Between ranks where relationships would read as one otherwise, however close together they should be. */
+/**
+ * Minimum distance between the rows or columns of the layout if relationships would otherwise merge. Overrides a
+ * smaller distance in the configuration.
+ */
 const MIN_RANK_GAP_IF_MERGED = 102
-/** Of more relationships some would merge all the same, and there is no time to lay them out twice. */
+/** With more relationships than this, some would merge anyway, and a second layout would take too long. */
 const MAX_EDGES_FOR_SECOND_LAYOUT = 60
 const MARKER_SPACE = 20
 const MAX_END_GAP = 18
@@ -113,7 +116,10 @@ export function layoutEr(
   return { ...scene, width, height: size.height }
 }
 
-/** Side by side, and closer together where the side is too short for them. */
+/**
+ * Places relationships of an entity with itself next to each other. If the side of the entity is too short, they move
+ * closer together.
+ */
 function placeLoops({ nodes, edges }: ErScene): void {
   const loops = edges.filter(({ link }) => link.src === link.dst)
   const totals = new Map<number, number>()

@@ -58,7 +58,7 @@ function writeStripes({ style, w, h, headHeight, rows }: EntityBox): string {
     if (index % 2 === 0) {
       const isLast = index === rows.length - 1
       stripes += rectElement(-w / 2, y, w, height, isLast ? ' style="rx:var(--_r)"' : '')
-      // Only its lower corners are those of the table.
+      // Cover the upper rounded corners of the last stripe. Only its bottom is at the end of the table.
       if (isLast) stripes += rectElement(-w / 2, y, w, height / 2, '')
     }
     y += height
@@ -78,7 +78,7 @@ function writeAttributes(entity: EntityBox, ink: string, { icons }: RenderOption
   let content = ''
   let top = headHeight - h / 2
   for (const { cells, height } of rows) {
-    // All first lines of a row stand on one line, whatever their size.
+    // The first lines of all cells in a row have the same baseline, even if their font sizes differ.
     const baseline = top + (ATTRIBUTE_ROW_PADDING + attributeRowLineHeight(rowSize)) / 2 + 0.35 * rowSize
     for (let column = 0; column < cells.length; column++) {
       const cell = cells[column]!

@@ -5,7 +5,7 @@ import { renderEventModeling } from './renderEventModeling.ts'
 
 export const eventmodelingDiagram: DiagramDefinition<EventModelingModel> = {
   type: 'eventmodeling',
-  // What looks like one may be data.
+  // Data in the diagram may look like a comment, so comments must not be removed before parsing.
   keepComments: true,
   parse: (text, _config, title) => parseEventModeling(text, title),
   render: (model, _config, options) => renderEventModeling(model, options),

@@ -1,4 +1,5 @@
-// Frames from left to right, each in the band of its lane.
+// Draws an event model from left to right. Each swimlane is a horizontal band. It contains frames, which are the steps
+// of the model.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
@@ -43,16 +44,16 @@ import {
 const MIN_BOX_WIDTH = 96
 const MAX_DATA_CHARS = 48
 const MAX_ANNOTATION_CHARS = 80
-/** How far a frame may reach over the one before it, when that is in another lane. */
+/** A frame may start this far before the end of the previous one if they are in different lanes. */
 const MAX_OVERLAP = 80
 const FRAME_GAP = 16
 const LANE_GAP = 8
-/** So many arrows have room between two lanes, */
+/** Number of arrows that fit between two lanes without additional space. */
 const ARROWS_PER_GAP = 3
-/** and so many more than on the average run between some. */
+/** Arrows aren't distributed evenly: one gap between lanes may contain this many times the average number. */
 const UNEVEN_DISTRIBUTION_FACTOR = 2
 const MIN_STRAIGHT_OVERLAP = 16
-/** So far beyond its lane an arrow may run. */
+/** How far an arrow may leave the area of the lanes. */
 const ARROW_MARGIN = 6
 const ARROW_LENGTH = markerLength('arrow_point')
 const HEADING_ATTRS = ' font-weight="var(--_hw)"'
@@ -60,14 +61,14 @@ const HEADING_ATTRS = ' font-weight="var(--_hw)"'
 interface Band {
   lane: EmLane
   label: LabelBlock
-  /** Of its last frame. */
+  /** Right edge of the last frame in this lane. */
   right: number
   top: number
   height: number
 }
 
 interface Frame {
-  /** Its place among all. */
+  /** Index among all frames. */
   id: number
   box: EmBox
   band: Band
@@ -81,9 +82,12 @@ interface Frame {
 
 interface TextSizes {
   name: number
-  /** Of all names, since engines look through a text in less time if they know it. */
+  /**
+   * Attributes of all names. They share one string, because JavaScript engines need less time to search the same string
+   * again.
+   */
   nameAttrs: string
-  /** Of lane names, notes and specifications. */
+  /** Font size of lane names, notes and specifications. */
   lane: number
   data: number
   dataLine: number
@@ -181,7 +185,7 @@ export function drawEventModeling(model: EventModelingModel, options: RenderOpti
 const maxLineWidth = (lines: readonly string[], widthOf: (line: string) => number, min: number) =>
   lines.reduce((max, line) => Math.max(max, widthOf(line)), min)
 
-/** What lanes need beyond their usual gaps for the arrows that run between them. */
+/** Returns the additional height that lanes need for the arrows between them. */
 function extraLaneHeight(
   { boxes, relations, lanes }: EventModelingModel,
   frames: ReadonlyMap<EmBox, Frame>,
@@ -193,7 +197,9 @@ function extraLaneHeight(
   return LINE_SPACING * Math.max(0, Math.ceil(arrows - ARROWS_PER_GAP))
 }
 
-/** Each begins after the one before it, though it may reach over one in another lane. */
+/**
+ * Each frame starts further to the right than the previous one. Frames in different lanes may overlap on the x axis.
+ */
 function placeFrames(
   boxes: readonly EmBox[],
   bands: ReadonlyMap<EmLane, Band>,
@@ -257,8 +263,8 @@ function writeFrame(frame: Frame, sizes: TextSizes): string {
 }
 
 /**
- * Those that would run behind other frames lead around them, hardly beyond the field in which all frames stand. Where
- * there are too many for that, they pass above the frames.
+ * Writes the arrows. If frames are in the way, an arrow is routed around them. In drawings with too many frames, it is
+ * drawn on top of them instead.
  */
 function writeArrows(
   relations: readonly EmRelation[],
@@ -309,7 +315,7 @@ function writeArrows(
 const frameRect = ({ x, y, w, h }: Frame): Rect => [x, y, x + w, y + h]
 
 interface Arrow {
-  /** Its two ends, and between them two more points if it is a curve. */
+  /** Coordinates of the arrow's start and end: `[x1, y1, x2, y2]`. A curve has two control points between them. */
   line: readonly number[]
   tip: readonly [x: number, y: number]
   direction: readonly [dx: number, dy: number]

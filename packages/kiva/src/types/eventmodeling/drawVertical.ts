@@ -1,5 +1,5 @@
-// Frames from top to bottom, each below the name of its lane. Arrows between neighbours are short; the others run along
-// the right side.
+// Draws an event model from top to bottom. Each frame, a step of the model, has the name of its swimlane above it.
+// Arrows that skip frames run along the right side.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { BOLD_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
@@ -32,9 +32,9 @@ const MIN_WIDTH = 160
 const FIRST_TRACK_WIDTH = 24
 const TRACK_DISTANCE = 8
 const FRAME_GAP = 28
-/** Beside a frame's name, for its number. */
+/** Space for the id of a frame, next to its name. */
 const ID_SPACE = 36
-/** Beside a lane's name, for an arrow that comes from above. */
+/** Space next to the name of a lane, for an arrow that comes from the frame above. */
 const ARROW_SPACE = 20
 const ARROW_LENGTH = markerLength('arrow_point')
 const HEADING_ATTRS = ' font-weight="var(--_hw)"'
@@ -108,9 +108,11 @@ export function drawEventModelingVertical(model: EventModelingModel, options: Re
   }
 }
 
-/** Arrows into one frame share a track; tracks that overlap lie side by side. Frames are named by their places. */
+/**
+ * Decides where arrows run: directly between consecutive frames, otherwise on vertical tracks on the right. All arrows
+ * to the same frame share a track. Frames are identified by their indexes.
+ */
 function planArrows({ boxes, relations }: EventModelingModel): {
-  /** Those with an arrow from right above, or to there. */
   framesWithArrowAbove: Set<number>
   tracks: Map<number, number>
   count: number
@@ -183,7 +185,7 @@ function writeFrame(
   return { svg: svg.join(''), top, w, h, laneWidth: lane.width }
 }
 
-/** Between neighbours, beside the name of the lower one's lane. */
+/** Writes an arrow between two consecutive frames. The arrow is next to the lane name of the lower frame. */
 function writeShortArrow(relation: EmRelation, source: Frame, target: Frame, left: number): string {
   const isDown = target.top > source.top
   const direction = isDown ? 1 : -1

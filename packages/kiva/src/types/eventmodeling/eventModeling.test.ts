@@ -8,8 +8,8 @@ const modelOf = (text: string) => parse(`eventmodeling\n${text}`) as unknown as 
 const arrowsOf = (text: string) =>
   modelOf(text).relations.map(({ source, target }) => `${source.id}>${target.id}`)
 
-describe('the text of an event model', () => {
-  it('has frames in lanes', () => {
+describe('the parser', () => {
+  it('assigns frames to lanes', () => {
     const { boxes, lanes } = modelOf(
       'tf 01 evt ns.Thing tf 2 ui A\nrf 03 command a.b.c tf 04 rmo ns.X tf 05 evt B',
     )
@@ -31,11 +31,11 @@ describe('the text of an event model', () => {
     ['tf 01 ui A\ntf 02 cmd B\ntf 03 rmo C\nrf 04 evt D', ['01>02', '01>03']],
     ['tf 01 ui A\ntf 02 evt B\ntf 03 cmd C ->> 02 ->> 01 ->> 02 ->> 99', ['01>02', '01>03', '02>03']],
     ['tf 01 ui A ->> 01', ['01>01']],
-  ])('%j has the arrows %j', (text, arrows) => {
+  ])('connects the frames in %j with the arrows %j', (text, arrows) => {
     expect(arrowsOf(text)).toEqual(arrows)
   })
 
-  it('may begin a line with its title, and hold comments', () => {
+  it('accepts a title at the start of a line, and comments', () => {
     const model = modelOf(
       '\n  title  My   model %% note\naccTitle: Read me\naccDescr {\n a\n  b\n}\ntf 01 ui A // title x\n/* tf 01 ui A */\n%% tf 01\ntf 02 ui titles',
     )
@@ -43,7 +43,7 @@ describe('the text of an event model', () => {
     expect(model.boxes.map(({ name }) => name)).toEqual(['A', 'titles'])
   })
 
-  it('has data, notes and specifications', () => {
+  it('reads data, notes and specifications', () => {
     const model = modelOf(
       'tf 01 ui A [[d]] `json` { "x": 1 }\ntf 02 ui B [[none]] "b"\ndata d `json` {\n\n    a: 1 \n      // b\n\n}\ndata d {\n other\n}\nnote 01 `md` {\n text\n}\ngwt 02 given evt X cmd Y then evt Z',
     )
@@ -63,7 +63,7 @@ describe('the text of an event model', () => {
     ["'a'", 'a'],
     ['"a}{"', ''],
     ['{\n  \n}', ''],
-  ])('%j holds %j', (raw, text) => {
+  ])('reads the data block %j as %j', (raw, text) => {
     expect(dataBlockText(raw)).toBe(text)
   })
 
@@ -81,27 +81,27 @@ describe('the text of an event model', () => {
       'Expecting a frame, an entity, a data block, a note, or a specification but found `01`.',
     ],
     ['tf 01 ui 灯', 'syntax', 'Lexical error on line 2.'],
-  ])('%j is refused', (text, code, message) => {
+  ])('rejects %j', (text, code, message) => {
     const error = errorOf(`eventmodeling\n${text}`)
     expect([error?.code, error?.type]).toEqual([code, 'eventmodeling'])
     expect(error?.message).toContain(message)
   })
 })
 
-describe('an event model', () => {
+describe('the drawing', () => {
   const draw = (text: string, options = {}) => renderDiagram(`eventmodeling\n${text}`, options)
   const boxesOf = (svg: string) =>
     [
       ...svg.matchAll(/kiva-node[^>]*><rect x="([\d.]+)" y="([\d.]+)" width="([\d.]+)" height="([\d.]+)"/g),
     ].map(match => match.slice(1).map(Number) as [number, number, number, number])
 
-  it('lets frames of different lanes reach over each other', () => {
+  it('lets frames of different lanes overlap on the x axis', () => {
     const [a, b] = boxesOf(draw('tf 01 ui A\ntf 02 cmd B').svg)
     expect(b![0] - a![0]).toBe(48)
     expect(draw('tf 01 ui A\ntf 02 cmd B').svg).toMatch(/kiva-edge[^>]*><path d="M[\d.]+,[\d.]+V/)
   })
 
-  it('keeps its frames apart, from left to right and from top to bottom', () => {
+  it('keeps frames apart, both from left to right and from top to bottom', () => {
     const pieces = ['ui A', 'cmd Buy.Something', 'evt It', 'rmo X { some data }', 'evt a.b', 'pcr LongName']
     for (const seed of seeds(40)) {
       const kinds = randomText(
@@ -124,7 +124,7 @@ describe('an event model', () => {
     }
   })
 
-  it('lets no arrow run along the side of a frame that it passes', () => {
+  it('never draws an arrow along the side of another frame', () => {
     const { svg } = renderDiagram(
       'eventmodeling\ntf 01 cmd PlaceOrder { "sku": "A1", "count": 2 }\ntf 02 evt OrderPlaced\ntf 03 ui Confirmation',
     )
@@ -133,7 +133,7 @@ describe('an event model', () => {
     for (const [, at] of data!.matchAll(/([\d.]+),/g)) expect(Math.abs(+x! + +w! - +at!)).toBeGreaterThan(1)
   })
 
-  it('stands upright where there is little room, with long arrows on rails of their own', () => {
+  it('runs from top to bottom if there is little space, with separate tracks for long arrows', () => {
     const text = 'tf 01 ui A\ntf 02 cmd B\ntf 03 evt C\ntf 04 rmo D ->> 01\ntf 05 evt E ->> 02'
     const { svg, width } = draw(text, { maxWidth: 300 })
     expect(width).toBe(300)
@@ -142,13 +142,13 @@ describe('an event model', () => {
     expect(draw(text, { maxWidth: 300, autoDirection: false }).svg).toBe(draw(text).svg)
   })
 
-  it('may be a note alone', () => {
+  it('can consist of a single note', () => {
     const { svg } = draw('note 01 {\n a\n\n b\n}')
     expect(svg).toContain('<rect x="8" y="8"')
     expect(svg).not.toContain('kiva-em-lane')
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = [
       ...['tf 01 ui A\n', 'rf 02 evt b.C ', '->> 01 ', '[[d]]', '{ x }', '`md`', '"y"', 'data d {\na\n}\n'],
       ...[

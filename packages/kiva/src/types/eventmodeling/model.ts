@@ -1,4 +1,4 @@
-// An event model: frames in their order, each in a lane, and what leads from one to another.
+// Builds an event model: the frames in their order, the lanes that contain them, and the relations between frames.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
@@ -17,11 +17,11 @@ export interface EmLane {
 export interface EmBox {
   id: string
   kind: EventModelEntityKind
-  /** As written, with its namespace. */
+  /** The name as written, including the namespace. */
   entity: string
   name: string
   namespace?: string
-  /** A story begins anew here. */
+  /** Whether a new sequence of frames starts here, so that no arrow from an earlier frame is added automatically. */
   reset: boolean
   lane: EmLane
   data?: string
@@ -56,7 +56,7 @@ export interface EventModelingModel extends DiagramTexts {
   entities: string[]
 }
 
-/** What a line about a frame says. */
+/** A frame as written in the text, before it is assigned to a lane. */
 export interface ParsedEventFrame {
   id: string
   kind: EventModelEntityKind
@@ -65,9 +65,9 @@ export interface ParsedEventFrame {
   sources: string[]
   dataName?: string
   dataType?: string
-  /** As written, with its braces or quotes. */
+  /** The data as written, including braces or quotes. */
   inlineData?: string
-  /** In the text. */
+  /** Position of the frame in the text. */
   start: number
 }
 
@@ -75,7 +75,7 @@ export interface EventModelStatements {
   texts: DiagramTexts
   entities: string[]
   frames: ParsedEventFrame[]
-  /** Blocks as written, by their names. */
+  /** Data blocks by name. They still include their braces. */
   data: Map<string, string>
   notes: EmNote[]
   specifications: EmSpecification[]
@@ -131,7 +131,10 @@ function createBox(frame: ParsedEventFrame, lanes: LaneList, blocks: ReadonlyMap
   return box
 }
 
-/** Of the frame added last: those it names, or the nearest before it in another lane. */
+/**
+ * Returns the frames from which arrows lead to the last frame: those that the text names, or otherwise the nearest
+ * earlier frame in another lane.
+ */
 function sourcesOf(
   { sources, reset }: ParsedEventFrame,
   boxes: readonly EmBox[],
@@ -157,7 +160,7 @@ function groupOf(kind: EventModelEntityKind): LaneGroup {
   return kind === 'ui' || kind === 'processor' ? 'trigger' : 'state'
 }
 
-/** Each is made when the first frame needs it. */
+/** The lanes of a model. A lane is created when the first frame needs it. */
 class LaneList {
   private readonly lanes = new Map<string, EmLane>()
   private readonly namespaces = new Map<LaneGroup, number>()
@@ -184,7 +187,7 @@ class LaneList {
   }
 }
 
-/** What is in the braces or quotes, without the indentation that its lines share. */
+/** Returns the content of the braces or quotes. Removes the indentation that all lines have in common. */
 export function dataBlockText(delimitedText: string): string {
   const open = delimitedText.indexOf('{')
   const close = delimitedText.lastIndexOf('}')

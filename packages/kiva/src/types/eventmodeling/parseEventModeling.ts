@@ -1,4 +1,4 @@
-// Reads the statements of an event model. Each is known by its first word, wherever it stands.
+// Parses event models. The first word of a statement determines its type. Statements don't have to start on a new line.
 import { cleanDiagramTexts } from '../../reading/diagramTexts.ts'
 import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'
@@ -58,7 +58,7 @@ class EventReader {
     return this.statements
   }
 
-  /** The name of the current kind, "" at the end. */
+  /** Name of the current token. Empty at the end of the text. */
   private get tokenName(): string {
     return EVENT_MODELING_TOKENS[this.parser.kind]?.name ?? ''
   }
@@ -156,7 +156,7 @@ class EventReader {
     this.statements.frames.push(frame)
   }
 
-  /** The first of a name counts. */
+  /** If several data blocks have the same name, only the first is used. */
   private readData(): void {
     const name = this.expect('EM_ID')
     this.readDataType()
@@ -176,7 +176,7 @@ class EventReader {
     const given = this.readEntityNames()
     const when = this.accept('when') ? this.readEntityNames() : []
     this.expect('then')
-    // biome-ignore lint/suspicious/noThenProperty: it is a list, which nobody takes for a promise
+    // biome-ignore lint/suspicious/noThenProperty: `then` is a list here, so this object can't be mistaken for a promise
     this.statements.specifications.push({ frame, given, when, then: this.readEntityNames() })
   }
 

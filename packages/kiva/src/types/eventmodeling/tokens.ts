@@ -1,4 +1,4 @@
-// The words of an event model. Line breaks mean nothing between them.
+// The tokens of event models. Line breaks between them have no meaning.
 import { isBlankChar, isWordChar } from '../../reading/characters.ts'
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { skipSpace } from '../../reading/scanning.ts'
@@ -12,7 +12,10 @@ const EM_ID: TokenDef = {
   first: `_${LETTERS}${LETTERS.toUpperCase()}`,
 }
 
-/** Names are half of a text, and an expression takes several times as long for them. */
+/**
+ * Returns the end of a name. A regular expression would take several times as long, and half of a typical text consists
+ * of names.
+ */
 function endOfName(text: string, position: number): number {
   let end = position
   while (isWordChar(text.charCodeAt(end))) end++
@@ -26,7 +29,10 @@ const KEYWORDS = [
 ]
 const SYMBOLS = ['->>', '[[', ']]', '`', '.']
 
-/** Where such a text may begin: at a blank, or first on its line. Elsewhere its word is a name. */
+/**
+ * Creates a token for a title or description, which is only recognized at the start of a line or after a space.
+ * Anywhere else, its keyword is an ordinary name.
+ */
 function createTextStatementToken(def: TokenDef, name: string): TokenDef {
   const pattern = def.pattern instanceof RegExp ? new RegExp(def.pattern.source, 'y') : undefined
   const scanner = (): TokenMatcher => {
@@ -45,7 +51,7 @@ function createTextStatementToken(def: TokenDef, name: string): TokenDef {
 
 const BLOCK_START = /\{[\t ]*\r?\n/y
 
-/** To a closing brace that stands first on its line. */
+/** A data block ends at the first line that starts with a closing brace. */
 function endOfDataBlock(text: string, position: number): number {
   const contentStart = endOfMatch(BLOCK_START, text, position)
   if (contentStart < 0) return -1

@@ -1,5 +1,5 @@
-// What both drawings of an event model share: lines of data, the grounds of boxes, arrows, and the boxes below the
-// frames.
+// Writes the parts that the horizontal and vertical drawings have in common: lines of data, backgrounds of boxes,
+// arrows, and the notes and specifications below the frames.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeEntities } from '../../reading/entities.ts'
@@ -9,10 +9,10 @@ import type { LabelBlock } from '../../text/label.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { EmBox, EmRelation, EventModelEntityKind, EventModelingModel } from './model.ts'
 
-/** Between a box and its texts. */
+/** Distance between the border of a box and its texts. */
 export const BOX_PADDING_X = 12
 export const BOX_PADDING_Y = 10
-/** Between a box's name and its data. */
+/** Distance between the name of a box and its data. */
 export const NAME_TO_DATA_GAP = 6
 export const GAP_BELOW_TITLE = 12
 export const ANNOTATION_GAP = 8
@@ -55,7 +55,7 @@ export function writeTextLines(
   return spansSvg && `<text${attrs} xml:space="preserve">${spansSvg}</text>`
 }
 
-/** The lines of a label, for `writeTextLines`. */
+/** Returns the plain text of each line of a label, for `writeTextLines`. */
 export const plainTextLines = ({ lines }: LabelBlock) =>
   lines.map(runs => runs.map(({ text }) => text).join(''))
 
@@ -63,7 +63,10 @@ export function eventBoxAttrs({ id, kind, reset }: EmBox): string {
   return `class="kiva-node kiva-em-${kind}${reset ? ' kiva-em-reset' : ''}" data-id="${decodeAndEscape(id)}"`
 }
 
-/** `framed` draws a border under the colour too. */
+/**
+ * Writes the background of a box: a translucent rectangle in the colour of its kind, on top of one in the page colour.
+ * `framed` adds a border, which boxes without a colour always have.
+ */
 export function writeBoxBackground(
   { kind }: EmBox,
   x: number,
@@ -81,7 +84,10 @@ export function writeBoxBackground(
   return `${backgroundRect}${rect} fill="${color}" stroke="${color}" fill-opacity="0.22"${ROUNDED_STYLE}/>`
 }
 
-/** From its tip, an arrow points in a direction along one axis. */
+/**
+ * Writes an arrow. `data` is the path of its line. The arrowhead has its tip at (x, y) and points in the direction (dx,
+ * dy), which is parallel to an axis.
+ */
 export function writeArrow(
   { source, target }: EmRelation,
   data: string,
@@ -93,7 +99,7 @@ export function writeArrow(
   return `<g class="kiva-edge" data-id="${id}"><path d="${data}" fill="none" stroke="var(--_l)"/>${marker}</g>`
 }
 
-/** A note or a specification. */
+/** A note or specification, which is drawn below the frames. */
 interface Annotation {
   kind: 'note' | 'specification'
   frame: string

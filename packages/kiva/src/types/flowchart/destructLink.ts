@@ -1,4 +1,4 @@
-// What the strokes of a link say: "-->", "-. text .->", "<==>".
+// Parses links such as "-->", "-. text .->" or "<==>".
 import type { LinkAttributes } from './flowModel.ts'
 
 const INVALID_LINK: LinkAttributes = { type: 'INVALID', stroke: 'INVALID' }
@@ -15,7 +15,7 @@ const START_MARKS = new Map([
   ['o', 'arrow_circle'],
 ])
 
-/** `opening` is the first part of a link whose text stands between two. */
+/** For a link with a text, such as "-- text -->", `partBeforeLabel` is "--" and `linkText` is "-->". */
 export function destructLink(linkText: string, partBeforeLabel?: string): LinkAttributes {
   const text = linkText.trim()
   let body = text.slice(0, -1)

@@ -1,4 +1,4 @@
-// One drawing of a flowchart: measured, laid out, and written layer by layer.
+// Draws one variant of a flowchart, such as the compact one: measures it, lays it out, and writes its layers.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'

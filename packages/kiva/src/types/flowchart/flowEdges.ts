@@ -1,4 +1,4 @@
-// How the edges of a flow diagram look, and the paths that they follow.
+// Determines the appearance and the paths of edges in flow diagrams.
 import type { RenderOptions } from '../../contract/options.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
@@ -14,7 +14,7 @@ const THICKNESS_ATTRS = new Map([
   ['dotted', ' stroke-dasharray="3 4"'],
 ])
 
-/** `pathOf` gives nothing for an edge that shows its label alone. */
+/** `pathOf` returns undefined for an edge that only shows its label. */
 export function writeFlowEdges(
   edges: readonly FlowSceneEdge[],
   pathOf: (sceneEdge: FlowSceneEdge) => EdgePath | undefined,
@@ -40,8 +40,9 @@ export function writeFlowEdges(
 }
 
 /**
- * All edges at one side of a node begin their bends at one distance. With `groupByDirection`, only those do that bend the same way:
- * one that leaves would run into one that arrives beside it.
+ * Returns a function that creates the path of an edge. Edges on the same side of a node start to bend at the same
+ * distance from it. With `groupByDirection`, this only applies to edges that bend in the same direction, because an
+ * outgoing edge could otherwise run into an incoming one next to it.
  */
 export function createFlowchartPaths(
   scene: FlowScene,
@@ -88,7 +89,10 @@ export function createFlowchartPaths(
   }
 }
 
-/** Where a line first bends to, seen along the side that it ends at: 0 back, 1 nowhere, 2 ahead. */
+/**
+ * Returns the direction in which the edge first bends along the side of the node: 0 for left or up, 1 for no bend, 2
+ * for right or down.
+ */
 function bendDirection(route: readonly number[], end: number, step: 3 | -3, side: NodeSide | -1): number {
   const along = side & 1
   for (let at = end + step; at >= 0 && at < route.length; at += step) {

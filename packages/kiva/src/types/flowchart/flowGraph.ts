@@ -1,12 +1,12 @@
-// The nodes and edges that are laid out and drawn, made of a model: collapsed groups stand for what they hold, and
-// classes have become styles.
+// Converts the model of a flow diagram into the nodes and edges that are drawn. Collapsed groups hide their contents,
+// and classes are replaced by their style declarations.
 import type { LabelType } from '../../reading/labelType.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarations } from '../../svg/style.ts'
 import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
 export interface FlowGraph {
-  /** Outer groups, inner ones, then vertices. */
+  /** Outer groups come first, then inner groups, then vertices. */
   nodes: FlowGraphNode[]
   edges: FlowGraphEdge[]
 }
@@ -16,7 +16,10 @@ export interface FlowGraphNode {
   label: string
   labelType: LabelType
   parentId?: string
-  /** Declarations for this element, after those of its classes. */
+  /**
+   * `cssStyles` are the declarations of this element only. They override `cssCompiledStyles`, the declarations from its
+   * classes.
+   */
   cssStyles: readonly string[]
   cssCompiledStyles: readonly string[]
   cssClasses: string
@@ -32,7 +35,7 @@ export interface FlowGraphNode {
   assetWidth?: number
   assetHeight?: number
   constraint?: string
-  /** In agent flows: what a vertex is, and the place of a group in the series' colours. */
+  /** Only in agent flows: the kind of a vertex, and the index of a group's series colour. */
   kind?: string
   colorIndex?: number
 }
@@ -63,13 +66,19 @@ export function assetShapeName({ img, icon, form, type }: FlowNode): string {
   return type === 'round' ? 'roundedRect' : type
 }
 
-/** What a diagram type makes of its groups and vertices. */
+/** How a diagram type converts its groups and vertices into nodes. */
 interface GraphConversion {
   groupShape: string
   shapeOf(vertex: FlowNode): string
-  /** Groups that don't show are left out. The outermost come first. */
+  /**
+   * Maps the ids of members to the ids of their groups. `groups` starts with the outermost groups, and leaves out
+   * hidden ones.
+   */
   parentsOf(groups: readonly FlowSubgraph[]): ReadonlyMap<string, string>
-  /** Whether a collapsed group shows the loops of what it hides. */
+  /**
+   * Whether an edge from a vertex to itself is still drawn if a collapsed group hides the vertex. The edge then
+   * connects the group with itself.
+   */
   showsHiddenLoops: boolean
 }
 
@@ -80,7 +89,7 @@ const FLOWCHART_CONVERSION: GraphConversion = {
   showsHiddenLoops: false,
 }
 
-/** `curve` holds for edges without one of their own. */
+/** `curve` is the default for edges without a curve of their own. */
 export function flowchartToGraph(
   model: FlowModel,
   curve?: string,
@@ -113,7 +122,8 @@ export function flowchartToGraph(
     if (collapsedGroupOf.has(vertex.id)) continue
     const group = groupNodes.get(vertex.id)
     if (group) {
-      // An edge that names a group makes a vertex, which knows nothing of what the group was given before.
+      // An edge to a group also creates a vertex with the group's id. Combine the classes of both, because the vertex
+      // lacks those that the group already had.
       const classes = [...new Set([...(model.subgraph(vertex.id)?.classes ?? []), ...vertex.classes])]
       group.cssStyles = vertex.styles
       group.cssCompiledStyles = resolveClassStyles(classes)
@@ -168,7 +178,10 @@ function arrowTypes({ type, stroke }: FlowEdge): Pick<FlowGraphEdge, 'arrowTypeS
   return { arrowTypeStart: single === type ? 'none' : single, arrowTypeEnd: single }
 }
 
-/** The declarations of a list of classes. Many nodes share one list, so each is put together once. */
+/**
+ * Returns a function that combines the declarations of several classes. Many nodes have the same classes, so the
+ * results are cached.
+ */
 function createClassStyleResolver({ classes }: FlowModel): (names: readonly string[]) => readonly string[] {
   const stylesByClass = new Map<string, readonly string[]>()
   const stylesByList = new Map<string, readonly string[]>()
@@ -192,7 +205,10 @@ function createClassStyleResolver({ classes }: FlowModel): (names: readonly stri
   }
 }
 
-/** What `linkStyle` says of an edge. One statement may name thousands of them. */
+/**
+ * Returns a function that adds the default declarations to those of an edge. Results are cached, because one
+ * `linkStyle` statement may apply to thousands of edges.
+ */
 function createEdgeStyleResolver({
   defaultEdgeStyle = [],
 }: FlowModel): (own: readonly string[] | undefined) => readonly string[] {
@@ -210,8 +226,8 @@ function createEdgeStyleResolver({
 }
 
 /**
- * What doesn't show, and the collapsed group that shows in its place: the outermost one around it. Groups may hold each
- * other; then the one that closed first shows.
+ * Maps the id of each hidden element to the outermost collapsed group around it, which is shown instead. If collapsed
+ * groups contain each other, the one that ends first in the text is shown.
  */
 function findCollapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, string> {
   const hidden = new Map<string, string>()
@@ -231,7 +247,8 @@ function findCollapsedGroups({ subgraphs }: FlowModel): ReadonlyMap<string, stri
       }
     }
   }
-  // Whoever hides a group was found after what the group itself hides.
+  // A collapsed group can itself be hidden, so replace it by the outermost one. Go backwards: the entry of a hidden
+  // group comes after those of its members, but has to be final before they use it.
   for (const [id, into] of [...hidden].reverse()) hidden.set(id, hidden.get(into) ?? into)
   return hidden
 }

@@ -1,12 +1,15 @@
-// Cuts the text of a flow diagram into tokens. What a character means depends on where it stands, so the lexer keeps a
-// stack of modes. It never fails: where nothing fits it ends the list, and the parser says so when it gets there.
+// Splits flow diagrams into tokens, with a stack of modes for the different contexts. It never throws: if no rule
+// matches, the list ends, and the parser reports the error there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import { createDirectionFinder } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
-/** As error messages name them. Each language has its own words for groups. */
+/**
+ * Error messages contain these names. Some tokens only exist in one language, such as the keywords for groups
+ * ("subgraph" and "flow").
+ */
 export type FlowToken =
   | '$end'
   | 'INVALID'
@@ -86,7 +89,7 @@ export type FlowToken =
   | 'SPACE'
   | 'EOF'
 
-/** The text of a link stands between two parts of it; what ends it depends on its strokes. */
+/** Modes for text in the middle of a link, as in "-- text -->". The style of the line determines what ends the text. */
 type EdgeMode = 'normalEdge' | 'thickEdge' | 'dottedEdge'
 type Mode =
   | 'default'
@@ -106,26 +109,29 @@ type Mode =
   | 'shapeData'
   | 'shapeDataString'
 
-/** Where the languages that share this lexer differ. */
+/** The differences between the languages that use this lexer. */
 export interface FlowDialect {
   keywords: Keywords
-  /** By the character that a link's strokes begin with: what it may be, in the order in which that is tried. */
+  /**
+   * Patterns for links, by the first character of the line, such as "-" or "=". The first matching pattern is used. If
+   * it has a `textMode`, the text of the link follows.
+   */
   links: ReadonlyMap<string, readonly (readonly [pattern: RegExp, textMode?: EdgeMode])[]>
-  /** What ends the text of a link. */
+  /** Patterns that end the text of a link. */
   linkEnds: Partial<Record<EdgeMode, RegExp>>
-  /** What may stand before the strokes. */
+  /** Characters that a link may have before its line, such as the "x" in "x--x". */
   linkMarks: string
   invisibleLink?: RegExp
   blanks: RegExp
-  /** Comments reach the lexer, and are tokens between statements. */
+  /** Whether the text still contains comments, which are tokens between statements. */
   hasComments: boolean
 }
 
 type Keyword = readonly [word: string, kind: FlowToken, after?: RegExp]
-/** By their first letter: the lexer asks at every character. */
+/** Keywords by their first letter, because the lexer looks for them at every character. */
 type Keywords = ReadonlyMap<string, readonly Keyword[]>
 
-/** Every flow diagram has these. */
+/** The keywords of all flow diagrams. */
 const FLOW_KEYWORDS: readonly Keyword[] = [
   ['classDef', 'CLASSDEF'],
   ['class', 'CLASS'],
@@ -136,7 +142,10 @@ const FLOW_KEYWORDS: readonly Keyword[] = [
   ...['_self', '_blank', '_parent', '_top'].map(word => [word, 'LINK_TARGET'] as const),
 ]
 
-/** Each with the white space that belongs to its token. What another word begins with comes after that word. */
+/**
+ * Groups keywords by their first letter. Longer keywords have to come first, such as "classDef" before "class". `after`
+ * matches white space that belongs to the token.
+ */
 export function groupKeywordsByFirstLetter(...dialectKeywords: Keyword[]): Keywords {
   const table = new Map<string, Keyword[]>()
   for (const keyword of [...FLOW_KEYWORDS, ...dialectKeywords]) {
@@ -157,7 +166,7 @@ const SINGLE_CHAR_TOKENS = new Map<string, FlowToken>([
   ['^', 'UP'],
 ])
 
-/** Longer ones first. Each begins a label, whose mode follows. */
+/** Texts that start a label, each with the mode for reading that label. Longer texts come first. */
 const LABEL_OPENERS: readonly (readonly [text: string, kind: FlowToken, mode: Mode])[] = [
   ['(-', '(-', 'ellipse'],
   ['([', 'STADIUMSTART', 'text'],
@@ -193,7 +202,7 @@ const EDGE_STROKES: Record<EdgeMode, readonly string[]> = {
   dottedEdge: ['.', '-'],
 }
 
-/** What a text that ends too early is short of. */
+/** The kind of token that is added if the text ends in this mode, for example because a quote is missing. */
 const CLOSING_TOKENS: Partial<Record<Mode, FlowToken>> = {
   default: 'EOF',
   accTitle: 'acc_title_value',
@@ -204,7 +213,7 @@ const CLOSING_TOKENS: Partial<Record<Mode, FlowToken>> = {
   callbackArgs: 'CALLBACKARGS',
 }
 
-/** With the end of each token in the text, which its own text doesn't always tell. */
+/** Also contains the end of each token in the text, because the token's own text may have a different length. */
 export interface FlowTokens extends TokenList<FlowToken> {
   ends: number[]
 }
@@ -220,12 +229,19 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   private readonly trapezoidEnd: RegExp
   private hasHeader = false
 
-  /** The white space that was last looked past, and whether a link follows it: asked at each of its blanks. */
+  /**
+   * Caches, so that the lexer doesn't repeat a search at each space: the white space that was skipped last
+   * (`lastSpace`), the last position without a link (`noLinkAt`), and the end of the spaces before a possible comment
+   * (`blanksEnd`).
+   */
   private lastSpace = { start: -1, end: -1 }
   private noLinkAt = -1
   private blanksEnd = -1
   private readonly findDirection: ReturnType<typeof createDirectionFinder>
-  /** The next "@", and the word that was last searched for one that ends an edge's id, and where that stands. */
+  /**
+   * The position of the next "@" (`nextAtSign`), and the end of the current word (`currentWord`). `sign` is the
+   * position of the "@" that ends an edge's id in this word, or -1.
+   */
   private nextAtSign: number
   private currentWord = { end: -1, sign: -1 }
 
@@ -329,7 +345,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     )
   }
 
-  /** Other ones begin the data of a node. */
+  /** Whether the "@" at this position ends the id of an edge. An "@" before "{" starts the data of a node instead. */
   private isEndOfEdgeId(at: number): boolean {
     const next = this.text[at + 1]
     return this.text[at] === '@' && next !== undefined && next !== '{' && next !== '"'
@@ -404,7 +420,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     return isUnicodeLetter(code) && this.takeToken('UNICODE_TEXT', position + 1)
   }
 
-  /** Blanks before it belong to it. */
+  /** Takes the comment at `start`, including the spaces before it. */
   private comment(start: number): boolean {
     const end = this.commentEnd(start)
     return end >= 0 && this.takeToken('COMMENT', end)
@@ -419,7 +435,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     return this.blanksEnd
   }
 
-  /** -1 where no comment begins. */
+  /** Returns the end of the comment that starts at this position, or -1 if there is none. */
   private commentEnd(at: number): number {
     if (!this.dialect.hasComments || !this.text.startsWith('%%', at) || this.text[at + 2] === '{') return -1
     const end = this.text.indexOf('\n', at)
@@ -443,7 +459,10 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   // ---- Links
 
-  /** The character that tells the kind of a link from here on, past white space and a mark. */
+  /**
+   * Returns the first character of a link's line, such as the "-" in "x--x". Skips white space and the mark before the
+   * line.
+   */
   private strokeAfter(at: number): string | undefined {
     const start = this.endOfSpace(at)
     const char = this.text[start]
@@ -463,7 +482,10 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     return false
   }
 
-  /** A statement may go on with a link, but "x" and "o" at its beginning are nodes. */
+  /**
+   * Whether there is an "x" or "o" at the start of a statement. Links can begin with these letters, but here they are
+   * always nodes, because a link needs a node before it.
+   */
   private isNodeAtStatementStart(start: number): boolean {
     const { text } = this
     if (text[start] !== 'x' && text[start] !== 'o') return false
@@ -500,7 +522,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     while (stop < text.length && text[stop] !== '"' && !isStroke(stop)) {
       if (isSpaceChar(text.charCodeAt(stop))) {
         if (endOfLink(stop) >= 0) break
-        // Behind the blanks it is the same question.
+        // Skip all white space at once. `endOfLink` ignores it, so the result would be the same at each space.
         stop = this.endOfSpace(stop)
         continue
       }

@@ -1,5 +1,4 @@
-// A flow diagram as its text describes it: what flowcharts, swimlanes and agent flows have in common. The parser fills
-// it statement by statement; drawing only reads it.
+// The model of a flow diagram: everything that flowcharts, swimlanes and agent flows have in common.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
@@ -14,7 +13,7 @@ export interface FlowNode {
   id: string
   text: string
   labelType: LabelType
-  /** The shape's name; absent for a vertex without brackets. */
+  /** Name of the shape. Undefined for a vertex without brackets. */
   type?: string
   styles: string[]
   classes: string[]
@@ -27,26 +26,26 @@ export interface FlowNode {
   assetHeight?: number
   link?: string
   linkTarget?: string
-  /** The others are those of agent flows. */
+  /** The following properties are only used by agent flows. */
   isConnector?: true
   props?: Record<string, string>
   metadata?: Record<string, unknown>
 }
 
 export interface LinkAttributes {
-  /** "arrow_point", "double_arrow_circle", "arrow_open" … or "INVALID". */
+  /** Type of the arrowheads, such as "arrow_point", "double_arrow_circle" or "arrow_open", or "INVALID". */
   type: string
   /** "normal", "thick", "dotted", "invisible" or "INVALID". */
   stroke: string
-  /** In ranks. */
+  /** Minimum number of ranks between both ends. Ranks are the rows or columns of the layout. */
   length?: number
-  /** What a link of an agent flow means. */
+  /** Only in agent flows: the meaning of the link. */
   edgeSemantic?: 'sequence' | 'failure' | 'reference'
 }
 
 export interface LinkSpec extends LinkAttributes {
   text?: LabelText
-  /** As written, with its "@". */
+  /** The id as written, including the "@" at its end. */
   id?: string
 }
 
@@ -62,7 +61,7 @@ export interface FlowEdge extends LinkAttributes {
   style?: string[]
   animate?: unknown
   animation?: unknown
-  /** In agent flows. */
+  /** Only in agent flows. */
   metadata?: Record<string, unknown>
 }
 
@@ -79,15 +78,19 @@ export interface FlowSubgraph {
 export interface FlowClassDef {
   id: string
   styles: readonly string[]
-  /** Those that colour text. */
+  /** Copies of the declarations that set the colour of text. */
   textStyles: readonly string[]
 }
 
-/** What the body of a subgraph holds: vertices, closed subgraphs and directions. */
+/**
+ * Content of a subgraph: the vertices of a statement, the id of a nested subgraph, or the direction of the subgraph.
+ */
 export type VertexIdsOrDirection = string | readonly string[] | { dir: string }
 
 export interface FlowModelOptions {
-  /** Groups without a direction of their own take the diagram's, or else `direction`. */
+  /**
+   * Whether groups without a direction inherit the diagram's direction. If the diagram has none, they use `direction`.
+   */
   inheritDir: boolean
   direction?: string
   maxEdges?: number
@@ -106,9 +109,9 @@ export abstract class FlowModel extends BaseDiagramModel {
   abstract readonly type: string
   direction?: string
   readonly nodes = new Map<string, FlowNode>()
-  /** By their place here they are named by `linkStyle`. */
+  /** `linkStyle` statements refer to edges by their index in this list. */
   readonly edges: FlowEdge[] = []
-  /** Inner ones come before those around them. */
+  /** Inner subgraphs come before the subgraphs that contain them. */
   readonly subgraphs: FlowSubgraph[] = []
   readonly classes = new Map<string, FlowClassDef>()
   readonly tooltips = new Map<string, string>()
@@ -134,14 +137,14 @@ export abstract class FlowModel extends BaseDiagramModel {
     return this.edgeById.get(edgeId)
   }
 
-  /** Makes the vertex when there is none. */
+  /** Adds styles to a vertex. Creates the vertex if it doesn't exist. */
   abstract addStyles(id: string, styles: readonly string[]): void
 
   protected createFlowError(message: string, code: KivaErrorCode = 'semantic'): KivaError {
     return new KivaError(message, code, { type: this.type })
   }
 
-  /** The vertex of this id, made when there is none. It is called by its id until it is given a label, which may be blank. */
+  /** Returns the vertex with this id, and sets its text if a label is given. Without any label, the text is the id. */
   protected findOrCreateVertex(id: string, label: LabelText | undefined): FlowNode {
     let node = this.nodes.get(id)
     if (!node) {
@@ -207,7 +210,7 @@ export abstract class FlowModel extends BaseDiagramModel {
       return
     }
     for (const index of linkIndices) this.edgeAt(index).style = styles
-    // A line that only has a colour would be filled with black.
+    // SVG fills a path with black if no fill is set, even if the path is only a line.
     if (styles.length > 0 && !styles.some(style => style.startsWith('fill'))) styles.push('fill:none')
   }
 
@@ -231,7 +234,7 @@ export abstract class FlowModel extends BaseDiagramModel {
       .map(entry => entry.replace('fill', 'bgFill'))
     for (const id of new Set(classNames.split(','))) {
       const existing = this.classes.get(id)
-      // One statement may name thousands of classes: they share its lists, so nobody may change those.
+      // Create new lists instead of changing the existing ones, because thousands of classes may share them.
       const [styles, textStyles] = existing
         ? [existing.styles.concat(entries), existing.textStyles.concat(textEntries)]
         : [entries, textEntries]
@@ -261,12 +264,12 @@ export abstract class FlowModel extends BaseDiagramModel {
     this.setClass(ids, 'clickable')
   }
 
-  /** The callback's name is for pages that run scripts; nothing is ever called. */
+  /** Makes the elements look clickable. Their callbacks are never called. */
   setClickEvent(ids: string): void {
     this.setClass(ids, 'clickable')
   }
 
-  // ---- The diagram itself
+  // ---- Directions and subgraphs
 
   setDirection(directionText: string): void {
     const text = directionText.trim()
@@ -276,7 +279,10 @@ export abstract class FlowModel extends BaseDiagramModel {
     else this.direction = text.includes('v') || text === 'TD' ? 'TB' : text
   }
 
-  /** Returns the subgraph's id. One text for id and title is a title alone when it holds blanks. */
+  /**
+   * Adds a subgraph, and returns its id. If its header is a single text with white space, such as "My group", this is
+   * only the title, and an id is generated.
+   */
   addSubGraph(
     idText: LabelText | undefined,
     items: readonly VertexIdsOrDirection[],
@@ -314,12 +320,12 @@ export abstract class FlowModel extends BaseDiagramModel {
     return id
   }
 
-  /** A vertex belongs to the subgraph that closes first. */
+  /** If several subgraphs contain a vertex, it only belongs to the subgraph that ends first in the text. */
   protected canJoinSubgraph(vertexId: string): boolean {
     return !this.members.has(vertexId)
   }
 
-  /** A subgraph that is written again keeps its title and direction. */
+  /** Called if a subgraph is declared again. By default, it keeps its title and direction. */
   protected updateRedeclaredSubgraph(
     _subgraph: FlowSubgraph,
     _title: string,

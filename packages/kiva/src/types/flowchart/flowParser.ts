@@ -1,5 +1,5 @@
-// Reads the tokens of a flow diagram, from left to right, into its model. What groups are called and how they open is
-// each language's own.
+// Parses the tokens of a flow diagram into its model. The keywords and the syntax of groups differ between languages,
+// so subclasses parse them.
 import type { LabelType } from '../../reading/labelType.ts'
 import type { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken } from './flowLexer.ts'
@@ -57,7 +57,7 @@ const STATEMENT_END_TOKENS = tokenSet('SEMI', 'NEWLINE', 'EOF', 'COMMENT')
 
 const LABEL_TEXT_EXPECTED = "'UNICODE_TEXT', 'TEXT', 'TAGSTART'"
 
-/** How a vertex is written: what opens its label, what closes it, and the shape that this means. */
+/** The tokens before and after a vertex's label, and the shape that they stand for. */
 const BRACKET_SHAPES: readonly (readonly [open: FlowToken, close: FlowToken, shape: string])[] = [
   ['SQS', 'SQE', 'square'],
   ['PS', 'PE', 'round'],
@@ -69,12 +69,15 @@ const BRACKET_SHAPES: readonly (readonly [open: FlowToken, close: FlowToken, sha
   ['DIAMOND_START', 'DIAMOND_STOP', 'diamond'],
   ['TAGEND', 'SQE', 'odd'],
 ]
-/** Opened twice, they are other shapes. */
+/** Shapes that are written with the same bracket twice. */
 const DOUBLE_BRACKET_SHAPES = new Map<FlowToken, string>([
   ['PS', 'circle'],
   ['DIAMOND_START', 'hexagon'],
 ])
-/** Slanted shapes are told by both ends. The first closer is the one that errors name. */
+/**
+ * Slanted shapes depend on both brackets, so each opening bracket has a list of closing ones. Error messages only
+ * mention the first closing bracket.
+ */
 const SLANTED_SHAPES = new Map<FlowToken, readonly (readonly [close: FlowToken, shape: string])[]>([
   [
     'TRAPSTART',
@@ -92,23 +95,23 @@ const SLANTED_SHAPES = new Map<FlowToken, readonly (readonly [close: FlowToken, 
   ],
 ])
 
-/** A vertex as written, without its node data. */
+/** A vertex as written, without the data that may follow in braces. */
 export interface ParsedVertex {
   id: string
   label?: LabelText
   shape?: string
-  /** Of `[|key:value|text]`. */
+  /** Properties in the form `[|key:value|text]`. */
   props?: Record<string, string>
 }
 
 export interface MetadataBlock {
   text: string
-  /** Its tokens, by their places in the list. */
+  /** Indexes of the first and last token. */
   first: number
   last: number
 }
 
-/** How errors list what would have fitted. */
+/** The tokens that error messages list as expected. */
 interface ExpectedTokens {
   header: string
   afterDirection: string
@@ -119,9 +122,9 @@ interface ExpectedTokens {
 export abstract class FlowParser<Model extends FlowModel> {
   protected readonly cursor: TokenCursor<FlowToken>
   protected readonly model: Model
-  /** What the group holds that is being read; null outside of all groups. */
+  /** Content of the current group, or null outside of groups. */
   protected items: VertexIdsOrDirection[] | null = null
-  /** Node data of the last vertex that was read. */
+  /** Data of the last vertex, until it is added to the model. */
   private pendingMetadata: MetadataBlock | undefined
 
   protected abstract readonly expected: ExpectedTokens
@@ -131,14 +134,14 @@ export abstract class FlowParser<Model extends FlowModel> {
     this.model = model
   }
 
-  // ---- What the languages do in their own way
+  // ---- Implemented by each language
 
-  /** What only this language has. False where nothing of it begins. */
+  /** Parses a statement that only exists in this language. Returns false if there is none. */
   protected abstract parseOwnStatement(): boolean
-  /** At an "end". False when it ends nothing. */
+  /** Called at an "end". Returns false if no group is open. */
   protected abstract closeGroup(): boolean
   protected abstract hasOpenGroup(): boolean
-  /** `first` is the token that the vertex begins with. */
+  /** `first` is the index of the vertex's first token. */
   protected abstract addVertex(vertex: ParsedVertex, first: number): void
   protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
   protected abstract addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void
@@ -177,7 +180,7 @@ export abstract class FlowParser<Model extends FlowModel> {
     this.cursor.take()
   }
 
-  // ---- The document
+  // ---- Document
 
   parseDocument(): void {
     this.skipTokens('SPACE', 'NEWLINE', 'COMMENT')
@@ -204,7 +207,7 @@ export abstract class FlowParser<Model extends FlowModel> {
     this.model.setDirection(direction)
   }
 
-  /** False at an "end" that ends nothing. */
+  /** Parses one statement. Returns false at an "end" outside of groups. */
   protected parseStatement(): boolean {
     const { cursor, model } = this
     switch (this.tokenKind) {
@@ -268,7 +271,7 @@ export abstract class FlowParser<Model extends FlowModel> {
     return STATEMENT_END_TOKENS.has(this.tokenKind)
   }
 
-  /** The id of a group, or its title where it has no other. */
+  /** Parses the id of a group. If no title follows, it is also the title. */
   protected parseSubgraphName(): LabelText {
     const quoted = this.quotedLabelType()
     if (!quoted && !TITLE_TOKENS.has(this.tokenKind)) this.cursor.fail("'NODE_STRING', 'STR', 'MD_STR'")
@@ -276,14 +279,14 @@ export abstract class FlowParser<Model extends FlowModel> {
     return { text: this.cursor.take() + this.takeTokensAsText(TITLE_TOKENS), type }
   }
 
-  /** A title in square brackets. */
+  /** Parses a title in square brackets, if there is one. */
   protected parseSubgraphTitle(): LabelText | undefined {
     return this.cursor.accept('SQS') ? this.parseLabelUntil('SQE') : undefined
   }
 
   // ---- Vertices and links
 
-  /** The ids of a statement, its last group first. */
+  /** Parses a chain such as "a --> b --> c". Returns the ids of its vertices, starting with the end of the chain. */
   protected parseVertexChain(): string[] {
     const { cursor } = this
     const first = cursor.index
@@ -325,7 +328,7 @@ export abstract class FlowParser<Model extends FlowModel> {
     return { ...this.destructLink(cursor.expect('LINK', "'LINK', 'EDGE_TEXT'"), opening), text }
   }
 
-  /** Vertices joined by "&". */
+  /** Parses vertices that are joined by "&". */
   protected parseJoinedVertices(): string[] {
     const { cursor } = this
     const group = [this.parseVertex()]

@@ -1,4 +1,4 @@
-// A flow diagram between its graph and its layout: everything measured, and joined by its edges.
+// Measures the nodes of a flow diagram and connects them with links, as input for the layout.
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { clearCrossingGroupDirections } from '../../layout/cluster/layoutClusters.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
@@ -16,17 +16,20 @@ export interface FlowSceneEdge extends GraphSceneLink {
 
 export interface FlowScene extends GraphScene {
   nodes: MeasuredFlowNode[]
-  /** Those of `nodes`, for the layout. */
+  /** The `box` of each node, as a separate list for the layout. */
   boxes: LayoutNode[]
   edges: FlowSceneEdge[]
   edgeFontSize: number
 }
 
-/** Whether most edges run in steps, and need levels of their own to do so. */
+/**
+ * Whether most edges are stepped, with only horizontal and vertical segments. The layout then reserves separate levels
+ * for the segments that run across the flow.
+ */
 export const hasMostlySteppedEdges = (edges: readonly FlowSceneEdge[]) =>
   2 * edges.filter(({ edge }) => edge.curve?.startsWith('step')).length > edges.length
 
-/** Edges whose ends don't show are left out. */
+/** Measures the nodes and connects them with edges. Leaves out edges to nodes that aren't drawn. */
 export function createFlowScene(
   graph: FlowGraph,
   directionText: string | undefined,
@@ -57,7 +60,7 @@ export function createFlowScene(
     if (node.isGroup) box.span = Number.POSITIVE_INFINITY
     else if (!node.img && !node.icon) {
       const isHorizontal = flowsSideways({ nodes, direction }, index)
-      // A bar lies across the flow, so that its long sides have room for all edges.
+      // Turn the bar of a fork across the direction of the flow, so that its long sides have space for all edges.
       if (isHorizontal && shape === 'fork') swapDimensions(measured)
       box.span = Math.max(0, edgeAttachmentLength(shape, measured.w, measured.h, isHorizontal))
     }

@@ -24,7 +24,7 @@ const messageOf = (text: string) => {
 const svgOf = (...lines: string[]) =>
   render(['flowchart TD', ...lines].join('\n'), { measurer: fallbackMeasurer }).svg
 
-describe('tokens', () => {
+describe('the lexer', () => {
   it.each([
     ['A --> B', 'NODE_STRING:A LINK: -->  NODE_STRING:B'],
     ['A-- text -->B', 'NODE_STRING:A START_LINK:--  EDGE_TEXT:text LINK: --> NODE_STRING:B'],
@@ -40,7 +40,7 @@ describe('tokens', () => {
       'NODE_STRING:A LINK:--> NODE_STRING:B SEMI:; SPACE:  NODE_STRING:x LINK:--> NODE_STRING:o',
     ],
     ['A=B', 'NODE_STRING:A INVALID:'],
-  ])('%s', (text, expected) => {
+  ])('splits %s into the right tokens', (text, expected) => {
     const { kinds, texts } = lexFlowchart(text)
     const shown = kinds.map((kind, i) => `${kind}:${texts[i]}`).filter(each => !/^(?:EOF|\$end):/.test(each))
     expect(shown.join(' ')).toBe(expected)
@@ -57,19 +57,19 @@ it.each([
   ['-->', '<--', 'double_arrow_point normal 1'],
   ['.->', '-.', 'arrow_point dotted 1'],
   ['--o', 'x--', 'INVALID INVALID undefined'],
-])('%s after %s is %s', (link, opening, expected) => {
+])('link %s after the opening %s is parsed as %s', (link, opening, expected) => {
   const { type, stroke, length } = destructLink(link, opening)
   expect(`${type} ${stroke} ${length}`).toBe(expected)
 })
 
-describe('statements', () => {
-  it('join vertices, each pair once more under another id', () => {
+describe('the parser', () => {
+  it('connects vertices, and gives each link between the same two vertices its own id', () => {
     const { edges, nodes } = modelOf('A & B --> C', 'A --> C', 'A e1@--> C', 'A e1@--> B')
     expect(edges.map(({ id }) => id)).toEqual(['L_A_C_0', 'L_B_C_0', 'L_A_C_2', 'e1', 'L_A_B_0'])
     expect([...nodes.keys()]).toEqual(['A', 'B', 'C'])
   })
 
-  it('tell shapes by their brackets, and labels by their quotes', () => {
+  it('determines shapes by brackets, and the type of a label by its quotes', () => {
     const shapes = ['[x]', '(x)', '((x))', '{x}', '{{x}}', '[/x/]', '[/x\\]', '>x]', '[(x)]', '(-x-)']
     const { nodes } = modelOf(...shapes.map((shape, i) => `n${i}${shape}`), 'q["`*a*`"]:::big')
     expect([...nodes.values()].map(({ type }) => type)).toEqual([
@@ -79,7 +79,7 @@ describe('statements', () => {
     expect(nodes.get('q')).toMatchObject({ text: '*a*', labelType: 'markdown', classes: ['big'] })
   })
 
-  it('file vertices in the subgraph that closes first', () => {
+  it('adds each vertex only to the first subgraph that ends', () => {
     const { subgraphs } = modelOf(
       'subgraph O [Outer]',
       'direction LR',
@@ -98,7 +98,7 @@ describe('statements', () => {
     ])
   })
 
-  it('style, class and link what exists', () => {
+  it('applies styles, classes and links', () => {
     const model = modelOf(
       'A --> B',
       'classDef c color:red,fill:blue',
@@ -131,18 +131,18 @@ describe('statements', () => {
       'graph TD\nlinkStyle 3 stroke:red',
       'The index 3 for linkStyle is out of bounds. Valid indices for linkStyle are between 0 and -1. (Help: Ensure that the index is within the range of existing edges.)',
     ],
-  ])('%j: %s', (text, message) => expect(messageOf(text)).toBe(message))
+  ])('parsing %j reports: %s', (text, message) => expect(messageOf(text)).toBe(message))
 })
 
-describe('drawings', () => {
-  it('end their edges as the text says', () => {
+describe('the drawing', () => {
+  it('has the arrowheads and line styles from the text', () => {
     expect(svgOf('A --- B').match(/kiva-marker/g)).toBeNull()
     expect(svgOf('A <--> B').match(/kiva-marker/g)).toHaveLength(2)
     expect(svgOf('A ==> B')).toContain('stroke-width="2.5"')
     expect(svgOf('A ~~~|x| B')).not.toContain('kiva-edge"')
   })
 
-  it('show a collapsed group in place of what it holds', () => {
+  it('shows a collapsed group instead of its contents', () => {
     const svg = svgOf('subgraph S', 'A --> B', 'end', 'S@{ view: collapsed }', 'A --> C')
     expect(svg).toContain('kiva-shape-collapsedGroup')
     expect(svg).not.toContain('data-id="A"')
@@ -152,7 +152,7 @@ describe('drawings', () => {
   it.each([
     ['TD', ' "loop with words"'],
     ['LR', ' "loop with words"'],
-  ])('keep the loop of an open group at its border and inside the drawing (%s)', (direction, label) => {
+  ])('places the loop of an open group at its border and inside the drawing (%s)', (direction, label) => {
     const text = `flowchart ${direction}\nsubgraph S\nA\nend\nS --${label} --> S`
     const { svg, width, height } = render(text, { measurer: fallbackMeasurer })
     const numbers = (pattern: RegExp) =>
@@ -169,7 +169,7 @@ describe('drawings', () => {
     expect(labelY + labelH).toBeLessThanOrEqual(height)
   })
 
-  it('keep a blank label blank, and name a picture that nobody sees', () => {
+  it("keeps blank labels blank, and shows the id of a picture that can't be displayed", () => {
     const lines = ['A[" "] --> B', 'A --> C', 'C@{ icon: "fa:cog" }', 'B --> C']
     const labels = (svg: string) => [...svg.matchAll(/kiva-label"[^>]*>([^<]*)/g)].map(([, text]) => text)
     expect(labels(svgOf(...lines))).toEqual(['B', 'C'])
@@ -177,17 +177,17 @@ describe('drawings', () => {
     expect(labels(render(text, { icons: () => '<path d="M0,0H9"/>' }).svg)).toEqual(['B'])
   })
 
-  it('keep the class of a group that an edge names later', () => {
+  it('keeps the class of a group that an edge refers to later', () => {
     const svg = svgOf('subgraph S', 'A', 'end', 'class S blue', 'classDef blue fill:#cce', 'B --> S')
     expect(svg).toMatch(/kiva-cluster blue" data-id="S"><rect [^>]*fill:#cce/)
   })
 
-  it('can be read where a text without a box stands on a filled group', () => {
+  it('has readable text in nodes without a box on a filled group', () => {
     const svg = svgOf('subgraph G', 'A@{ shape: text, label: "plain" }', 'end', 'style G fill:#123')
     expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?plain/)
   })
 
-  it('can be read beside a picture and without a box, in letters meant for a dark fill', () => {
+  it('only uses light text on the dark fill for which the user chose it', () => {
     const nodes = ['A@{ shape: text, label: "plain" }', 'B@{ icon: "x:y", label: "store" }', 'C[box]']
     const svg = svgOf(...nodes, 'classDef dark fill:#123,color:#fff', 'class A,B,C dark')
     const white = [...svg.matchAll(/<text [^>]*fill:#fff[^>]*>(?:<tspan[^>]*>)?(\w+)/g)].map(
@@ -196,7 +196,7 @@ describe('drawings', () => {
     expect(white).toEqual(['box'])
   })
 
-  it('can be read where nothing fills them but the group behind', () => {
+  it('has readable text in transparent nodes on a filled group', () => {
     const inner = ['subgraph I [Inner]', 'A -->|next| B', 'end']
     const styles = ['style G fill:#123', 'style I fill:none', 'style A fill:transparent']
     const svg = svgOf('subgraph G', ...inner, 'end', ...styles)
@@ -204,20 +204,20 @@ describe('drawings', () => {
       expect(svg).toMatch(new RegExp(`fill="var\\(--kiva-fg-on-dark[^>]*>(?:<tspan[^>]*>)?${text}<`))
   })
 
-  it('show a title that lines cross in a coloured group as clearly as any other', () => {
+  it('has a readable group title even if lines cross it inside a coloured group', () => {
     const inner = ['subgraph I [Inner title]', 'A', 'end', 'X & Y & Z --> A']
     const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff')
     expect(svg).toMatch(/kiva-cluster-title".*?stroke="#fff".*?label" fill="var\(--kiva-fg-on-light/)
   })
 
-  it('have borders that are seen on a light group in the dark, and on a dark one in the light', () => {
+  it('has visible borders on light groups in dark mode, and on dark groups in light mode', () => {
     const inner = ['subgraph I', 'A[clear]', 'B@{ shape: brace, label: "why" }', 'end']
     const svg = svgOf('subgraph G', ...inner, 'end', 'style G fill:#fff', 'style A fill:none')
     const borders = svg.match(/<(?:rect|path) [^>]*stroke:var\(--kiva-fg-on-light/g)
     expect(borders).toHaveLength(3)
   })
 
-  it('give letters of the user’s the room that they need', () => {
+  it("reserves enough space for text in the user's font and size", () => {
     const svg = svgOf(
       'A[illicit] -->|illicit| B',
       'style A font-family:monospace',
@@ -227,11 +227,11 @@ describe('drawings', () => {
     expect(svg).toContain(`width="${formatNumber(wide)}" height="48"`)
     const label = layoutLabel('illicit', false, fallbackMeasurer, 28, 200)
     expect(svg).toContain(`width="${formatNumber(label.width + 8)}" height="${label.height}" rx="3"`)
-    // Nobody knows how large these are.
+    // The size of 2em is unknown, so it is ignored.
     expect(svgOf('A', 'style A font-size:2em')).toBe(svgOf('A'))
   })
 
-  it('are as wide and as dashed as the user wants, also those of a kind', () => {
+  it('uses the line width and dashes that the user set, even for thick and dotted links', () => {
     const pathOf = (link: string, style: string) =>
       /<g class="kiva-edge".*?(<path [^>]*>)/.exec(svgOf(`A ${link} B`, `linkStyle 0 ${style}`))![1]
     expect(pathOf('==>', 'stroke:red')).toContain('stroke-width="2.5"')
@@ -239,13 +239,13 @@ describe('drawings', () => {
     expect(pathOf('-.->', 'stroke-dasharray:12 4')).not.toContain('stroke-dasharray')
   })
 
-  it('can be seen in the dark, also where the user draws links in black', () => {
+  it('has links that are visible in dark mode, even if the user made them black', () => {
     const svg = svgOf('A --> B', 'linkStyle 0 stroke:#333,stroke-width:2px')
     expect(svg).toContain('<g class="kiva-edge" data-id="L_A_B_0" style="stroke-width:2px;">')
     expect(svg).toContain('fill="var(--_l)"')
   })
 
-  it('join groups within a coloured one in the ink that suits them all', () => {
+  it('draws links between groups in a colour that is readable on all of these groups', () => {
     const groups = ['subgraph G', 'subgraph I', 'A', 'end', 'subgraph J', 'B', 'end', 'end', 'A --> B']
     const edgeOf = (inner: string) =>
       /<g class="kiva-edge"[^>]*>/.exec(
@@ -255,7 +255,7 @@ describe('drawings', () => {
     expect(edgeOf('#222')).not.toContain('stroke=')
   })
 
-  it('show where a wide line leads, with the whole of its arrowhead', () => {
+  it('shows the complete arrowhead of wide lines', () => {
     const marker = (width: number) =>
       /<path class="kiva-marker" d="M[^,]*,([^L]*)L[^"]*" fill="[^"]*" stroke="([^"]*)"/
         .exec(svgOf('A --> B', `linkStyle 0 stroke:red,stroke-width:${width}px`))
@@ -267,18 +267,18 @@ describe('drawings', () => {
     ])
   })
 
-  it('end in whole crosses, however the user dashes them', () => {
+  it('never dashes the crosses at the ends of links', () => {
     const svg = svgOf('A --x B', 'linkStyle 0 stroke-dasharray:5 5')
     expect(svg).toMatch(/<g stroke-dasharray="none"[^>]*><path class="kiva-marker"/)
   })
 
-  it('let no style and no name out of its attribute', () => {
+  it('escapes styles and names in attributes', () => {
     const svg = svgOf('A["<script>x</script>"] --> constructor', 'linkStyle 0 stroke:red"x')
     expect(svg).not.toMatch(/<script|red"x/)
     expect(svg).toContain('data-id="constructor"')
   })
 
-  it('turn when they are wider than their room', () => {
+  it('changes its direction if it is too wide', () => {
     const text = `flowchart LR\n${Array.from({ length: 8 }, (_, i) => `N${i}[A long name] --> N${i + 1}[A long name]`).join('\n')}`
     const widths = [{}, { maxWidth: 300 }, { maxWidth: 300, autoDirection: false }, { maxWidth: 700 }].map(
       options => render(text, { ...options, measurer: fallbackMeasurer }).width,
@@ -290,7 +290,7 @@ describe('drawings', () => {
   })
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     'A',
@@ -336,12 +336,12 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
 })
 
 it.each([
-  ['lines of one blank', `${' \n'.repeat(24_000)}-`],
-  ['blanks in an edge text', `A -- ${'x '.repeat(20_000)}`],
+  ['lines that contain one space', `${' \n'.repeat(24_000)}-`],
+  ['spaces in an edge label', `A -- ${'x '.repeat(20_000)}`],
   ['at signs', 'a@'.repeat(20_000)],
   ['directions', `${'direction '.repeat(4_500)}`],
   ['dots', `A ${'.'.repeat(40_000)}`],
-])('%s cost no more than other text', (_, text) => {
+])('splitting %s into tokens takes no longer than for other text', (_, text) => {
   expect(cpuTime(() => lexFlowchart(`flowchart TD\n${text}`))).toBeLessThan(2000)
 })
 
@@ -356,6 +356,6 @@ it.each([
   ],
   ['edges', `A-->B\nlinkStyle default ${DECLARATIONS}\n${'A-->B\n'.repeat(2000)}`],
   ['classes', `classDef ${createTexts(6000, at => at.toString(36)).join(',')} ${DECLARATIONS}`],
-])('a long style that thousands of %s share is read once', (_, text) => {
+])('a long style that thousands of %s share is only parsed once', (_, text) => {
   expect(cpuTime(() => svgOf(text))).toBeLessThan(3000)
 })

@@ -1,4 +1,4 @@
-// What a diagram type brings that is written as a flowchart and laid out in its own way.
+// The interface for diagram types that have the syntax of flowcharts, but their own layout.
 import type { IconResolver } from '../../contract/options.ts'
 import type { LayoutDirection, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
 import type { LayoutOptions } from '../../layout/layered/records.ts'
@@ -9,11 +9,11 @@ import type { FlowGraph } from './flowGraph.ts'
 export type Rect = readonly [left: number, top: number, right: number, bottom: number]
 
 export interface LayoutStrategy {
-  /** Names the drawing and the section of the configuration that it reads. */
+  /** Type of the diagram, which is also the name of its section in the configuration. */
   type: string
-  /** May change the nodes in place before anything is measured. */
+  /** Called before anything is measured. May modify the graph. */
   prepare(graph: FlowGraph): void
-  /** Sets all places, the sizes of groups and the routes, from (0, 0) on. */
+  /** Sets all positions, the sizes of groups, and the routes of links. Coordinates start at (0, 0). */
   layout(
     nodes: LayoutNode[],
     links: LayoutLink[],
@@ -21,7 +21,7 @@ export interface LayoutStrategy {
     options: LayoutOptions,
     compact: boolean,
   ): { width: number; height: number }
-  /** Draws a top-level group. `dataId` is escaped. */
+  /** Draws a top-level group. `dataId` is already escaped. */
   drawGroup?(
     node: LayoutNode,
     label: LabelBlock,
@@ -31,6 +31,6 @@ export interface LayoutStrategy {
     direction: LayoutDirection,
     icons: IconResolver | undefined,
   ): string
-  /** The part of a top-level group that has the group's own fill. */
+  /** Returns the part of a top-level group that is filled with the group's colour. */
   filledBox?(node: LayoutNode, direction: LayoutDirection): Rect
 }

@@ -1,4 +1,4 @@
-// The words and links of flowcharts.
+// Splits flowcharts and swimlane diagrams into tokens.
 import { type FlowDialect, type FlowTokens, groupKeywordsByFirstLetter, lexFlow } from './flowLexer.ts'
 
 const LINK_PATTERNS = {

@@ -1,4 +1,4 @@
-// How large the nodes and groups of a flowchart are, before they are laid out.
+// Measures the nodes and groups of a flow diagram before the layout.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
@@ -17,7 +17,7 @@ export interface MeasuredFlowNode {
   shape: string
   w: number
   h: number
-  /** How far the label lies below the node's centre. */
+  /** How far the label is below the centre of the node. */
   dy: number
   box: LayoutNode
   loops: number
@@ -27,11 +27,11 @@ export interface MeasuredFlowNode {
 export interface FlowNodeMeasureOptions {
   measurer: TextMeasurer
   fontSize: number
-  /** The widest that labels and titles of groups may be. */
+  /** Maximum width of labels (`labelWidth`) and of group titles (`titleWidth`). */
   labelWidth: number
   titleWidth: number
   groupPadding: number
-  /** The outline around a label. That of the shape when absent. */
+  /** Returns the size of the outline around a label. By default, the shape determines the size. */
   sizeOf?(shape: string, labelWidth: number, labelHeight: number): ShapeSize
 }
 
@@ -42,7 +42,7 @@ const PICTURE_GAP = 6
 export const DEFAULT_IMAGE_SIZE = 80
 export const DEFAULT_ICON_SIZE = 48
 
-/** A size from the text, unless it is no size. */
+/** Returns `defaultSize` if the size is missing or invalid. */
 export function assetSize(requestedSize: number | undefined, defaultSize: number): number {
   return requestedSize !== undefined && requestedSize > 0 && requestedSize <= 4000
     ? requestedSize

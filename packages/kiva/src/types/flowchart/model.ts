@@ -1,4 +1,4 @@
-// A flowchart, or a swimlane diagram, as its text describes it.
+// The model of a flowchart or swimlane diagram.
 import { configValueToText, createRecordWithoutPrototype, isPlainObject } from '../../reading/config.ts'
 import { normalizeLabelType } from '../../reading/labelType.ts'
 import { parseYaml } from '../../reading/yaml.ts'
@@ -68,7 +68,7 @@ export class FlowchartModel extends FlowModel {
     for (const field of ['form', 'pos', 'constraint'] as const)
       if (metadata[field]) node[field] = configValueToText(metadata[field])
     if (img) node.img = configValueToText(img)
-    // A picture speaks for itself, unless it was given words.
+    // The text of a node is its id by default. A picture needs no text, unless the user set a label.
     if ((icon || img) && !hasText(label) && node.text === node.id) node.text = ''
     if (w) node.assetWidth = Number(configValueToText(w))
     if (h) node.assetHeight = Number(configValueToText(h))

@@ -1,4 +1,4 @@
-// From the text of a flowchart or a swimlane diagram to its model.
+// Parses a flowchart or swimlane diagram into its model.
 import type { ParseLimits } from '../../contract/definition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -21,7 +21,8 @@ export function parseFlowchart(
   const model = new FlowchartModel({ inheritDir, maxEdges })
   if (title) model.title = title
   const edits: EditsByStep = []
-  // Node data may end its line with blanks.
+  // Remove spaces after the closing brace of node data. Record these edits, so that errors can refer to the original
+  // text.
   const normalizedText = replaceAndRecord(text, /\}(\s*)\n/g, edits, () => '}\n')
   const cursor = new TokenCursor<FlowToken>('flowchart', text, lexFlowchart(normalizedText), {
     toSourceOffset: start => mapOffsetThroughEdits(edits[0]!, start),
@@ -30,11 +31,11 @@ export function parseFlowchart(
   return model
 }
 
-/** A body whose "end" is still to come. */
+/** A subgraph whose "end" hasn't been parsed yet. */
 interface OpenSubgraph {
   id?: LabelText
   title?: LabelText
-  /** What the body around it holds so far; null outside of all subgraphs. */
+  /** Content of the enclosing subgraph so far, or null if there is none. */
   outerItems: VertexIdsOrDirection[] | null
 }
 
@@ -95,7 +96,7 @@ class FlowchartParser extends FlowParser<FlowchartModel> {
     return destructLink(written, opening)
   }
 
-  /** Words for those who hear the diagram count as members where they stand in a subgraph. */
+  /** Inside a subgraph, accessible titles and descriptions also count as members. */
   protected override onAccessibilityText(text: string): void {
     this.items?.push(text)
   }

@@ -1,4 +1,5 @@
-// Draws a flowchart, and when it is wider than the caller's room, again: closer together, then from top to bottom.
+// Draws a flowchart. If it is wider than the available space, draws it again: first more compact, then from top to
+// bottom.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFlowchart } from './drawFlowchart.ts'

@@ -1,4 +1,4 @@
-// Writes one node of a flowchart: its outline or picture, its label, and where it leads.
+// Writes a node of a flowchart: its outline or picture, its label, and its link.
 import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
@@ -17,7 +17,10 @@ export function nodeCssClasses({ cssClasses }: FlowGraphNode): string {
   return classListSuffix(cssClasses.replace(/^default\s?/, ''))
 }
 
-/** Where the host shows no picture and nothing else was to be seen, edges would lead to nowhere. */
+/**
+ * Shows the id of a node if its picture can't be displayed and it has no label. Otherwise, edges would end at an
+ * invisible node.
+ */
 export function labelNodesWithMissingPicture({ nodes }: FlowGraph, options: RenderOptions): void {
   for (const node of nodes) {
     const { img, icon } = node
@@ -28,13 +31,16 @@ export function labelNodesWithMissingPicture({ nodes }: FlowGraph, options: Rend
   }
 }
 
-/** Replaces the outline, and the name of the shape in the node's class. The group behind it shines through. */
+/**
+ * Replaces the normal appearance of a node. `shape` is the name for its CSS class. `outline` is SVG, and the group
+ * behind the node is visible through it.
+ */
 interface NodeAppearance {
   shape: string
   outline: string
 }
 
-/** All but the groups. */
+/** Writes all nodes except groups. */
 export function writeNodes(
   nodes: readonly MeasuredFlowNode[],
   links: DiagramLink[],
@@ -46,7 +52,7 @@ export function writeNodes(
   for (const each of nodes) {
     if (each.node.isGroup) continue
     nodesSvg += writeNode(each, links, backgrounds, options, appearanceOf?.(each))
-    // One statement may give thousands of nodes the same long address or tooltip.
+    // Check the length after each node, because thousands of nodes can share the same long URL or tooltip.
     assertWithinOutputLimit(nodesSvg.length)
   }
   return nodesSvg
@@ -80,7 +86,7 @@ function writeNode(
   return `<g class="${classes}" data-id="${decodeAndEscape(node.id)}" transform="${formatSvgNumbers`translate(${box.x},${box.y})`}">${linked}</g>`
 }
 
-/** `adaptedStyle` is the style on what lies behind. */
+/** `adaptedStyle` is the node's style, adapted to the background. */
 function writeBody(measured: MeasuredFlowNode, adaptedStyle: SplitStyle, options: RenderOptions): string {
   const { node, shape, w, h } = measured
   if (node.img) return writeImage(measured, options)
@@ -88,7 +94,7 @@ function writeBody(measured: MeasuredFlowNode, adaptedStyle: SplitStyle, options
   return drawShape(shape, w, h, BODY_ATTRS + adaptedStyle.shape, ` stroke="var(--_b)"${adaptedStyle.line}`)
 }
 
-/** A picture shares its node with the label below it, or above. */
+/** Returns the top edge of the picture. The label is above or below it, inside the same node. */
 function pictureTop({ node, label, h }: MeasuredFlowNode, height: number): number {
   if (label.height === 0) return -height / 2
   return node.pos === 't' ? h / 2 - height : -h / 2

@@ -1,4 +1,4 @@
-// Which row each task stands in, and which section each row belongs to.
+// Assigns tasks to rows, and rows to sections.
 import { createIntervalLaneAllocator } from './createLaneAllocator.ts'
 import type { ScheduledTask } from './ganttSchedule.ts'
 
@@ -12,18 +12,18 @@ export const hasDates = (task: ScheduledTask): task is DatedTask =>
 
 export interface GanttRowAssignment {
   rowByTask: ReadonlyMap<ScheduledTask, number>
-  /** The section of each row, from the top. */
+  /** The section of each row, from top to bottom. */
   sections: readonly string[]
-  /** In the order in which they appear. */
+  /** Index of each section in the order of the text. It determines the section's colour. */
   colorIndexBySection: ReadonlyMap<string, number>
 }
 
-/** From where to where a task with its name takes its row. */
+/** Returns the horizontal range that a task occupies in its row, including its name. */
 export type GetTaskHorizontalRange = (task: DatedTask) => readonly [from: number, to: number]
 
 /**
- * `tasks` without the vertical markers, which have no row. With `spanOf`, those that leave each other room share one. A
- * section has at least the rows that its name needs, so that names of several lines don't lie on each other.
+ * Assigns all tasks except vertical markers to rows. If `spanOf` is set, tasks that don't overlap share a row.
+ * `minRowsOf` returns how many rows the name of a section needs.
  */
 export function arrangeRows(
   tasks: readonly ScheduledTask[],
@@ -51,7 +51,10 @@ export function arrangeRows(
   return { rowByTask, sections, colorIndexBySection }
 }
 
-/** Returns how many rows the section takes. */
+/**
+ * Assigns the tasks of a section to rows. Tasks that don't overlap can share a row. Returns the number of rows that the
+ * section needs.
+ */
 function assignCompactLanes(
   group: readonly ScheduledTask[],
   firstRow: number,

@@ -1,15 +1,18 @@
-// On which days a chart's tasks rest.
+// Determines which days of a chart are days off, on which nobody works.
 import { addDays, DAY_MS, localTimeAsUtcMs, WEEKDAY_NAMES } from './dates/calendar.ts'
 import { formatDate } from './dates/formatDate.ts'
 import type { GanttModel } from './model.ts'
 
-/** Whether the day that many days after a date is off. */
+/** Whether the day `daysLater` days after a certain date is a day off. */
 export type IsDayOff = (daysLater: number) => boolean
 
-/** Formats that write nothing but numbers. */
+/** Matches formats without the name of a weekday. Their dates don't have to be compared with excluded weekdays. */
 const FORMAT_WITHOUT_WEEKDAY = /^[YMDHhmsSZXx\-/.:, T]*$/
 
-/** Makes a test for the days after a date. `spend` is told what each test costs. */
+/**
+ * Returns a function that creates a check for the days after a given date. Checks pass their cost to `spend`, which
+ * throws an error if the chart takes too much work.
+ */
 export function createDayOffChecker(
   { includes, excludes, dateFormat, weekend }: GanttModel,
   spend: (units: number) => void,
@@ -53,7 +56,7 @@ export function createDayOffChecker(
   }
 }
 
-/** The days since 1970 of those entries that are dates like "2024-01-05". */
+/** Converts entries such as "2024-01-05" to the number of days since 1970. Other entries are ignored. */
 function daysSince1970(entries: ReadonlySet<string>): Set<number> {
   const days = new Set<number>()
   for (const entry of entries) {
@@ -64,7 +67,10 @@ function daysSince1970(entries: ReadonlySet<string>): Set<number> {
   return days
 }
 
-/** Days in the format of the chart. Tasks share them: each is written once for each time of day. */
+/**
+ * Returns a function that formats the days after a date. Tasks that start at the same time of day share the cached
+ * results.
+ */
 function createDayFormatter(format: string): (from: Date) => (daysLater: number) => string | undefined {
   const textsByTimeOfDay = new Map<number, Map<number, string | undefined>>()
   return from => {

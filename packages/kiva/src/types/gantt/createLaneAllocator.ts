@@ -1,13 +1,16 @@
-// Puts spans beside each other in as few lanes as the first free one gives.
+// Assigns intervals to lanes, so that intervals in the same lane never overlap.
 
 /**
- * Each call takes the first lane that is free from `from` on, occupies it up to `to` and returns its number. `maxIntervals` is
- * how many spans there can be. A tree over the ends of the lanes finds the lane, so that thousands of them cost little.
+ * Returns a function that assigns an interval to the first free lane, and returns the index of the lane. It uses a
+ * binary tree, so that thousands of intervals take little time.
  */
 export function createIntervalLaneAllocator(maxIntervals: number): (from: number, to: number) => number {
   let leafCount = 1
   while (leafCount < maxIntervals) leafCount *= 2
-  /** The earliest end below each vertex, the lanes last. */
+  /**
+   * The binary tree. The second half of the array contains its leaves: the end of the last interval in each lane. Inner
+   * nodes contain the earliest end below them.
+   */
   const ends = new Float64Array(2 * leafCount).fill(Number.NEGATIVE_INFINITY)
   return (from, to) => {
     let node = 1

@@ -11,8 +11,8 @@ const header = 'gantt\ndateFormat YYYY-MM-DD\n'
 const draw = (text: string, options = {}) => renderDiagram(header + text, { now, ...options })
 const lastErrorLine = (text: string) => errorOf(text)?.message.split('\n').at(-1)
 
-describe('the text of a gantt chart', () => {
-  it('sets up the chart', () => {
+describe('the parser', () => {
+  it('reads settings, sections and tasks', () => {
     const text =
       'gantt\nDATEFORMAT YYYY-MM-DD\ntopAxis inclusiveEndDates\ntitle\ntitle  Plan\naccDescr {\n one\n  two }\n' +
       'excludes Weekends, 2024-01-01\nexcludes weekends\nweekday  Monday\nweekend friday\n' +
@@ -22,14 +22,14 @@ describe('the text of a gantt chart', () => {
       ...{ dateFormat: 'YYYY-MM-DD', topAxis: true, inclusiveEndDates: true, title: ' Plan' },
       ...{ accDescr: 'one\ntwo', weekday: 'monday', weekend: 'friday', displayMode: 'compact' },
       ...{ todayMarker: 'stroke:#0f0 ', excludes: new Set(['weekends', '2024-01-01']) },
-      // A section without a name takes the next line.
+      // If a section has no name, the next line becomes its name.
       ...{ type: 'gantt', sections: ['A : crit, done, a1, 2024-01-01, 3d'] },
     })
     expect(model.tasks).toMatchObject([{ task: '; x ', id: 'task1', raw: { end: '1d' } }])
   })
 
   it.each(['Call for papers ', 'Click dummy ', 'Click once, then call Ann '])(
-    'a task may be called %s',
+    'accepts the task name "%s"',
     task => {
       const text = `gantt\ndateFormat YYYY-MM-DD\n${task}: a, 2024-01-01, 3d\nclick a call f()\n`
       expect(parseGantt(text, {}, undefined).tasks).toMatchObject([{ task, id: 'a', clickable: true }])
@@ -53,9 +53,9 @@ describe('the text of a gantt chart', () => {
       `${header}excludes weekends monday tuesday wednesday thursday friday\nA : 2024-01-01, 1d`,
       /^Failed to find/,
     ],
-  ])('%j: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
+  ])('parsing %j reports: %s', (text, problem) => expect(lastErrorLine(text)).toMatch(problem))
 
-  it('ends when there is too much to do', () => {
+  it('rejects charts that would take too long to schedule', () => {
     const tasks = Array.from({ length: 30 }, () => 'A : 2024-01-01, 50000d').join('\n')
     expect(errorOf(`${header}excludes sunday\n${tasks}`)).toMatchObject({
       code: 'limit',
@@ -65,7 +65,7 @@ describe('the text of a gantt chart', () => {
 })
 
 describe('the drawing', () => {
-  it('has a bar for each task, a diamond for a milestone and neither without dates', () => {
+  it('has a bar for each task and a diamond for each milestone, but neither for tasks without dates', () => {
     const { svg, width } = draw(
       'A : crit, a, 2024-01-01, 4d\nB : milestone, after a, 0d\nC : c, after d, 1d\nD : d, after c, 1d',
     )
@@ -81,7 +81,7 @@ describe('the drawing', () => {
     expect(svg).not.toContain('kiva-section kiva')
   })
 
-  it('links tasks as far as links are allowed', () => {
+  it('only contains links that are allowed', () => {
     const text =
       'A : a, 2024-01-01, 1d\nB : b, after a, 1d\nclick a,b href "https://a.example/?x&y"\nclick b href "javascript:x()"'
     expect(draw(text).links).toEqual([{ id: 'a', href: 'https://a.example/?x&y', internal: false }])
@@ -91,7 +91,7 @@ describe('the drawing', () => {
     expect(parseGantt(`${header}${both}\n`, {}).tasks).toHaveLength(2)
   })
 
-  it('marks today unless it is told not to', () => {
+  it('marks the current time, unless the marker is switched off', () => {
     const today = (text: string) =>
       /<g class="kiva-today">.*?<\/g>/.exec(draw(`${text}\nA : 2024-01-01, 9d`).svg)?.[0]
     expect(today('')).toMatch(/stroke-width="2"\/><path/)
@@ -101,7 +101,7 @@ describe('the drawing', () => {
     expect(today('todayMarker off')).toBeUndefined()
   })
 
-  it('shades days off', () => {
+  it('shades days off, unless the chart covers several years', () => {
     const shades = (text: string) =>
       draw(text)
         .svg.match(/<g class="kiva-excluded".*?<\/g>/)?.[0]
@@ -110,29 +110,29 @@ describe('the drawing', () => {
     expect(shades('excludes weekends\nA : 2024-01-01, 2030-02-01')).toBeUndefined()
   })
 
-  it('has more than one date on its axis, however narrow it is', () => {
+  it('has more than one date on its axis, even if it is narrow', () => {
     const { svg } = draw('A : 2024-01-02, 2024-02-20', { maxWidth: 300 })
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(3)
   })
 
-  it('has dates on its axis where no week begins that they were asked for', () => {
+  it('has dates on its axis even if the interval from the text is longer than the chart', () => {
     const { svg } = draw('tickInterval 1week\nA : 2024-01-08, 2d\nB : 2d')
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0]).toContain('2024-01-10')
   })
 
-  it('writes a label once where ticks share it', () => {
+  it('shows a label only once if several ticks have the same label', () => {
     const { svg } = draw('axisFormat %Y\ntickInterval 1month\nA : 2023-01-01, 2024-12-31')
     expect(/<g class="kiva-axis.*?<\/g>/.exec(svg)![0].match(/<text/g)).toHaveLength(2)
     expect(/<path d="([^"]*)" stroke="var\(--_b\)" stroke-d/.exec(svg)![1]!.match(/M/g)).toHaveLength(24)
   })
 
-  it('packs tasks that do not overlap into one row', () => {
+  it('places tasks that do not overlap in the same row if the chart is compact', () => {
     const compact = 'A : 2024-01-01, 2d\nB : 2024-01-03, 2d\nC : 2024-01-02, 2d'
     const text = `---\ndisplayMode: compact\n---\n${header}`
     expect(renderDiagram(text + compact, { now }).height).toBe(draw(compact).height - 30)
   })
 
-  it('packs no task over a name that stands beside its bar', () => {
+  it('never places a task on top of a name next to another bar in compact charts', () => {
     const text = (name: string) =>
       `---\ndisplayMode: compact\n---\n${header}A : 2024-01-01, 2d\n${name} : 2024-01-03, 2d\nB : 2024-01-05, 30d`
     expect(renderDiagram(text('C'), { now }).height).toBe(
@@ -140,7 +140,7 @@ describe('the drawing', () => {
     )
   })
 
-  it('packs no milestone over the end of a name', () => {
+  it('never places a milestone on top of a name in compact charts', () => {
     for (let length = 5; length < 25; length++) {
       const name = 'x'.repeat(length)
       const tasks = `${name} : 2024-01-01, 1d\nM : milestone, 2024-01-10, 0d\nB : 2024-01-15, 20d`
@@ -149,27 +149,27 @@ describe('the drawing', () => {
     }
   })
 
-  it('gives a name beside its bar a halo where today passes', () => {
+  it('adds a halo to a name next to its bar if the line for the current time crosses it', () => {
     const halos = (name: string) =>
       draw(`${name} : 2024-01-01, 1d\nB : 2024-01-01, 18d`).svg.match(/stroke-width="5"/g)
     expect(halos('A')).toBeNull()
     expect(halos('A name that reaches as far as today and on')).toHaveLength(1)
   })
 
-  it('hides today behind the name of what is under way', () => {
+  it('hides the line for the current time behind the name of an active task', () => {
     const bars = (start: string) =>
       draw(`A : active, ${start}, 9d\nB : 2024-01-01, 30d`).svg.match(/<rect [^>]*rx:var/g)
     expect(bars('2024-01-10')).toHaveLength(2)
     expect(bars('2024-01-01')).toHaveLength(3)
   })
 
-  it('draws a chart without dates as its title', () => {
+  it('consists only of the title if no task has dates', () => {
     expect(renderDiagram('gantt')).toMatchObject({ width: 17, height: 17 })
     expect(renderDiagram('gantt\ntitle Plan').svg).toContain('>Plan<')
   })
 })
 
-it('gives the first free lane', () => {
+it('an interval is assigned to the first free lane', () => {
   for (const seed of seeds(20)) {
     const random = randomFrom(seed)
     const spans = Array.from({ length: 40 }, () => [random(), random()] as const)
@@ -184,7 +184,7 @@ it('gives the first free lane', () => {
   }
 })
 
-it('reads and draws whatever it is given, or says what is wrong', () => {
+it('any text is either rejected or drawn without faults', () => {
   const pieces = [
     ...[
       'section A\n',

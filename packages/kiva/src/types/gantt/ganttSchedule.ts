@@ -1,4 +1,4 @@
-// Gives every task of a chart its dates. They depend on the day of the drawing, so each drawing has its own schedule.
+// Calculates the dates of all tasks. They may depend on the current day, so each drawing creates its own schedule.
 
 import { createDayOffChecker, type IsDayOff } from './createDayOffChecker.ts'
 import {
@@ -23,25 +23,27 @@ const MAX_PASSES = 11
 const MAX_DAYS_OFF = 10_000
 
 export interface ScheduledTask extends GanttTask {
-  /** Both are absent where tasks wait for each other in a circle. */
+  /** The start and end are undefined if tasks depend on each other in a cycle. */
   startTime?: Date
   endTime?: Date
-  /** Where the bar ends, when days off follow the last day of work. */
+  /** End of the bar. Unlike `endTime`, it doesn't include the days off after the last day of work. */
   renderEndTime?: Date
 }
 
 const DURATION = /^(\d+(?:\.\d+)?)(ms|[Mdhmswy])$/
 
-/** Letters of any script, digits, "_", "-" and blanks behind the word. */
+/**
+ * Match "after" or "until", and the ids of tasks after it. Ids may contain letters of all scripts, digits, "_" and "-".
+ */
 const REFERENCES = {
   after: /^after\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
   until: /^until\s+((?:[^\s!-,./:-@[-^`{-~]| )+)/,
 }
 
 export class GanttSchedule {
-  /** In the order of the text. */
+  /** All tasks, in the order of the text. */
   readonly tasks: readonly ScheduledTask[]
-  /** Whether days after a date are off. */
+  /** Returns a function that checks whether a day after the date `from` is a day off. */
   readonly createDayOffCheck: (from: Date) => IsDayOff
   private readonly model: GanttModel
   private readonly now: Date
@@ -61,14 +63,17 @@ export class GanttSchedule {
     this.compileTasks()
   }
 
-  /** Even steps find the start of a task, odd ones its end, so that only real circles are left over. */
+  /**
+   * Calculates the dates of all tasks. The start of a task is an even step and its end an odd one, because another task
+   * may depend on only one of them.
+   */
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(
       2 * this.tasks.length,
       step => this.dateIndexesNeededFor(step),
       step => this.calculateStartOrEnd(step),
     )
-    // A task that waits for a circle and for something else may begin after the latter.
+    // Tasks in a cycle may also refer to tasks outside of it, which can be enough to calculate their dates.
     for (let pass = 0; pass < MAX_PASSES; pass++) {
       let isComplete = true
       for (const step of cyclicSteps) if (!this.calculateStartOrEnd(step)) isComplete = false
@@ -85,7 +90,7 @@ export class GanttSchedule {
     return (this.references('after', start) ?? []).map(place => 2 * place + 1)
   }
 
-  /** Whether there is a date now. */
+  /** Calculates one date of a task, and returns whether the date is known now. */
   private calculateStartOrEnd(dateIndex: number): boolean {
     const at = dateIndex >> 1
     const task = this.tasks[at]!
@@ -102,7 +107,7 @@ export class GanttSchedule {
     return true
   }
 
-  // ---- Dates as they are written
+  // ---- Parsing dates
 
   private getStartDate(text: string): Date | undefined {
     const { dateFormat } = this
@@ -130,7 +135,10 @@ export class GanttSchedule {
     return isValidDate(end) ? end : start
   }
 
-  /** The places of the tasks that are named behind the word. Nothing when the text doesn't begin with it. */
+  /**
+   * Returns the indexes of the tasks whose ids follow the keyword, or undefined if the text doesn't start with the
+   * keyword.
+   */
   private references(keyword: 'after' | 'until', text: string): number[] | undefined {
     const [, ids] = REFERENCES[keyword].exec(text) ?? []
     return ids
@@ -139,7 +147,10 @@ export class GanttSchedule {
       .filter(place => place !== undefined)
   }
 
-  /** The first one, unless a later one suits better. Nothing while the first is unknown, today without any. */
+  /**
+   * Returns the best date of a list, as decided by `isBetter`. Returns undefined if the first date is unknown, and
+   * today if the list is empty.
+   */
   private selectDate(
     dates: readonly (Date | undefined)[],
     isBetter: (date: Date, chosen: Date) => boolean,
@@ -148,7 +159,7 @@ export class GanttSchedule {
     return dates.reduce((chosen, date) => (chosen && date && isBetter(date, chosen) ? date : chosen))
   }
 
-  /** Only what is written exactly as the format writes it counts. */
+  /** Parses a date. Returns undefined unless formatting the date results in exactly the same text again. */
   private parse(dateText: string, format: string): Date | undefined {
     this.spend((format.length + 1) * (dateText.length + 1))
     const date = parseDateWithFormat(dateText, format, this.now)
@@ -161,7 +172,7 @@ export class GanttSchedule {
 
   // ---- Days off
 
-  /** Every day off after the first day makes the task a day longer. */
+  /** Makes the task one day longer for each day off it contains, not counting the task's first day. */
   private checkTaskDates(task: ScheduledTask): void {
     const { startTime, endTime } = task
     const isDayOff = this.createDayOffCheck(startTime!)

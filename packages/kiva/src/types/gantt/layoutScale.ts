@@ -1,4 +1,4 @@
-// Where the time scale and the rows of a gantt chart lie.
+// Calculates the positions of the time scale and the rows of a gantt chart.
 import type { RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
@@ -12,17 +12,17 @@ import type { GanttSettings } from './settings.ts'
 const MIN_PLOT_WIDTH = 240
 const MIN_WIDTH = 280
 
-/** All that doesn't depend on how many rows there are. */
+/** The parts of the layout that don't depend on the number of rows. */
 export interface GanttTimeScale {
-  /** The earliest start and the latest end. */
+  /** The earliest start and the latest end of all tasks, as timestamps. */
   start: number
   end: number
   plotLeft: number
   plotRight: number
-  /** Where labels beside bars should end. */
+  /** Labels next to bars should end before this x coordinate. */
   rightEdge: number
   xOf: (time: number) => number
-  /** Where the lines of the grid begin, at or above the rows. */
+  /** Top of the grid lines, which may start above the first row. */
   gridTop: number
   rowsTop: number
   hasTopAxis: boolean

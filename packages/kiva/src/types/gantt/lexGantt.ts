@@ -1,4 +1,4 @@
-// Cuts the text of a gantt chart into tokens. Every character belongs to one or is skipped.
+// Splits gantt charts into tokens.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
@@ -6,7 +6,7 @@ import type { TokenList } from '../../reading/tokenCursor.ts'
 const DAYS = ['monday', 'tuesday', 'wednesday', 'thursday', 'friday', 'saturday', 'sunday'] as const
 type Day = (typeof DAYS)[number]
 
-/** As error messages name them. */
+/** Error messages contain these names. */
 export type GanttToken =
   | ('$end' | 'INVALID' | 'open_directive' | 'NL' | 'EOF' | ':')
   | ('acc_title' | 'acc_title_value' | 'acc_descr' | 'acc_descr_value' | 'acc_descr_multiline_value')
@@ -25,14 +25,14 @@ interface Keyword {
   mode?: Mode
 }
 
-/** A word with its value, which may begin on the next line. */
+/** A keyword and its value, which form a single token. The value may start on the next line. */
 const keywordWithValue = (kind: GanttToken, valueChar: string): Keyword => ({
   pattern: new RegExp(`${kind}\\s${valueChar}+`, 'iy'),
   kind,
 })
 const singleKeyword = (kind: GanttToken): Keyword => ({ pattern: new RegExp(`${kind}\\b`, 'iy'), kind })
 
-/** By their first letter; the first one that fits counts. */
+/** Keywords by their first letter. The first matching pattern is used. */
 const KEYWORDS_BY_LETTER = new Map<string, readonly Keyword[]>([
   [
     'a',
@@ -69,9 +69,9 @@ const KEYWORDS_BY_LETTER = new Map<string, readonly Keyword[]>([
   ['s', [keywordWithValue('section', '[^\\n]')]],
 ])
 
-/** What a call stands behind. */
+/** The keyword "call" is only recognized after one of these tokens. */
 const TOKENS_BEFORE_CALL: ReadonlySet<string | undefined> = new Set(['click', 'href'])
-/** Of tasks. A blank may follow the comma between two. */
+/** A comma-separated list of task ids. Commas may be followed by spaces. */
 const TASK_IDS = /\S+(?:(?<=,) +(?!(?:call|href)\s)\S+)*/iy
 const CLICK_STATEMENT = new RegExp(`click\\s+${TASK_IDS.source}\\s+(?:call\\s+\\w+\\(|href\\s)`, 'iy')
 
@@ -121,7 +121,9 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     return data < 0 ? this.takeToken(':', position + 1) : this.takeToken('taskData', data)
   }
 
-  /** False at what is left of a directive: the text can't be read on. */
+  /**
+   * Skips a comment. Returns false at a directive: it must be invalid, because valid ones have already been removed.
+   */
   private skipComment(): boolean {
     if (this.startsWith('%%{')) {
       this.takeToken('open_directive', this.position + 3)
@@ -149,7 +151,9 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     return false
   }
 
-  /** Such as "Call the customer" or "Click dummy", where nothing is clicked. */
+  /**
+   * Whether the text is the name of a task, such as "Call the customer" or "Click dummy", instead of a click statement.
+   */
   private isTaskName(mode: 'callbackName' | 'click'): boolean {
     const isClick =
       mode === 'click'

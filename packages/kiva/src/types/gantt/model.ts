@@ -1,4 +1,5 @@
-// What a gantt chart says, as it was written. Nothing here knows a date: those depend on the day of the drawing.
+// The model of a gantt chart. It contains dates only as text, because their meaning may depend on the day on which the
+// chart is drawn.
 
 import { decodeAndSanitizeUrl } from '../../drawing/links.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
@@ -11,7 +12,7 @@ export interface GanttTask extends Readonly<Record<(typeof TASK_FLAGS)[number], 
   task: string
   section: string
   raw: { start?: string; end: string }
-  /** Its place among the tasks that have rows, -1 for a vertical marker. */
+  /** Index among the tasks that have a row, or -1 for a vertical marker. */
   order: number
   clickable: boolean
 }
@@ -21,27 +22,27 @@ export class GanttModel implements DiagramTexts {
   title?: string
   accTitle?: string
   accDescr?: string
-  /** Of the dates of tasks, and of those that are included or excluded. */
+  /** Format of all dates, including those in "includes" and "excludes" statements. */
   dateFormat = ''
   axisFormat = ''
   tickInterval = ''
   todayMarker = ''
-  /** An end date names the last day of its task, not the day after it. */
+  /** Whether an end date is the last day of its task, instead of the day after it. */
   inclusiveEndDates = false
   topAxis = false
-  /** "compact" puts tasks beside each other that don't overlap. */
+  /** If this is "compact", tasks that don't overlap share a row. */
   displayMode = ''
-  /** On which day a weekend begins. */
+  /** The first day of the weekend. */
   weekend: 'friday' | 'saturday' = 'saturday'
-  /** On which day weeks begin, for ticks. */
+  /** The first day of the week, which determines the position of ticks. */
   weekday = ''
-  /** In small letters: "weekends", days of the week, or dates. */
+  /** Entries in lower case: "weekends", weekdays, or dates. */
   readonly includes = new Set<string>()
   readonly excludes = new Set<string>()
-  /** In the order of their statements. A name may occur twice. */
+  /** Names of the sections, in the order of the text. A name may occur twice. */
   readonly sections: string[] = []
   readonly tasks: GanttTask[] = []
-  /** The last one of each id. */
+  /** Tasks by id. If several tasks have the same id, this is the last one. */
   readonly byId = new Map<string, GanttTask>()
   readonly links = new Map<string, string>()
   private generatedIdCount = 0
@@ -51,7 +52,7 @@ export class GanttModel implements DiagramTexts {
     this.sections.push(name)
   }
 
-  /** `attributesText` as written behind the name: flags, an id, a start and an end, most of which may be left out. */
+  /** `attributesText` is the text after the name: flags, an id, a start and an end. Only the end is required. */
   addTask(title: string, attributesText: string): void {
     const fields = attributesText
       .replace(/^:/, '')
@@ -84,7 +85,7 @@ export class GanttModel implements DiagramTexts {
     this.byId.set(id, task)
   }
 
-  /** For tasks that are there already. */
+  /** Ignores the ids of tasks that don't exist yet. */
   setLink(commaSeparatedIds: string, url: string): void {
     const target = decodeAndSanitizeUrl(url)
     for (const id of commaSeparatedIds.split(',')) if (this.byId.has(id)) this.links.set(id, target)
@@ -101,7 +102,7 @@ export class GanttModel implements DiagramTexts {
 
 const isTaskFlag = (field: string) => (TASK_FLAGS as readonly string[]).includes(field)
 
-/** Adds the days that a statement lists. */
+/** Adds the entries of an "includes" or "excludes" statement. */
 export function mergeDateEntries(dateEntries: Set<string>, commaSeparatedDates: string): void {
   for (const entry of commaSeparatedDates.toLowerCase().split(/[\s,]+/)) if (entry) dateEntries.add(entry)
 }

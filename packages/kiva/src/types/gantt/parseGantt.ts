@@ -1,4 +1,4 @@
-// Reads a gantt chart's statements into its model.
+// Parses a gantt chart into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
@@ -56,7 +56,7 @@ class GanttParser {
     } else if (!this.readSetting() && !readDiagramText(cursor, this.texts)) cursor.fail(EXPECTED_STATEMENT)
   }
 
-  /** A word and its value are one token, with a single character between them. */
+  /** A keyword and its value are one token, separated by a single character. */
   private takeValue(keyword: GanttToken): string {
     return this.cursor.take().slice(keyword.length + 1)
   }
@@ -85,14 +85,14 @@ class GanttParser {
     }
   }
 
-  /** A link, a function to call, or both in either order. Nobody calls the function. */
+  /** Reads a link, a callback, or both in any order. Callbacks are never called. */
   private readClick(): void {
     const { cursor, model } = this
     const ids = cursor.take().replaceAll(' ', '')
     const isCall = cursor.kind === 'callbackname'
     if (!isCall && cursor.kind !== 'href') cursor.fail("'callbackname', 'href'")
     let url: string | undefined
-    /** What may still follow, besides another statement. */
+    /** Tokens that could continue this statement. Error messages list them. */
     const otherTokens: GanttToken[] = []
     if (isCall) {
       cursor.take()

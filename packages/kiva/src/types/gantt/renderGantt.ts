@@ -1,4 +1,5 @@
-// Draws a gantt chart, once: it fits its surroundings by the length of its time scale.
+// Draws a gantt chart. The length of its time scale depends on the available width, so the chart never has to be drawn
+// again to fit.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -15,7 +16,10 @@ import { layoutSectionLabels, writeSections } from './writeSections.ts'
 import { layoutBar, writeTask } from './writeTasks.ts'
 
 const TITLE_GAP = 16
-/** The room above and below its letters by which a name may be higher than its rows. */
+/**
+ * How much higher the name of a section may be than its rows. This part is only the empty space above and below the
+ * letters.
+ */
 const LABEL_OVERLAP = 8
 
 export function renderGantt(model: GanttModel, config: DiagramConfig, options: RenderOptions): Drawing {

@@ -1,8 +1,8 @@
-// Runs steps that need the results of others.
+// Runs steps that depend on the results of other steps.
 
 /**
- * Each step runs when all that it needs have run; among those that could, in their own order. Returns the steps that
- * never could, because they wait in a circle or for one that does.
+ * Runs each step after all steps that it depends on. Returns the steps that never ran, because they are part of a cycle
+ * or depend on one.
  */
 export function runInDependencyOrder(
   count: number,

@@ -1,19 +1,19 @@
-// What the configuration of a gantt chart says, and the sizes that follow from it.
+// Reads the configuration of gantt charts, and calculates the sizes that depend on it.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 
 export interface GanttSettings {
-  /** Of the labels of tasks. */
+  /** Font size of task names. */
   fontSize: number
   sectionFontSize: number
   axisFontSize: number
   barHeight: number
-  /** From one row to the next. */
+  /** Distance from the top of a row to the top of the next one. */
   rowStep: number
-  /** The height of a row of tick labels. */
+  /** Height of the area for the tick labels. */
   axisBand: number
-  /** How many classes of sections there are. */
+  /** Number of CSS classes that the sections use in turn. */
   sectionStyleCount: number
   useWidth: number
   topAxis: boolean
@@ -28,7 +28,7 @@ export interface GanttSettings {
 
 export function readGanttSettings(config: DiagramConfig, baseSettings: DrawingSettings): GanttSettings {
   const section = readConfigSection(config, 'gantt')
-  /** Too low or too high counts as the nearest one allowed. */
+  /** Values outside of the range are replaced with the nearest allowed value. */
   const number = (key: string, min: number, max: number) => {
     const value = readConfigValue(section, key)
     return typeof value === 'number' && Number.isFinite(value) ? clampToRange(value, min, max) : undefined

@@ -1,6 +1,6 @@
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 
-/** For charts that are well formed and still can't be drawn. */
+/** Used if a chart has valid syntax, but can't be drawn. */
 export function throwGanttError(message: string, code: KivaErrorCode = 'semantic'): never {
   throw new KivaError(message, code, { type: 'gantt' })
 }

@@ -1,4 +1,4 @@
-// The time axis: ticks with their labels, vertical markers, days off and today.
+// Writes the time axis: ticks with their labels, vertical markers, days off, and the line for the current time.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
@@ -19,7 +19,7 @@ const MAX_SHADED_YEARS = 6
 
 interface WrittenLabels {
   svg: string
-  /** Where its last label ends. */
+  /** Right edge of the rightmost label. */
   right: number
 }
 
@@ -30,11 +30,15 @@ function tickTimes(model: GanttModel, frame: GanttPlotArea, settings: GanttSetti
   const weekday = model.weekday || settings.weekday || 'sunday'
   const count = Math.max(2, Math.min(10, Math.floor(plotWidth / (tickLabelWidth + 24))))
   const configuredTicks = tickIntervalDates(setting, weekday, start, end, Math.ceil(plotWidth / 3))
-  // The days from one week or month to the next may hold a whole plan.
+  // At intervals of weeks or months, a short chart may not contain a single tick. Choose the interval automatically in
+  // that case.
   return configuredTicks?.length ? configuredTicks : autoTickInterval(start, end, count)
 }
 
-/** The lines of the grid, and the labels below them and, if asked for, above. */
+/**
+ * Writes the grid lines and the tick labels. The labels are below the rows, and also above them if the chart has a top
+ * axis.
+ */
 export function writeTicks(
   model: GanttModel,
   frame: GanttPlotArea,
@@ -63,7 +67,10 @@ export function writeTicks(
   return { grid, svg: below + above, right }
 }
 
-/** Lines across all rows, with their names in lanes below the axis. */
+/**
+ * Writes vertical markers as lines across all rows. Their names are below the axis, one below the other if they would
+ * overlap.
+ */
 export function writeMarkers(
   markers: readonly DatedTask[],
   frame: GanttPlotArea,
@@ -94,7 +101,9 @@ export function writeMarkers(
   return { lines, svg, right, height: lanes > 0 ? 4 + lanes * lineHeight : 0 }
 }
 
-/** Shades the days on which nobody works, unless they are too many to be seen. */
+/**
+ * Shades the days off. In charts that cover many years, single days would be too narrow to see, so nothing is shaded.
+ */
 export function writeDaysOff(
   { includes, excludes }: GanttModel,
   { createDayOffCheck }: GanttSchedule,
@@ -122,7 +131,7 @@ export function writeDaysOff(
   return shades
 }
 
-/** Nothing when today isn't marked. */
+/** Returns undefined if the line for the current time isn't shown. */
 export function todayLinePosition(
   { todayMarker }: GanttModel,
   frame: GanttPlotArea,

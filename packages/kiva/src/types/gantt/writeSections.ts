@@ -1,4 +1,4 @@
-// The bands behind the rows of each section, and their names at the left.
+// Writes the backgrounds of the sections, and their names on the left.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -28,7 +28,7 @@ const BAND_COLOR = 'var(--_s)'
 const hasNoSections = (colorOf: GanttRowAssignment['colorIndexBySection']) =>
   colorOf.size === 1 && colorOf.has('')
 
-/** What the names of a section's tasks stand on. */
+/** Returns the colour behind the tasks of a section. */
 export function sectionBackground(
   { colorIndexBySection }: GanttRowAssignment,
   section: string,

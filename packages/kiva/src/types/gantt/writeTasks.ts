@@ -1,4 +1,4 @@
-// The bars of tasks, and their names inside or beside them.
+// Writes the bars of the tasks, with their names inside or next to them.
 import type { DiagramLink, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
@@ -20,15 +20,15 @@ const MIN_BAR_WIDTH = 2
 interface TaskBar {
   task: ScheduledTask
   label: LabelBlock
-  /** Absent without dates. */
+  /** Undefined if the task has no dates. */
   edges?: readonly [left: number, right: number]
-  /** From its start to its end, and over a name beside the bar. */
+  /** The horizontal range that the task occupies in its row, including a name next to the bar. */
   span?: readonly [from: number, to: number]
   labelX: number
   isLabelInside: boolean
 }
 
-/** Line breaks become blanks. */
+/** Replaces line breaks with spaces. */
 export function oneLineLabel(text: string, measurer: TextMeasurer, fontSize: number): LabelBlock {
   const label = layoutLabel(text.replace(/<br\s*\/?>/gi, ' '), false, measurer, fontSize, 4000)
   return label.lines.length > 1 ? sliceLabelLine(label, 0) : label
@@ -60,7 +60,8 @@ export function layoutBar(
   const fitsLeft = left - LABEL_GAP - width >= frame.plotLeft
   const isLeft = !fitsRight && fitsLeft
   const labelX = isLeft ? left - LABEL_GAP - width / 2 : right + LABEL_GAP + width / 2
-  // Half a milestone reaches past its day.
+  // Leave space next to the name for half of a milestone's diamond. Diamonds extend beyond the range of their task, so
+  // another one could otherwise cover the name.
   const halfOccupied = (width + barHeight) / 2
   const span = isLeft
     ? ([labelX - halfOccupied, occupiedEnd] as const)
@@ -68,7 +69,10 @@ export function layoutBar(
   return { ...common, edges, span, labelX }
 }
 
-/** `verticalLines` are the lines across all rows. A name that one of them crosses has a halo, or a bar that hides the line. */
+/**
+ * Writes a task with its name. If one of the `verticalLines` would run through the name, the name gets a halo, or the
+ * task's bar hides the line.
+ */
 export function writeTask(
   bar: TaskBar,
   { links: urls }: GanttModel,
@@ -115,7 +119,9 @@ function labelColor({ task, edges, isLabelInside }: TaskBar): string {
   return isDone || !edges ? 'var(--_m)' : ''
 }
 
-/** What is under way lets everything shine through, unless it gets a `background`. */
+/**
+ * Bars of active tasks are translucent. If `background` is set, an opaque bar of that colour hides everything behind them.
+ */
 function writeBar({ task, edges }: TaskBar, centerY: number, height: number, background?: string): string {
   if (!edges) return ''
   const [left, right] = edges

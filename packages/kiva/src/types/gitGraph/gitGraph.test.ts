@@ -8,16 +8,16 @@ const modelOf = (text: string, gitGraph = {}, title?: string) =>
   parseGitGraph(`gitGraph\n${text}\n`, { gitGraph }, title)
 const commitsOf = (text: string) => [...modelOf(text).commits.values()]
 
-describe('a history', () => {
-  it('gives ids to commits that have none', () => {
+describe('the parser', () => {
+  it('generates ids for commits without an id', () => {
     expect(commitsOf('commit\n'.repeat(6)).map(({ id }) => id)).toEqual([
       ...['0-9e3779b', '1-3c6ef36', '2-daa66d1', '3-78dde6c', '4-1715607', '5-b54cda2'],
     ])
-    // Taken already, so the next one.
+    // The id that would be generated next already exists, so a different one is generated.
     expect(commitsOf('commit id: "1-3c6ef36"\ncommit')[1]!.id).toMatch(/^1-(?!3c6ef36)[\da-f]{7}$/)
   })
 
-  it('follows branches, merges and picks', () => {
+  it('applies branches, merges and cherry-picks', () => {
     const model = modelOf(
       'commit id: "a"\nbranch dev\ncommit id: "b" "why" tag: "t" tag: "u" type: REVERSE\nswitch main\n' +
         'merge dev id: "m" type: HIGHLIGHT\nbranch "x y"\ncommit\ncherry-pick id: "m" parent: "a"\ncherry-pick id: "b"',
@@ -38,13 +38,13 @@ describe('a history', () => {
     ])
   })
 
-  it('keeps the last of two commits with one id', () => {
+  it('uses the last of several commits with the same id', () => {
     const model = modelOf('commit id: "x"\ncommit id: "x"')
     expect([...model.commits.values()]).toMatchObject([{ seq: 1, parents: ['x'] }])
     expect(model.warnings).toEqual(['Commit ID x already exists'])
   })
 
-  it('puts lanes in the order that the text asks for', () => {
+  it('sorts branches by the order in the text', () => {
     const text = 'branch a order: 2\nbranch b\nbranch c order: 1'
     expect(modelOf(text).lanes).toEqual(['main', 'b', 'c', 'a'])
     expect(modelOf(text, { mainBranchName: 'trunk', mainBranchOrder: 5 }).lanes).toEqual([
@@ -55,7 +55,7 @@ describe('a history', () => {
     ])
   })
 
-  it('knows its direction and its titles', () => {
+  it('reads the direction and the titles', () => {
     const text = 'gitGraph TB: commit\naccDescr {\n  one\n  two\n}\n'
     expect(parseGitGraph(text, {}, 'Front')).toMatchObject({
       direction: 'TB',
@@ -107,12 +107,12 @@ describe('a history', () => {
       '\nbranch dev\ncommit id: "a"\ncheckout main\ncherry-pick id: "a"',
       /Current branch \(main\)has no commits$/,
     ],
-  ])('%j: %s', (text, problem) =>
+  ])('parsing %j reports: %s', (text, problem) =>
     expect(errorOf(`gitGraph${text}`)?.message.split('\n').at(-1)).toMatch(problem),
   )
 })
 
-describe('its drawing', () => {
+describe('the drawing', () => {
   const configDirective = (values: object) => `%%{init: ${JSON.stringify({ gitGraph: values })}}%%\n`
   const dotPositions = (text: string) =>
     Array.from(text.matchAll(/<circle cx="([\d.]+)" cy="([\d.]+)" r="7"/g), ([, x, y]) => [
@@ -120,7 +120,7 @@ describe('its drawing', () => {
       Number(y),
     ])
 
-  it('places commits one after another, or as far from their ancestor as they are', () => {
+  it('places commits one after another, or by their distance from a common ancestor', () => {
     const text = 'gitGraph\ncommit\nbranch a\ncommit\ncheckout main\nbranch b\ncommit'
     expect(dotPositions(renderDiagram(text).svg).map(([x]) => x)).toEqual([0, 44, 88])
     expect(
@@ -128,12 +128,12 @@ describe('its drawing', () => {
     ).toEqual([0, 44, 44])
   })
 
-  it('joins a commit to its parent when a later one has taken the parent’s id', () => {
+  it("connects a commit with its parent even if a later commit has the parent's id", () => {
     const text = 'gitGraph\ncommit id: "x"\nbranch dev\ncommit\ncheckout main\ncommit id: "x"'
     expect(renderDiagram(text).svg.match(/class="kiva-edge"/g)).toHaveLength(1)
   })
 
-  it('draws lines in the colour of the branch that they belong to', () => {
+  it('draws each line in the colour of its branch', () => {
     const { svg } = renderDiagram(
       'gitGraph\ncommit id: "a"\nbranch dev\ncommit\ncheckout main\nmerge dev\ncheckout dev\ncommit id: "c"\ncheckout main\ncherry-pick id: "c"',
     )
@@ -155,7 +155,7 @@ describe('its drawing', () => {
     ])
   })
 
-  it('turns where it would be too wide', () => {
+  it('changes its direction if it is too wide', () => {
     const text = `gitGraph\n${'commit\n'.repeat(20)}`
     const wide = renderDiagram(text).width
     expect(renderDiagram(text, { maxWidth: 400 }).width).toBeLessThan(200)
@@ -163,7 +163,7 @@ describe('its drawing', () => {
       expect(renderDiagram(text, options).width).toBe(wide)
   })
 
-  it('is as large as what it shows', () => {
+  it('is only as large as its content', () => {
     expect(renderDiagram(`${configDirective({ showBranches: false })}gitGraph`)).toMatchObject({
       width: 16,
       height: 16,
@@ -172,7 +172,7 @@ describe('its drawing', () => {
   })
 })
 
-it('reads and draws whatever it is given, or says what is wrong', () => {
+it('any text is either rejected or drawn without faults', () => {
   const pieces = [
     ...[
       'commit\n',

@@ -1,4 +1,4 @@
-// A history as its commands make it: each works on what those before it have left.
+// Simulates a git repository. Each command depends on the state that the previous commands have left.
 import { KivaError } from '../../contract/error.ts'
 
 export const CommitType = { NORMAL: 0, REVERSE: 1, HIGHLIGHT: 2, MERGE: 3, CHERRY_PICK: 4 } as const
@@ -7,16 +7,16 @@ export type CommitType = (typeof CommitType)[keyof typeof CommitType]
 export interface GitCommit {
   id: string
   message: string
-  /** Counts all commits, from 0. */
+  /** Index among all commits, in the order of their creation. */
   seq: number
   type: CommitType
   tags: readonly string[]
-  /** The one before it, then the one that was merged or picked. */
+  /** Id of the previous commit. For merges and cherry-picks, the id of the other commit follows. */
   parents: readonly string[]
   branch: string
-  /** What a merge is drawn as, when the text says so. */
+  /** Only for merges: the type that the text sets. It determines the appearance of the dot. */
   customType?: CommitType
-  /** Of merges: the text gave the id. */
+  /** Only for merges: whether the text sets the id. */
   customId?: boolean
 }
 
@@ -35,13 +35,16 @@ export type GitCommand =
   | { type: 'merge'; name: string; id?: string; tags: string[]; kind?: CommitType }
   | { type: 'cherry-pick'; id?: string; tags: string[]; parent?: string }
 
-/** Spreads consecutive numbers over all 32 bits. */
+/** Multiplying consecutive numbers by this constant distributes them over all 32 bits. */
 const ID_MULTIPLIER = 0x9e3779b1
 
 export class GitRepository {
-  /** By id, in the order in which the ids appeared. Of commits that share one, the last is kept. */
+  /**
+   * Commits by id, in the order in which the ids were first used. If several commits have the same id, this is the last
+   * one.
+   */
   readonly commits = new Map<string, GitCommit>()
-  /** The id of each branch's last commit, null while it has none. */
+  /** Id of each branch's last commit, or null if the branch has no commits. */
   readonly branches = new Map<string, string | null>()
   readonly warnings: string[] = []
   currentBranch: string
@@ -55,7 +58,7 @@ export class GitRepository {
     this.orderByBranch.set(mainBranch, mainOrder)
   }
 
-  /** All branches, lowest order first. */
+  /** Names of all branches, in the order of their lanes. A lane is the line with the commits of a branch. */
   get lanes(): string[] {
     return [...this.orderByBranch].sort(([, a], [, b]) => a - b).map(([name]) => name)
   }

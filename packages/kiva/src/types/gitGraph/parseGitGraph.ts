@@ -1,4 +1,4 @@
-// Reads the commands of a git graph and replays them.
+// Parses the commands of a git graph, and applies them to an empty repository.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import {
@@ -27,17 +27,17 @@ export interface GitGraphModel extends DiagramTexts {
   direction: GitGraphDirection
   commits: ReadonlyMap<string, GitCommit>
   branches: ReadonlyMap<string, string | null>
-  /** All branches, in the order of their lanes. */
+  /** Names of all branches, in the order of their lanes. */
   lanes: readonly string[]
   currentBranch: string
   head: GitCommit | null
-  /** Ids that more than one commit has. */
+  /** Warnings about ids that belong to more than one commit. */
   warnings: readonly string[]
 }
 
 const REFERENCE: TokenDef = { name: 'REFERENCE', pattern: /\w(?:[-\w./]*[-\w])?/ }
 
-/** Names may begin with any of these. */
+/** Creates the token of a keyword. A longer word that starts with the keyword is the name of a branch instead. */
 const wordToken = (name: string): TokenDef => ({ name, pattern: name, longer: [REFERENCE] })
 const literalToken = (name: string): TokenDef => ({ name, pattern: name })
 
@@ -146,7 +146,10 @@ class GitGraphParser {
     return parser.kind === KIND_BY_NAME.get('REFERENCE') ? parser.take() : parser.fail('a branch name')
   }
 
-  /** Any number of them in any order. Every command knows "id:" and "tag:", and `more`. */
+  /**
+   * Reads attributes in any order. All commands support "id:" and "tag:". `more` contains the other attributes that the
+   * current command supports.
+   */
   private readAttributes(...more: readonly ('type:' | 'msg:' | 'parent:')[]): CommandAttributes {
     const attributes: CommandAttributes = { tags: [] }
     const accept = (name: (typeof more)[number]) => more.includes(name) && this.accept(name)

@@ -1,5 +1,5 @@
-// Where the commits of a git graph stand: along their lanes in the order of their making, and the lanes beside each
-// other. "Along" is to the right, or up or down; "across" is from lane to lane.
+// Places the commits of a git graph on lanes, one lane for each branch. In these files, "along" means the direction of
+// the lanes, and "across" the direction from lane to lane.
 import type { TextMeasurer } from '../../contract/options.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
@@ -8,9 +8,9 @@ import type { GitGraphDirection, GitGraphModel } from './parseGitGraph.ts'
 import type { GitGraphSettings } from './settings.ts'
 
 export const COMMIT_DOT_RADIUS = 7
-/** Between a dot and its tags. */
+/** Distance between a dot and its tags. */
 export const DOT_TO_TAG_GAP = 6
-/** The longest stretch along a lane in which an edge changes it. */
+/** Maximum length of the bend with which a line changes to another lane. */
 export const MAX_LANE_CHANGE_LENGTH = 36
 const COMMIT_STEP = 44
 const LANE_STEP = 44
@@ -20,11 +20,11 @@ const UNLIMITED_WIDTH = 4000
 export interface BranchLane {
   name: string
   label: LabelBlock
-  /** How far its commits reach towards the lanes before and after it. */
+  /** How far the commits extend towards the previous lane and towards the next one. */
   extentBefore: number
   extentAfter: number
   across: number
-  /** Where its commits stand, in ascending order. */
+  /** Positions of the commits along the lane, in ascending order. */
   commitPositions: number[]
 }
 
@@ -34,11 +34,14 @@ export interface PlacedCommit {
   along: number
   label?: LabelBlock
   tags: readonly LabelBlock[]
-  /** Half the room that it takes along its lane. */
+  /** Half the length that the commit occupies along its lane. */
   halfLength: number
-  /** The room before it in which an edge from above would meet its tags. */
+  /**
+   * Lines from a lane above should reach the commit's lane at this distance before the commit, so that they don't cross
+   * its tags.
+   */
   clearance: number
-  /** One that shares its id with an earlier commit may stand after its children. */
+  /** The parents of the commit. If several commits have the same id, a parent may be placed after its children. */
   parents: { placed: PlacedCommit; isFirst: boolean }[]
 }
 
@@ -119,7 +122,7 @@ export function placeCommits(
 interface CommitSize {
   halfLength: number
   halfTagLength: number
-  /** Across the lane, on the side of the tags and on that of the label. */
+  /** How far the commit extends across its lane: on the side of its tags, and on the side of its label. */
   tagsExtent: number
   labelExtent: number
 }

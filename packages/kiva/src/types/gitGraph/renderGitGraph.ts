@@ -1,4 +1,4 @@
-// Draws a history: a lane for each branch, a dot for each commit, and the lines between them.
+// Draws a git graph: a lane for each branch, a dot for each commit, and the lines between the commits.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
@@ -17,7 +17,7 @@ import { type ExpandDrawingBounds, writeCommit } from './writeCommit.ts'
 import { writeEdges } from './writeEdges.ts'
 
 const TITLE_GAP = 16
-/** How far lanes go on before the first commit and behind the last one. */
+/** How far lanes extend before the first commit and after the last one. */
 const LANE_OVERHANG = 20
 
 export function renderGitGraph(model: GitGraphModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -78,7 +78,7 @@ function drawGitGraph(
   return { svg, width, height, links: [] }
 }
 
-/** A dashed line under all commits, with the branch's name where it begins. */
+/** Writes a dashed line behind the commits of a branch, with the branch's name at its start. */
 function writeLane(
   { name, label, across }: BranchLane,
   colorSlot: number,

@@ -5,7 +5,7 @@ export interface GitGraphSettings {
   showBranches: boolean
   showCommitLabel: boolean
   rotateCommitLabel: boolean
-  /** Commits stand as far from a common ancestor as they are commits away, not in the order of their making. */
+  /** Whether commits are placed by their distance from a common ancestor, instead of one after another. */
   parallelCommits: boolean
   commitFontSize: number
   branchFontSize: number

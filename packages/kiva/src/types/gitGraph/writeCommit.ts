@@ -1,4 +1,4 @@
-// A commit: its dot, its id and its tags.
+// Writes a commit: its dot, its id and its tags.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
@@ -8,7 +8,7 @@ import { CommitType } from './gitRepository.ts'
 import type { GitGraphDirection } from './parseGitGraph.ts'
 import { COMMIT_DOT_RADIUS, DOT_TO_TAG_GAP, type PlacedCommit, tagBoxWidth } from './placeCommits.ts'
 
-/** Notes what is drawn, so that the drawing has room for it. */
+/** Enlarges the drawing, if necessary, so that it contains this area. */
 export type ExpandDrawingBounds = (left: number, top: number, right: number, bottom: number) => void
 
 const TYPE_NAMES = ['normal', 'reverse', 'highlight', 'merge', 'cherry-pick']
@@ -55,7 +55,7 @@ function writeDot(type: CommitType, x: number, y: number, color: string): string
   return `${plainDot}${pathElement(stalks, ` fill="none" stroke="${BACKGROUND}" stroke-linejoin="round"`)}${cherry(x - 2.6)}${cherry(x + 2.6)}`
 }
 
-/** Beside or below the dot, or turned so that it ends there. */
+/** Writes the id next to the dot or below it. A rotated id ends at the dot. */
 function writeId(
   label: LabelBlock,
   x: number,
@@ -94,7 +94,7 @@ function writeId(
   return write(endX - w / 2, endY, rotation)
 }
 
-/** A stack that begins at the dot: above it, or to its right. */
+/** Stacks the tags above the dot or to its right. */
 function writeTags(
   tags: readonly LabelBlock[],
   x: number,

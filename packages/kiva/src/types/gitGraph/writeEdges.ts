@@ -1,12 +1,12 @@
-// The lines between commits: straight within a lane, and with a bend where they change it.
+// Writes the lines between commits. They are straight within a lane, and have a bend where they change to another lane.
 import { seriesColor } from '../../drawing/colors.ts'
 import { CommitType } from './gitRepository.ts'
 import { type BranchLane, MAX_LANE_CHANGE_LENGTH, type PlacedCommit } from './placeCommits.ts'
 
-/** A place as SVG writes it. */
+/** Formats a point for an SVG path. */
 type FormatPoint = (along: number, across: number) => string
 
-/** Lines within a lane lie above those between lanes. */
+/** Lines within a lane are drawn on top of lines between lanes. */
 export function writeEdges(
   commits: readonly PlacedCommit[],
   lanes: readonly BranchLane[],
@@ -40,7 +40,10 @@ function laneChangePath(
 ): string {
   const [from, to] = [parent.along, commit.along]
   const [source, target] = [lanes[parent.lane]!, lanes[commit.lane]!]
-  /** From one lane, or track beside it, to another. */
+  /**
+   * Returns a curve from one lane to another. `start` and `end` are positions along the lanes, `fromAcross` and
+   * `toAcross` are positions across them.
+   */
   const curveAcross = (start: number, end: number, fromAcross: number, toAcross: number) => {
     const middle = (start + end) / 2
     return `C${formatPoint(middle, fromAcross)} ${formatPoint(middle, toAcross)} ${formatPoint(end, toAcross)}`
@@ -56,7 +59,8 @@ function laneChangePath(
   let track = source.across
   let radius = Math.min(MAX_LANE_CHANGE_LENGTH, entry - from)
   let path = ''
-  // The old lane is taken by others, or the new one is: beside the new one there is room.
+  // Other commits are in the way, on the parent's lane or on the commit's lane. Run next to the commit's lane instead,
+  // where there is always space.
   if (!isMerge || hasCommitBetween(source, from, to)) {
     const isBelow = source.across > target.across
     track = isBelow ? target.across + target.extentAfter + 4 : target.across - target.extentBefore - 4

@@ -1,4 +1,4 @@
-// The smallest grammar: the word "info", and what every diagram may say about itself.
+// Parses info diagrams, which only consist of the word "info" and optional titles.
 import {
   type DiagramTexts,
   HIDDEN_TOKENS,

@@ -1,4 +1,4 @@
-// A card that names the library and its version.
+// Draws the name of the library and its version.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'

@@ -1,4 +1,5 @@
-// The problem is the head on the right, its categories meet the spine in pairs, one from above and one from below.
+// Draws an Ishikawa diagram as a fishbone. The head on the right is the problem. Categories of causes meet the spine in
+// pairs, one from above and one from below.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -14,7 +15,7 @@ import { type FishboneBounds, writeCategory } from './writeCategory.ts'
 const MAX_HEAD_TEXT_WIDTH = 200
 const HEAD_PADDING = 24
 const MIN_HEAD_HEIGHT = 48
-/** A category's box never touches the head. */
+/** Minimum vertical distance between the head and the boxes of categories. */
 const HEAD_TO_BOX_GAP = 14
 const FIRST_PAIR_X = -34
 const PAIR_GAP = 26
@@ -45,7 +46,7 @@ export function drawFishbone({ title, root }: IshikawaModel, options: RenderOpti
   }
 }
 
-/** The tip of the spine is at (0, 0). */
+/** Writes the head, the spine and the categories. The spine meets the head at (0, 0). */
 function writeFishbone(
   root: IshikawaNode,
   { measurer, fontSize, smallSize }: DrawingSettings,
@@ -86,7 +87,7 @@ function writeFishbone(
   ].join('')
 }
 
-/** Where each pair of categories meets the spine, from the head to the tail. */
+/** Returns the x coordinates where the pairs of categories meet the spine, starting at the head. */
 function placePairs(categories: readonly FishboneCategoryLayout[]): number[] {
   const pairs: number[] = []
   for (let upper = 0; upper < categories.length; upper += 2) {

@@ -1,4 +1,4 @@
-// The same causes one below the other, for narrow screens.
+// Draws an Ishikawa diagram as an indented list, for narrow screens.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
@@ -48,7 +48,7 @@ export function drawIshikawaVertical({ title, root }: IshikawaModel, options: Re
     const lineStart = lineStarts[parent]
     if (lineStart) {
       edges += `<path class="kiva-edge" d="${formatSvgNumbers`M${lineStart.x},${lineStart.bottom}V${y + h / 2}H${x}`}" fill="none" stroke="var(--_b)"/>`
-      // Borders are translucent: two on one another would be darker.
+      // Start the line to the next child here. Lines are translucent, so they would look darker where they overlap.
       lineStart.bottom = y + h / 2
     }
     const part = ['head', 'category'][depth] ?? 'cause'
@@ -76,7 +76,7 @@ export function drawIshikawaVertical({ title, root }: IshikawaModel, options: Re
 interface Row {
   node: IshikawaNode
   depth: number
-  /** The row of its parent, -1 for none. */
+  /** Index of the parent's row, or -1 for the root. */
   parent: number
 }
 

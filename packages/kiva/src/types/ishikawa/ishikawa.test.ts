@@ -10,7 +10,7 @@ const modelOf = (text: string) => parse(text) as unknown as IshikawaModel
 const treeText = ({ text, children }: IshikawaNode): string =>
   text + (children.length > 0 ? `(${children.map(treeText).join(' ')})` : '')
 
-describe('the text of a fishbone', () => {
+describe('the parser', () => {
   it.each([
     ['ishikawa\nLate\n  People\n    Training\n  Process', 'Late(People(Training) Process)'],
     ['ishikawa  \n\n  \n  Late  \n\n  People\n\n\n    a\n %% note\n   b\n', 'Late(People(a b))'],
@@ -18,11 +18,11 @@ describe('the text of a fishbone', () => {
     ['ISHIKAWA-BETA\n    Late\n    a\n  b\n     50 %% off', 'Late(a b(50 %% off))'],
     ['ishikawa-beta2', '-beta2'],
     ['ishikawa\nLate\n a\n     b\n   c\n    d', 'Late(a(b c(d)))'],
-  ])('%j', (text, tree) => {
+  ])('parses %j as %s', (text, tree) => {
     expect(treeText(modelOf(text).root!)).toBe(tree)
   })
 
-  it('may hold nothing yet', () => {
+  it('accepts an empty diagram', () => {
     expect(modelOf('ishikawa\n\n').root).toBeUndefined()
     expect(svgFaults(renderDiagram('---\ntitle: T\n---\nishikawa\n\n').svg)).toEqual([])
   })
@@ -31,13 +31,13 @@ describe('the text of a fishbone', () => {
     ['ishikawa', "Expecting 'SPACELINE', 'SPACELIST', 'TEXT', got 'EOF'"],
     ['ishikawa\na\nIshikawa b', "Expecting 'SPACELINE', 'SPACELIST', 'TEXT', got 'ISHIKAWA'"],
     ['ishikawa\na\n  ishikawa', "Expecting 'SPACELINE', 'NL', 'EOF', 'TEXT', got 'ISHIKAWA'"],
-  ])('%j is refused', (text, message) => {
+  ])('rejects %j', (text, message) => {
     expect(errorOf(text)?.message).toContain(message)
   })
 })
 
-describe('a fishbone', () => {
-  it('has its categories in pairs, from above and from below', () => {
+describe('the drawing', () => {
+  it('has pairs of categories, with one above and one below the spine', () => {
     const { svg } = renderDiagram('ishikawa\nLate\n a\n b\n c')
     const arrows = [...svg.matchAll(/kiva-ishikawa-bones" d="M([-\d.]+),([-\d.]+)L/g)].map(([, x, y]) => [
       Number(x),
@@ -48,7 +48,7 @@ describe('a fishbone', () => {
     expect(arrows[2]![0]).toBeLessThan(-60)
   })
 
-  it('reads from top to bottom above the spine as well as below', () => {
+  it('has its causes in the order of the text from top to bottom, both above and below the spine', () => {
     const category = modelOf('ishikawa\nr\n c\n  a\n   a1\n   a2\n  b').root!.children[0]!
     const namesByRise = (flip: boolean) =>
       layoutIshikawaBones(category, flip, fallbackMeasurer, 16, 14)
@@ -58,7 +58,7 @@ describe('a fishbone', () => {
     expect(namesByRise(false)).toEqual(['a', 'a1', 'a2', 'b'])
   })
 
-  it('keeps its texts apart', () => {
+  it('never has overlapping texts', () => {
     const pieces = ['  one\n', '    some cause\n', '      why\n', '    x\n', '       deeper still\n']
     for (const seed of seeds(60)) {
       const { svg } = renderDiagram(randomText(seed, 'ishikawa\nr\n', pieces, 16))
@@ -76,7 +76,7 @@ describe('a fishbone', () => {
     }
   })
 
-  it('becomes a list where there is little room', () => {
+  it('becomes a list if there is little space', () => {
     const text = `ishikawa\nLate\n${' People\n  A cause that needs some room\n'.repeat(4)}`
     const wide = renderDiagram(text)
     const list = renderDiagram(text, { maxWidth: 360 })
@@ -85,13 +85,13 @@ describe('a fishbone', () => {
     expect(renderDiagram(text, { maxWidth: 640 }).svg).toBe(wide.svg)
   })
 
-  it('may be nested deeply', () => {
+  it('supports deeply nested causes', () => {
     const text = `ishikawa\nr\n${Array.from({ length: 280 }, (_, at) => `${' '.repeat(at)}a\n`).join('')}`
     for (const options of [{}, { maxWidth: 300 }])
       expect(svgFaults(renderDiagram(text, options).svg)).toEqual([])
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = ['a', '\n', ' ', '\n  b', '%%', 'ishikawa', '\t', '&lt;', '\n\n']
     for (const seed of seeds(200)) {
       const text = randomText(seed, 'ishikawa\nr\n', pieces)

@@ -1,12 +1,12 @@
-// Places the causes of one category along its bone. Bones run alternately level and slanted: causes are level, what
-// causes them slants as the category does. Everything is measured from where the category meets the spine, and grows
-// away from the spine, so that one layout serves both sides.
+// Places the causes of a category along its bone, the line to the spine. The causes are horizontal, their own causes
+// are slanted, and so on in turn. Positions are relative to the point where the category's bone meets the spine.
+// Vertical distances are always positive, so that the layout fits above and below the spine.
 import type { TextMeasurer } from '../../contract/options.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { IshikawaNode } from './model.ts'
 
-/** How far a slanted bone moves to the left for each step away from the spine. */
+/** How far a slanted bone moves to the left for each pixel that it moves away from the spine. */
 export const FISHBONE_SLOPE = 0.5
 export const BONE_TO_LABEL_GAP = 5
 const MAX_CATEGORY_TEXT_WIDTH = 180
@@ -19,16 +19,19 @@ const LEAF_LENGTH = 18
 
 export interface FishboneCause {
   label: LabelBlock
-  /** 2 for a cause of the category, 3 for one of that cause, and so on. */
+  /** 2 for a cause of the category, 3 for a cause of that cause, and so on. */
   depth: number
-  /** In the list of bones, -1 under the category. */
+  /** Index of the parent in the list of bones, or -1 if the parent is the category. */
   parent: number
-  /** Its place among its siblings, the nearest to the spine first. */
+  /** Index among its siblings, starting with the one nearest to the spine. */
   slot: number
   kids: number
-  /** Its distance from the spine. */
+  /** Distance from the spine. */
   rise: number
-  /** Where it leaves its parent, and where its label ends, from the category's bone at the same height. */
+  /**
+   * The x coordinates where the bone leaves its parent (`at`) and where its label ends (`textEnd`). Both are relative
+   * to the category's bone at the same height.
+   */
   at: number
   textEnd: number
 }
@@ -40,13 +43,16 @@ export interface FishboneCategoryLayout {
   boxH: number
   bones: FishboneCause[]
   rise: number
-  /** The room that it needs to its left. */
+  /** Width that the category needs on the left of its bone. */
   reach: number
 }
 
 export const isHorizontalBone = ({ depth }: FishboneCause) => depth % 2 === 0
 
-/** `flip` above the spine, so that causes read from top to bottom there too. */
+/**
+ * `flip` is true for categories above the spine. It reverses their causes, so that these are always in the order of the
+ * text from top to bottom.
+ */
 export function layoutIshikawaBones(
   node: IshikawaNode,
   flip: boolean,
@@ -81,7 +87,10 @@ export function layoutIshikawaBones(
   return { node, label, boxW, boxH: label.height + 10, bones, rise: rise + CAUSES_TO_BOX_GAP, reach }
 }
 
-/** `rows` are the bones from the spine outwards: a level bone before what leads to it, a slanted one after. */
+/**
+ * Creates the bones of a category. `rows` contains them by their distance from the spine: a horizontal bone comes
+ * before its own causes, a slanted bone after them.
+ */
 function collectBones(
   category: IshikawaNode,
   flip: boolean,

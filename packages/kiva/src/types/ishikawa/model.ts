@@ -1,4 +1,5 @@
-// A problem, the categories of its causes, the causes, and theirs.
+// The model of an Ishikawa diagram: a tree with the problem at its root. The children of the root are categories, and
+// all further nodes are causes.
 
 export interface IshikawaNode {
   text: string
@@ -10,16 +11,19 @@ export class IshikawaModel {
   title?: string
   /** The problem. */
   root?: IshikawaNode
-  /** How far the first category is indented. */
+  /** Indentation of the first category. */
   baseLevel?: number
-  /** From the root to the node added last. */
+  /** The path from the root to the last node that was added. */
   stack: { level: number; node: IshikawaNode }[] = []
 
   constructor(title?: string) {
     if (title !== undefined) this.title = title
   }
 
-  /** However far out a line stands, it is below the first one. */
+  /**
+   * Adds a line of the text. The first line is the root. All others are its descendants, even if they are indented
+   * less.
+   */
   addNode(indentation: number, text: string): void {
     const node: IshikawaNode = { text, children: [] }
     if (!this.root) {

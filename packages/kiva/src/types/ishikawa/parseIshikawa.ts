@@ -1,4 +1,4 @@
-// A cause a line, as deep as it is indented.
+// Parses Ishikawa diagrams. Each line is a cause, and its indentation determines its parent.
 import {
   type BlankTokenKind,
   blankTokenAt,

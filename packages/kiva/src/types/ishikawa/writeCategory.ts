@@ -1,4 +1,4 @@
-// Writes one category of a fishbone: its bone with an arrow into the spine, its causes and its box.
+// Writes a category of a fishbone: its bone with an arrow to the spine, its causes and its box.
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
@@ -19,7 +19,10 @@ export interface FishboneBounds {
 
 const LENGTH_PER_RISE = Math.hypot(FISHBONE_SLOPE, 1)
 
-/** `side` is -1 above the spine and 1 below it, `spineX` where the category meets it. Widens `bounds`. */
+/**
+ * `side` is -1 above the spine and 1 below it. `spineX` is the point where the category meets the spine. Expands
+ * `bounds` to include the category.
+ */
 export function writeCategory(
   { node, label, boxW, boxH, bones, rise }: FishboneCategoryLayout,
   spineX: number,

@@ -1,4 +1,4 @@
-// A journey from left to right: the tasks in boxes, and below them a chart of how well they go.
+// Draws a user journey from left to right: the tasks in boxes, and below them a chart of their scores.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
@@ -19,7 +19,7 @@ import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourn
 const COLUMN_WIDTH = 124
 const MAX_COLUMN_WIDTH = 200
 const BOX_GAP = 12
-/** At the left, for the numbers of the chart. */
+/** Space on the left for the numbers of the chart. */
 const SCALE_WIDTH = 24
 const TITLE_GAP = 16
 const BOX_PADDING = 8
@@ -29,7 +29,7 @@ const SCORES = [5, 4, 3, 2, 1]
 const DOT_RADIUS = 5
 const ROUNDED_STYLE = ' style="rx:var(--_r)"'
 
-/** Tasks in a row that share a section. */
+/** Consecutive tasks of the same section. */
 interface SectionRun {
   name: string
   first: number
@@ -162,7 +162,7 @@ function sectionRuns(tasks: readonly JourneyTask[]): SectionRun[] {
   return runs
 }
 
-/** A dot for each, closer together where there are many. */
+/** Writes a dot for each person. The dots are closer together if there are many. */
 function writePeople(
   names: readonly string[],
   colorOf: ReadonlyMap<string, string>,

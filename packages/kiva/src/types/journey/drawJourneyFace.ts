@@ -1,4 +1,4 @@
-// How well a task goes, as a face.
+// Draws the score of a task as a face.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 
 export const JOURNEY_FACE_RADIUS = 11

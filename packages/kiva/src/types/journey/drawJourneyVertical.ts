@@ -1,4 +1,4 @@
-// A journey from top to bottom, a card for each task. For narrow screens.
+// Draws a user journey from top to bottom, with a card for each task. Used on narrow screens.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
@@ -14,7 +14,7 @@ import { type JourneyModel, type JourneyTask, journeyActors } from './parseJourn
 const TITLE_GAP = 16
 const CARD_GAP = 16
 const CARD_PADDING = 8
-/** What the face takes of a card's width. */
+/** Width of the area for the face on a card. */
 const FACE_AREA_WIDTH = 72
 const MIN_LABEL_HEIGHT = 42
 const ROW_GAP = 4

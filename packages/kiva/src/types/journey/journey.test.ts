@@ -25,9 +25,11 @@ it.each([
   ['journey\n;', /'section', 'taskName', got 'INVALID'$/],
   ['journey\nJourney home: 5: Me', /got 'journey'$/],
   ['journey\naccTitle:', /got '1'$/],
-])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
+])('parsing %j reports: %s', (text, problem) =>
+  expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem),
+)
 
-it('shows how well each task goes, also where the score is odd', () => {
+it('shows a face for each score, including invalid ones', () => {
   const { svg } = renderDiagram('journey\na: 5\nb: 3.5\nc: 3\nd: 0\ne: 9\nf: x')
   const faces = Array.from(
     svg.matchAll(/kiva-face-(\w+)" transform="translate\([\d.]+,([\d.]+)/g),
@@ -45,7 +47,7 @@ it('shows how well each task goes, also where the score is odd', () => {
   expect(svg).not.toContain('kiva-legend')
 })
 
-it('gives people their colours in the order of their names', () => {
+it('assigns colours to people in the order of their names', () => {
   const { svg } = renderDiagram('journey\na: 5: alice, Bob, alice\nb: 1: ,')
   const people = Array.from(
     svg.matchAll(/<circle class="kiva-actor"[^>]*series-(\d)[^>]*><title>(\w+)/g),
@@ -55,7 +57,7 @@ it('gives people their colours in the order of their names', () => {
   expect(svg.match(/kiva-legend-item/g)).toHaveLength(2)
 })
 
-it('becomes a column of cards where it would be too wide', () => {
+it('becomes a column of cards if it is too wide', () => {
   const text = 'journey\nsection A\na: 2.456: Me\nb: 7\nsection B\nc: x'
   const cards = renderDiagram(text, { maxWidth: 300 })
   expect(cards.width).toBe(300)
@@ -68,7 +70,7 @@ it('becomes a column of cards where it would be too wide', () => {
   expect(renderDiagram('journey')).toMatchObject({ width: 16, height: 16 })
 })
 
-it('reads and draws whatever it is given, or says what is wrong', () => {
+it('any text is either rejected or drawn without faults', () => {
   const pieces = [
     'Tea: 5: Me\n',
     'a: ',

@@ -1,4 +1,4 @@
-// Who is who in a journey: a dot and a name each, in as many rows as they need.
+// Lays out and writes the legend of a user journey: a dot and a name for each person, in several rows if necessary.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'

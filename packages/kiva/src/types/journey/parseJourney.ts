@@ -1,4 +1,4 @@
-// Reads the tasks of a journey: what is done, how well it goes, and who does it.
+// Parses user journeys. Each task has a name, a score and a list of people.
 
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import {
@@ -10,22 +10,22 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 
 export interface JourneyTask {
   task: string
-  /** Whatever number the text gives, NaN when it gives none. */
+  /** Any number, or NaN if the text isn't a number. */
   score: number
-  /** In written order. Repeats and empty names count. */
+  /** In the order of the text. May contain duplicates and empty names. */
   people: string[]
-  /** Empty before the first one. */
+  /** Empty for tasks before the first section. */
   section: string
 }
 
 export interface JourneyModel extends DiagramTexts {
   type: 'journey'
-  /** In the order of their statements. A name may occur twice. */
+  /** Names of the sections in the order of the text. A name may occur twice. */
   sections: string[]
   tasks: JourneyTask[]
 }
 
-/** "STRAY" is what messages call invalid. */
+/** In error messages, the token "STRAY" is named "INVALID". */
 type JourneyToken = 'journey' | 'section' | 'taskName' | 'taskData' | ':' | 'STRAY'
 
 const KEYWORD_PATTERNS: readonly StatementTokenPattern<JourneyToken | 'title'>[] = [
@@ -73,7 +73,7 @@ export function parseJourney(text: string, title?: string): JourneyModel {
   return { type: 'journey', ...cleanDiagramTexts(texts, title), sections, tasks }
 }
 
-/** Everyone who takes part, in the order of their colours. */
+/** Returns the names of all people, in the order of their colours. */
 export function journeyActors(tasks: readonly JourneyTask[]): string[] {
   return [...new Set(tasks.flatMap(({ people }) => people))].filter(Boolean).sort()
 }

@@ -1,4 +1,5 @@
-// Text on cards: no wider than the card, and each line from one edge.
+// Lays out and writes text that is never wider than its card. Unlike the lines of other labels, its lines are left- or
+// right-aligned.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, SUBSCRIPT_BIT, SUPERSCRIPT_BIT, UNDERLINE_BIT } from '../../drawing/styleBits.ts'
@@ -9,7 +10,7 @@ import { layoutLabel, lineCenterY, sliceLabelLine } from '../../text/layoutLabel
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
-/** Words that alone are wider than `width` are cut. */
+/** Breaks words that are wider than `width`. */
 export function layoutWrappedLabelToWidth(
   text: string | undefined,
   markdown: boolean,
@@ -23,7 +24,7 @@ export function layoutWrappedLabelToWidth(
 
 const NEEDS_SPANS = UNDERLINE_BIT | SUBSCRIPT_BIT | SUPERSCRIPT_BIT
 
-/** Lines begin at `x`, or end there. */
+/** The lines start at `x`, or end there if `isRightAligned` is true. */
 export function writeAlignedLines(
   label: LabelBlock,
   x: number,

@@ -8,8 +8,8 @@ const modelOf = (text: string) => parse(text) as unknown as KanbanModel
 const boardWithCardData = (data: string) => `kanban\nTodo\n  a[A card]@{${data}}`
 const cardOf = (text: string) => modelOf(text).sections[0]!.items[0]!
 
-describe('the text of a board', () => {
-  it('has columns, and in them cards however deep they stand', () => {
+describe('the parser', () => {
+  it('reads columns and their cards, regardless of how far the cards are indented', () => {
     const { sections } = modelOf('kanban\n\n  Todo  \n      [a]\n    b\n\n  Done\n')
     expect(sections.map(({ label, items }) => [label, items.map(item => item.label)])).toEqual([
       ['Todo', ['a', 'b']],
@@ -17,7 +17,7 @@ describe('the text of a board', () => {
     ])
   })
 
-  it('keeps all words of its columns and cards, with what stands in round brackets', () => {
+  it('keeps text in parentheses in the names of columns and cards', () => {
     const { sections } = modelOf('kanban\nIn progress (2)\n  Fix it (urgent)@{ ticket: 42 }\n  Ask (@ben)')
     expect(sections).toMatchObject([
       {
@@ -50,19 +50,19 @@ describe('the text of a board', () => {
       'syntax',
       "Expecting 'SPACELINE', 'NL', 'EOF', 'SHAPE_DATA', got 'SPACELIST'",
     ],
-  ])('%j is refused', (text, code, message) => {
+  ])('rejects %j', (text, code, message) => {
     const error = errorOf(text)
     expect([error?.code, error?.type]).toEqual([code, 'kanban'])
     expect(error?.message).toContain(message)
   })
 
-  it('may end with a card that stands too far out', () => {
+  it('accepts a card that is indented less than the columns if it is the last one', () => {
     expect(modelOf('kanban\n  A\n b').sections[0]!.items).toHaveLength(1)
   })
 })
 
-describe('a board', () => {
-  it('wraps its columns, which share the width', () => {
+describe('the drawing', () => {
+  it('has several rows of columns if necessary, and lets the columns fill the width', () => {
     const text = 'kanban\nA\nB\nC\nD'
     expect(renderDiagram(text).width).toBe(4 * 212 - 12 + 16)
     const { svg, width } = renderDiagram(text, { maxWidth: 500 })
@@ -75,7 +75,7 @@ describe('a board', () => {
     ])
   })
 
-  it('links tickets as the caller allows it, whatever is in their names', () => {
+  it('only links tickets if the host allows it, and supports special characters in their names', () => {
     const kanban = { ticketBaseUrl: 'https://tickets.example/#TICKET#?n=#TICKET#' }
     const options = { config: { kanban } }
     const { svg, links } = renderDiagram(boardWithCardData('ticket: "$&-1"'), options)
@@ -96,26 +96,26 @@ describe('a board', () => {
     }
   })
 
-  it('shows how urgent a card is, in four steps', () => {
+  it('marks cards that have a high or low priority', () => {
     const { svg } = renderDiagram(boardWithCardData('priority: " Very High "'))
     expect(svg).toContain('class="kiva-node kiva-card kiva-priority-very-high"')
     expect(svg).toContain('stroke="var(--kiva-critical,#e45756)" stroke-width="3"')
     expect(renderDiagram(boardWithCardData('priority: Medium')).svg).not.toContain('kiva-priority')
   })
 
-  it('puts a ticket above the name when they share no line', () => {
+  it("shows the ticket above the assigned person if they don't fit on one line", () => {
     const heightOf = (data: string) => renderDiagram(boardWithCardData(data)).height
     const one = heightOf('ticket: MC-1')
     expect(heightOf('ticket: MC-1, assigned: Ann')).toBe(one)
     expect(heightOf('ticket: MC-1, assigned: Someone with a name')).toBeGreaterThan(one)
   })
 
-  it('has columns as wide as its formulas', () => {
+  it('has columns that are wide enough for their formulas', () => {
     const math = () => ({ width: 300, height: 20, svg: '<g/>' })
     expect(renderDiagram('kanban\nA\n  $$x$$', { math }).width).toBe(336 + 16)
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = ['a', '[b]', '@{', '}', '"', '\n', ' ', '\n  c', 'ticket: 1', ',', '::icon(x)', ':::', '[']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'kanban\nr\n', pieces)

@@ -1,4 +1,4 @@
-// How wide a board's columns are, and what fits on their cards.
+// Calculates the widths of columns, and lays out the texts of their headings and cards.
 import type { DiagramConfig, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { resolveIcon } from '../../drawing/renderContext.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
@@ -9,9 +9,9 @@ import { layoutLabel } from '../../text/layoutLabel.ts'
 import { layoutWrappedLabelToWidth } from './alignedLines.ts'
 import type { KanbanColumnWithItems, KanbanItem, KanbanModel } from './model.ts'
 
-/** Between columns, and between rows of columns. */
+/** Distance between columns, and between rows of columns. */
 export const COLUMN_GAP = 12
-/** Around cards. */
+/** Distance between cards, and from the cards to the border of their column. */
 export const CARD_GAP = 8
 export const CARD_PADDING = 10
 export const COLUMN_HEADER_PADDING = 12
@@ -20,9 +20,9 @@ const COLUMN_WIDTH = 200
 const MIN_COLUMN_WIDTH = 80
 const COUNT_GAP = 12
 const GAP_ABOVE_META = 4
-/** Between a ticket and who has it, when they stand on one line. */
+/** Minimum distance between the ticket and the assigned person if they are on the same line. */
 const TICKET_GAP = 8
-/** What a card's text can't use of its column. */
+/** How much narrower the text of a card is than its column. */
 const CARD_TEXT_MARGINS = 2 * (CARD_GAP + CARD_PADDING)
 
 export interface MeasuredKanbanCard {
@@ -31,7 +31,7 @@ export interface MeasuredKanbanCard {
   label: LabelBlock
   ticket: LabelBlock
   assigned: LabelBlock
-  /** The height of ticket and name together. */
+  /** Height of the area for the ticket and the assigned person. */
   metaHeight: number
   height: number
 }
@@ -42,7 +42,7 @@ export interface MeasuredKanbanColumn {
   countWidth: number
   label: LabelBlock
   cards: MeasuredKanbanCard[]
-  /** Of all cards. */
+  /** Height of all cards, including the distances between them. */
   height: number
 }
 
@@ -58,7 +58,7 @@ export interface KanbanBoardLayout {
   sizes: KanbanTextSizes
   columnWidth: number
   columnsPerRow: number
-  /** The height of the columns' headings. */
+  /** Height of the area for the headings of the columns. */
   headerHeight: number
   columns: MeasuredKanbanColumn[]
 }
@@ -137,7 +137,7 @@ export function measureBoard(
   return { sizes, columnWidth, columnsPerRow, headerHeight: maxHeadingHeight + 2 * CARD_GAP, columns }
 }
 
-/** Formulas can't be broken, so the columns grow with them. */
+/** Returns the minimum width of a column. Formulas can't be broken into lines, so they determine it. */
 function minWidthForFormulas(
   sections: readonly KanbanColumnWithItems[],
   { fontSize, cardSize }: KanbanTextSizes,
@@ -163,7 +163,10 @@ function minWidthForFormulas(
   return minWidth
 }
 
-/** Columns that need several rows share the width, and grow to at most twice theirs. */
+/**
+ * Returns the width of the columns, and how many of them fit into a row. If several rows are needed, the columns of a
+ * row share the available width, but become at most twice as wide as preferred.
+ */
 function fitColumns(
   count: number,
   preferredWidth: number,

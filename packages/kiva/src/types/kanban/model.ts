@@ -1,4 +1,4 @@
-// The columns of a board and their cards.
+// The model of a kanban board: columns and their cards.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
@@ -25,11 +25,11 @@ const DETAIL_KEYS = ['label', 'icon', 'assigned', 'ticket', 'priority'] as const
 export class KanbanModel implements IndentedTreeModel {
   readonly type = 'kanban'
   title?: string
-  /** What is indented just so far is a column. */
+  /** Indentation of the columns. Everything with a different indentation is a card. */
   sectionLevel = 0
   sections: KanbanColumnWithItems[] = []
   last?: KanbanItem
-  /** A card that stands further out than the columns. */
+  /** A card that is indented less than the columns. Any item after it causes an error. */
   misplaced?: KanbanItem
   readonly getType = mindmapNodeType
 

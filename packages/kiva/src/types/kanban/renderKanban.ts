@@ -1,4 +1,4 @@
-// Draws a board: its columns side by side, in several rows where they don't fit into one.
+// Draws a kanban board. Its columns are next to each other, in several rows if they don't fit into one.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
@@ -22,7 +22,7 @@ import type { KanbanModel } from './model.ts'
 import { writeCard } from './writeCard.ts'
 
 const TITLE_GAP = 16
-/** An empty column still shows that cards go there. */
+/** Height of the empty area below the heading of a column without cards. */
 const MIN_CARDS_HEIGHT = 8
 
 export function renderKanban(model: KanbanModel, config: DiagramConfig, options: RenderOptions): Drawing {

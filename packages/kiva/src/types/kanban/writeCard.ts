@@ -1,4 +1,4 @@
-// Writes a card of a board, with its ticket, who has it and how urgent it is.
+// Writes a card of a kanban board, with its ticket, the assigned person and its priority.
 import type { DiagramConfig, DiagramLink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { linkHref, sanitizeUrl, wrapLink } from '../../drawing/links.ts'
@@ -76,7 +76,10 @@ export function writeCard(
     .join('')
 }
 
-/** `writeText` gets the colour's name: a ticket that leads somewhere stands out. */
+/**
+ * Writes the ticket of a card, as a link if possible. `writeText` receives its colour: "c" (accent) for a link, "m"
+ * (muted) for plain text.
+ */
 function writeTicket(
   { id, ticket }: KanbanItem,
   config: DiagramConfig,
@@ -87,7 +90,7 @@ function writeTicket(
   if (!ticket) return ''
   const baseUrl = readConfigValue(readConfigSection(config, 'kanban'), 'ticketBaseUrl')
   if (typeof baseUrl !== 'string' || !baseUrl) return writeText('m')
-  // A function, because a ticket may hold "$&".
+  // Use a function for the replacement, because a ticket may contain special patterns such as "$&".
   const url = sanitizeUrl(decodeEntities(baseUrl.replace('#TICKET#', () => ticket)))
   const isAllowed = linkHref(url, options) !== undefined
   return isAllowed ? wrapLink(writeText('c'), url, id, links, options, ' target="_blank"') : writeText('m')

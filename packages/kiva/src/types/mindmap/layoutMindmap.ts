@@ -1,10 +1,10 @@
-// Places the nodes of a mind map, around the root or as a list, and draws the lines between them.
+// Places the nodes of a mind map, either around the root or as a list, and creates the lines between them.
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
 import { shapeInset } from '../../shapes/shapes.ts'
 import { MINDMAP_LIST_INDENT, type MindmapBox } from './measureMindmap.ts'
 
 const CHILD_GAP = 8
-/** Beside a node that has children. */
+/** Minimum distance between two siblings if at least one of them has children. */
 const BRANCHING_GAP = 18
 const ROOT_CHILD_GAP = 28
 const ROOT_DISTANCE = 52
@@ -15,25 +15,25 @@ const LINE_INSET = 12
 const MAX_LINE_INSET = 20
 const CORNER_RADIUS = 8
 
-/** A node with everything below it, as high as it needs to be. */
+/** The layout of a node with all its descendants. */
 interface Subtree {
   height: number
-  /** From its top to that of the node, and to that of the first child's subtree. */
+  /** Distances from the top of the subtree to its node (`nodeTop`) and to the first child's subtree (`childrenTop`). */
   nodeTop: number
   childrenTop: number
-  /** From the top of the subtrees beside it to its own. */
+  /** Distance from the top of the first sibling's subtree to the top of this one. */
   offset: number
-  /** In the drawing. */
+  /** Final y coordinate of the subtree's top. */
   top: number
 }
 
 export interface MindmapLayout {
   boxes: readonly MindmapBox[]
-  /** The line to each node from its parent, as path data. */
+  /** SVG path of the line from its parent to each node. */
   edges: ReadonlyMap<MindmapBox, string>
 }
 
-/** Children stand right and left of the root, and every branch goes on to its side. */
+/** Places the children of the root on its left and right. All descendants are on the same side as their branch. */
 export function layoutMindmapTree(boxes: readonly MindmapBox[]): MindmapLayout {
   const edges = new Map<MindmapBox, string>()
   const root = boxes[0]
@@ -71,7 +71,10 @@ export function layoutMindmapTree(boxes: readonly MindmapBox[]): MindmapLayout {
   return { boxes, edges }
 }
 
-/** One below the other. `middle` lies halfway between the first and the last node. */
+/**
+ * Places the subtrees below each other, and returns their total height. `middle` is the position halfway between the
+ * centres of the first and the last child.
+ */
 function stackSubtrees(
   children: readonly MindmapBox[],
   gap: number,
@@ -90,7 +93,7 @@ function stackSubtrees(
   return { height: y - lastGap, middle: (nodeCenterOf(children[0]) + nodeCenterOf(children.at(-1))) / 2 }
 }
 
-/** Its children have theirs. */
+/** Measures a node with all its descendants. The subtrees of its children have to exist already. */
 function measureSubtree({ h, children }: MindmapBox, getSubtree: (box: MindmapBox) => Subtree): Subtree {
   if (children.length === 0) return { height: h, nodeTop: 0, childrenTop: 0, offset: 0, top: 0 }
   const { height, middle } = stackSubtrees(children, CHILD_GAP, getSubtree)
@@ -105,7 +108,7 @@ function measureSubtree({ h, children }: MindmapBox, getSubtree: (box: MindmapBo
   }
 }
 
-/** How many children stand on the right, so that both sides are about as high. */
+/** Returns how many children are placed on the right, so that the heights of both sides are similar. */
 function countRightChildren(
   children: readonly MindmapBox[],
   getSubtree: (box: MindmapBox) => Subtree,
@@ -135,10 +138,10 @@ function edgeCurve(box: MindmapBox, parent: MindmapBox, side: 1 | -1): string {
   return formatSvgNumbers`M${x},${y}C${middle},${y} ${middle},${endY} ${end},${endY}`
 }
 
-/** Every node on a row of its own, for narrow screens. */
+/** Places each node on a row of its own, for narrow screens. */
 export function layoutMindmapList(boxes: readonly MindmapBox[]): MindmapLayout {
   const edges = new Map<MindmapBox, string>()
-  /** Where the line down from a node goes on. */
+  /** For each node, the y coordinate where the line to its next child starts. */
   const nextLineStarts = new Map<MindmapBox, number>()
   let y = 0
   for (const box of boxes) {

@@ -1,4 +1,4 @@
-// Cuts the text of a mind map or a board into tokens.
+// Splits mind maps and kanban boards into tokens.
 
 import { type BlankTokenKind, blankTokenAt, findLineEnd } from '../../reading/indentedLines.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
@@ -15,7 +15,10 @@ const LABEL_TEXT = /[^)\](}]+/y
 const MARKDOWN_TEXT = /[^`"]+/y
 const DATA_TEXT = /[^}^"]+/y
 
-/** Round brackets after a blank are words, too, as in "Search (web)". With quotes in them they give a shape. */
+/**
+ * Parentheses after a space are part of the text, as in `Search (web)`. With quotes inside, as in `a ("text")`, they
+ * set the shape of the node instead.
+ */
 const createIdPattern = (charPattern: string) =>
   new RegExp(String.raw`${charPattern}+(?:(?<=\s)\((?!-?")[^()[\]{}\n]+\)(?!\))${charPattern}*)*`, 'y')
 const ID_PATTERN_BY_HEADER = {
@@ -96,7 +99,7 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
     return this.leaveModeAt('}') || this.takeTokenIfMatches('SHAPE_DATA', DATA_TEXT)
   }
 
-  /** YAML would join the lines of a string; on a card they stay lines. */
+  /** Replaces line breaks with `<br/>`, because the YAML parser would join the lines otherwise. */
   private lexShapeDataStringToken(): boolean {
     if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'leave')
     const close = this.text.indexOf('"', this.position)

@@ -1,4 +1,4 @@
-// The sizes of a mind map's nodes.
+// Measures the nodes of a mind map.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { resolveIcon } from '../../drawing/renderContext.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
@@ -8,27 +8,30 @@ import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { MindmapModel, MindmapNode } from './model.ts'
 
-/** A node and where the layout puts it. */
+/** A node with its size and position. */
 export interface MindmapBox {
   node: MindmapNode
   parent?: MindmapBox
   children: MindmapBox[]
   depth: number
   label: LabelBlock
-  /** The icon's name, when there is such an icon. */
+  /** Name of the icon. Undefined if there is no icon with this name. */
   icon?: string
-  /** None for a text without an outline, and for a pill around one that has children. */
+  /**
+   * Name of the shape, if the text sets one. All other nodes are drawn as pills if they have children, and without an
+   * outline if they don't.
+   */
   shape?: string
   w: number
   h: number
-  /** How far below the box's middle its label stands. */
+  /** Distance from the centre of the box down to the centre of the label. */
   dy: number
-  /** The middle of the box. */
+  /** Horizontal centre of the box. */
   x: number
   top: number
 }
 
-/** How much further right each level of a list stands. */
+/** How far each level of a list is indented from the previous level. */
 export const MINDMAP_LIST_INDENT = 28
 export const ICON_TO_TEXT_GAP = 6
 const DEFAULT_LABEL_WIDTH = 200
@@ -38,7 +41,7 @@ const SHAPE_BY_TYPE = [undefined, 'rounded', 'rect', 'circle', 'cloud', 'bang', 
 
 export const iconSizeForFontSize = (fontSize: number) => 1.25 * fontSize
 
-/** `compact` for a list, where labels get what the indentation leaves them. */
+/** `compact` is true for a list. Its labels are limited to the width that remains next to the indentation. */
 export function measureMindmap(
   { nodes }: MindmapModel,
   config: DiagramConfig,
@@ -87,7 +90,7 @@ export function measureMindmap(
   return boxes
 }
 
-/** In a list only flat shapes can stand above the lines to the branches. */
+/** In a list, lines start at the bottom of the root, so the root needs a shape with a flat bottom. */
 function shapeOf({ type, isRoot }: MindmapNode, compact: boolean): string | undefined {
   const shape = SHAPE_BY_TYPE[type]
   if (!isRoot) return shape

@@ -12,7 +12,7 @@ const modelOf = (text: string) => parse(text) as unknown as MindmapModel
 const nodeFieldsOf = (text: string) =>
   modelOf(text).nodes.map(({ level, nodeId, descr, type }) => [level, nodeId, descr, type])
 
-describe('the text of a mind map', () => {
+describe('the parser', () => {
   it.each([
     [
       'mindmap\n  root((Root))\n    A\n    B',
@@ -41,11 +41,11 @@ describe('the text of a mind map', () => {
     ['mindmap\n{{a}}', [[0, 'a', 'a', 6]]],
     ['mindmap\nmindmapping', [[0, 'mindmapping', 'mindmapping', 0]]],
     ['mindmap\n\n', []],
-  ])('%j', (text, nodes) => {
+  ])('parses %j', (text, nodes) => {
     expect(nodeFieldsOf(text)).toEqual(nodes)
   })
 
-  it('may have empty lines, comments and blanks at the ends of lines anywhere', () => {
+  it('ignores empty lines, comments and trailing spaces', () => {
     const plain = nodeFieldsOf('mindmap\n  root\n    [A]\n      B')
     const loose = 'mindmap  \n\n  \t\n  root\n\n\n    [A]  \n %% note\n\n\n    [A2] %% why\n\n      B\n\n  \n'
     expect(nodeFieldsOf(loose.replace('    [A2] %% why\n', ''))).toEqual(plain)
@@ -70,13 +70,13 @@ describe('the text of a mind map', () => {
     ],
     ['mindmap\na\n  }b', 'Lexical error on line 3. Unrecognized text.\n  }b\n--^'],
     ['mindmap\n  a\n  B', 'There can be only one root. No parent could be found for ("B")'],
-  ])('%j is refused', (text, message) => {
+  ])('rejects %j', (text, message) => {
     expect(errorOf(text)?.message).toContain(message)
   })
 })
 
 describe('a mind map', () => {
-  it('attaches a node to the nearest that is less indented, and counts its branches', () => {
+  it('adds each node to the nearest earlier node that is indented less, and numbers the branches of the root', () => {
     const { nodes } = modelOf('mindmap\n  root\n      a\n    b\n     c\n    d')
     expect(nodes.map(({ children }) => children.map(child => child.descr))).toEqual([
       ['a', 'b', 'd'],
@@ -92,14 +92,14 @@ describe('a mind map', () => {
     expect(manyBranches.nodes[17]!.section).toBe(8)
   })
 
-  it('puts its branches on both sides, so that these are about as high', () => {
+  it('has branches on both sides, with similar heights', () => {
     const { svg } = renderDiagram(`mindmap\nr((r))\n a\n${'  x\n'.repeat(4)} b\n c\n d`)
     const sideOf = (id: string) =>
       Math.sign(Number(new RegExp(`data-id="${id}" transform="translate\\(([-\\d.]+)`).exec(svg)![1]))
     expect(['a', 'b', 'c', 'd'].map(sideOf)).toEqual([1, -1, -1, -1])
   })
 
-  it('has icons only where the caller knows them', () => {
+  it('only shows icons that the host has', () => {
     const text = 'mindmap\nr\n a\n ::icon(known)\n :::urgent & <b>\n b\n ::icon(other)'
     const { svg } = renderDiagram(text, { icons: name => (name === 'known' ? '<path d="M0,0"/>' : '') })
     expect(svg.match(/data-icon="\w+"/g)).toEqual(['data-icon="known"'])
@@ -107,7 +107,7 @@ describe('a mind map', () => {
     expect(renderDiagram(text).svg).not.toContain('data-icon')
   })
 
-  it('becomes a list where there is little room', () => {
+  it('becomes a list if there is little space', () => {
     const text = `mindmap\nroot((Root))\n a${' long'.repeat(9)}\n  [b]\n c${' long'.repeat(9)}`
     const wide = renderDiagram(text)
     const list = renderDiagram(text, { maxWidth: 400 })
@@ -117,7 +117,7 @@ describe('a mind map', () => {
     expect(renderDiagram(text, { maxWidth: 640 }).svg).toBe(wide.svg)
   })
 
-  it('keeps its nodes apart, around the root and in a list', () => {
+  it('never has overlapping nodes, neither around the root nor in a list', () => {
     const pieces = ['  a\n', '   [b b]\n', '    ((c))\n', '  {{d}}\n', '     e\n', '   ))f((\n']
     const options = { measurer: fallbackMeasurer, maxWidth: 300 }
     for (const seed of seeds(60)) {
@@ -138,7 +138,7 @@ describe('a mind map', () => {
     }
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = ['a', '(', '((', ')', '[', ']', '"', '`', '\n', ' ', '\n  b', '::icon(', ':::', '{{', '}}']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'mindmap\nr\n', pieces)

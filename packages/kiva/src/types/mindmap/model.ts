@@ -1,19 +1,19 @@
-// An idea and its branches.
+// The model of a mind map: a tree of nodes.
 import { KivaError } from '../../contract/error.ts'
 import { type MindmapNodeType, mindmapNodeType } from './nodeTypes.ts'
 import type { IndentedTreeModel, NodeIconAndClass } from './parseIndentedTree.ts'
 
 export interface MindmapNode {
-  /** Its place in `nodes`. */
+  /** Index in `nodes`. */
   id: number
   nodeId: string
-  /** How much deeper it is indented than the root. */
+  /** How much further the node is indented than the root. */
   level: number
   descr: string
   type: MindmapNodeType
   children: MindmapNode[]
   isRoot: boolean
-  /** Of its branch, which gives its colour. The root has none. */
+  /** Number of the branch that contains the node. It determines the colour. The root has none. */
   section?: number
   icon?: string
   class?: string
@@ -25,9 +25,9 @@ export class MindmapModel implements IndentedTreeModel {
   readonly type = 'mindmap'
   title?: string
   baseLevel = 0
-  /** Each after its parent, and each branch in one piece. */
+  /** Each node comes after its parent, and all nodes of a branch are next to each other. */
   nodes: MindmapNode[] = []
-  /** From the root to the node added last. */
+  /** The path from the root to the last node that was added. */
   open: MindmapNode[] = []
   readonly getType = mindmapNodeType
 

@@ -1,4 +1,5 @@
-// The shapes that nodes take from the brackets around their texts.
+// The types of nodes in mind maps. The brackets around the text of a node determine its type, and the type determines
+// its shape.
 
 export const DEFAULT = 0
 export const ROUNDED_RECT = 1

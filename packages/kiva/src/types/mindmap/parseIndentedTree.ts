@@ -1,5 +1,5 @@
-// The language of mind maps and boards: a node a line, as deep as it is indented, in brackets that give its shape.
-// Lines of their own add an icon or a class to the node above them.
+// Parses mind maps and kanban boards, which have the same syntax. Each line is a node, and its indentation determines
+// its parent. Icons and classes are on separate lines below their node.
 import { EXPECTED_LINE_END_TOKENS, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
@@ -10,11 +10,11 @@ export interface NodeIconAndClass {
   class?: string
 }
 
-/** Who keeps the nodes. */
+/** Receives the nodes from the parser. */
 export interface IndentedTreeModel {
-  /** `data` is YAML, and only on boards. */
+  /** `data` is YAML. It only exists in kanban boards. */
   addNode(indentation: number, id: string, label: string, type: MindmapNodeType, data?: string): void
-  /** Of the node added last. */
+  /** Adds an icon or a class to the last node. */
   decorateNode(decoration: NodeIconAndClass): void
   getType(open: string, close: string): MindmapNodeType
 }
@@ -65,7 +65,7 @@ function readNode(tokens: Cursor, model: IndentedTreeModel, isKanban: boolean, i
   const id = tokens.kind === 'NODE_ID' ? tokens.take() : undefined
   let label = id ?? ''
   let type: MindmapNodeType = 0
-  // What has brackets among its words is no name: they would be lost to a label.
+  // An id with parentheses is already the text of the node, so no label may follow.
   const canHaveLabel = !id?.includes('(')
   let otherExpected = (canHaveLabel ? ", 'NODE_DSTART'" : '') + expectedData
   if (canHaveLabel && tokens.kind === 'NODE_DSTART') {

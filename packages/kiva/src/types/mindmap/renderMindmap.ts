@@ -1,4 +1,4 @@
-// Draws a mind map: around its root, or as an indented list where there is no room for that.
+// Draws a mind map around its root, or as an indented list if there isn't enough space.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
@@ -50,7 +50,7 @@ function drawMindmap(
   }
 }
 
-/** The root comes last, on top of the lines that leave it. */
+/** Writes the root last, so that it covers the lines that start there. */
 function writeBranches(
   { boxes, edges }: MindmapLayout,
   fontSize: number,

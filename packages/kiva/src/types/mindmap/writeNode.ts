@@ -1,4 +1,4 @@
-// Writes one node of a mind map.
+// Writes a node of a mind map.
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers, rectOutline } from '../../shapes/outlines.ts'
@@ -11,7 +11,10 @@ import { ICON_TO_TEXT_GAP, iconSizeForFontSize, type MindmapBox } from './measur
 
 const LABEL_ATTRS = ' class="kiva-label"'
 
-/** `color` is that of the branch. `compact` for a list, where texts without an outline begin at one edge. */
+/**
+ * `color` is the colour of the branch. `compact` is true for a list, in which texts without an outline are
+ * left-aligned.
+ */
 export function writeNode(
   box: MindmapBox,
   color: string,

@@ -1,4 +1,4 @@
-// The same fields in shorter rows, for narrow screens.
+// Arranges the fields of a packet in shorter rows, for narrow screens.
 import type { RenderOptions } from '../../contract/options.ts'
 import {
   isPartOfSplitField,
@@ -7,7 +7,7 @@ import {
   type PacketModel,
 } from './packetModel.ts'
 
-/** As narrow as a bit may get for the sake of longer rows. */
+/** Minimum width of a bit. Rows get shorter if their bits would otherwise be narrower. */
 const MIN_BIT_WIDTH = 18
 
 export interface PacketLayout {
@@ -34,7 +34,7 @@ export function layoutNarrowPacket(
   }
 }
 
-/** The pieces of each field that the longer rows had cut become one again. */
+/** Joins the parts of fields that were split at the end of a longer row. */
 function joinPieces(rows: PacketModel['rows'], bitsPerRow: number): PacketFieldSegment[] {
   const joined: PacketFieldSegment[] = []
   for (const row of rows)

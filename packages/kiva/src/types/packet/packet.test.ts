@@ -7,7 +7,7 @@ import type { PacketModel } from './packetModel.ts'
 const modelOf = (fields: string, packet = {}) =>
   parse(`packet\n${fields}`, { config: { packet } }) as unknown as PacketModel
 
-/** Every piece as "start-end bits", rows between bars. */
+/** Returns each part of a field as "start-end bits", with a bar between rows. */
 const rowsText = ({ rows }: PacketModel) =>
   rows.map(row => row.map(({ start, end, bits }) => `${start}-${end} ${bits}`).join(', ')).join(' | ')
 
@@ -18,7 +18,7 @@ it.each([
   ['0-15: "a"', { bitsPerRow: 7.9 }, '0-6 6 | 7-13 6 | 14-15 1'],
   ['0-15: "a"', { bitsPerRow: 0 }, '0-15 16'],
   ['packet', undefined, undefined],
-])('%j becomes rows', (fields, config, expected) => {
+])('splits %j into rows', (fields, config, expected) => {
   if (expected === undefined) expect(errorOf(`packet\n${fields}`)?.code).toBe('syntax')
   else expect(rowsText(modelOf(fields, config))).toBe(expected)
 })
@@ -32,17 +32,17 @@ it.each([
   ['0-: "a"', "Expecting token of type 'INT' but found `:`."],
   ['"a"', 'Expecting a field, a title, or a line break but found `"a"`.'],
   ['007: "a"', "Expecting token of type ':' but found `0`."],
-])('%j is refused', (fields, message) => {
+])('rejects %j', (fields, message) => {
   expect(errorOf(`packet\n${fields}`)?.message).toContain(message)
 })
 
-describe('its drawing', () => {
+describe('the drawing', () => {
   const boxes = (svg: string) =>
     [...svg.matchAll(/data-id="([\d-]+)"><rect x="([^"]*)" y="([^"]*)" width="([^"]*)"/g)].map(
       ([, id, ...numbers]) => [id, ...numbers.map(Number)],
     )
 
-  it('has a box for each piece, and the title below', () => {
+  it('has a box for each part of a field, and the title below the boxes', () => {
     const { svg, width, height } = renderDiagram('packet\ntitle R&D\n0-15: "a"\n16-47: "b"')
     expect(boxes(svg)).toEqual([
       ['0-15', 8, 22, 507],
@@ -53,7 +53,7 @@ describe('its drawing', () => {
     expect(svg).toContain('y="134.6">R&amp;D<')
   })
 
-  it('can count from the right, and without numbers', () => {
+  it('can show the first bit on the right, and hide the numbers of bits', () => {
     const { svg } = renderDiagram('packet\n0-7: "a"\n8: "b"', {
       config: { packet: { bitOrder: 'descending', showBits: false } },
     })
@@ -64,7 +64,7 @@ describe('its drawing', () => {
     expect(svg).not.toContain('kiva-packet-bits')
   })
 
-  it('gets shorter rows where there is no room, with each field whole before it is cut', () => {
+  it('has shorter rows if there is little space, and joins split fields before it splits them again', () => {
     const text = 'packet\n0-39: "a long label for this field"\n40-47: "b"'
     const narrow = renderDiagram(text, { maxWidth: 300 })
     expect(narrow.width).toBe(267)
@@ -72,7 +72,7 @@ describe('its drawing', () => {
     expect(renderDiagram(text, { maxWidth: 300, autoDirection: false }).width).toBe(1035)
   })
 
-  it('makes labels smaller, cuts them, and leaves them out', () => {
+  it("shrinks, truncates or omits labels that don't fit", () => {
     const { svg } = renderDiagram('packet\n0-2: "Congestion window"\n3: "窗口大小"', {
       config: { packet: { rowHeight: 8 } },
     })
@@ -84,19 +84,19 @@ describe('its drawing', () => {
     )
   })
 
-  it('ends with the ten thousandth row', () => {
+  it('ends after 10,000 rows', () => {
     const { rows } = modelOf('0-999999: "x"\n+9: "y"')
     expect([rows.length, rows.at(-1)!.at(-1)!.end]).toEqual([10_000, 319_999])
     expect(rowsText(modelOf(`0-${'9'.repeat(400)}: "x"`)).startsWith('0-31 31 | ')).toBe(true)
   })
 
-  it('is refused in any width when it is too long', () => {
+  it('is rejected at any width if it would be too long', () => {
     const text = `packet\n0-319999: "${'word '.repeat(9000)}"`
     for (const maxWidth of [0, 340])
       expect(() => renderDiagram(text, { maxWidth })).toThrow('Diagram output is longer than the limit')
   })
 
-  it('is there or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = ['+3: "a"\n', '+40: "b"\n', '0-3: "c"\n', '0', '-', '+', ': ', '"x"', '\n', 'title t\n']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'packet\n', [...pieces, ...pieces.slice(0, 2)])

@@ -1,13 +1,13 @@
-// The fields of a packet, cut into rows.
+// The model of a packet: its fields, split into rows.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
-/** A field, or what of it stands in one row. */
+/** A field, or the part of a field that is in one row. */
 export interface PacketFieldSegment {
-  /** Both are part of it. */
+  /** The first and the last bit. */
   start: number
   end: number
-  /** How many there are; one less where the field was cut. */
+  /** Number of bits. For a part of a field, the number is one less, which is how `isPartOfSplitField` recognizes parts. */
   bits: number
   label: string
 }
@@ -18,7 +18,7 @@ export interface PacketModel extends DiagramTexts {
   rows: PacketFieldSegment[][]
 }
 
-/** As written: a number of bits that follow the last field, or the first and perhaps the last bit. */
+/** A field as written in the text: either the number of its bits, or its first bit and optionally its last one. */
 export interface PacketBlock {
   label: string
   bits?: number
@@ -32,7 +32,10 @@ export function isPartOfSplitField({ start, end, bits }: PacketFieldSegment): bo
   return bits === end - start
 }
 
-/** Fields must follow each other without a gap. What doesn't fit into the most rows is left out. */
+/**
+ * Splits the fields into rows. Each field has to start directly after the previous one. Everything beyond the maximum
+ * number of rows is left out.
+ */
 export function splitFieldsIntoRows(
   fields: readonly PacketBlock[],
   bitsPerRow: number,

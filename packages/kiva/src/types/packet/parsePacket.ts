@@ -1,4 +1,4 @@
-// Fields of bits, one a line: "0-15: …", "16: …" or "+8: …".
+// Parses packet diagrams. Each line is a field, such as "0-15: …", "16: …" or "+8: …".
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection } from '../../reading/config.ts'
 import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'

@@ -1,4 +1,4 @@
-// A packet as rows of boxes, with the numbers of the bits above them.
+// Draws a packet as rows of boxes, with the numbers of bits above them.
 import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
@@ -15,7 +15,7 @@ import { layoutNarrowPacket, type PacketLayout } from './layoutNarrowPacket.ts'
 import type { PacketFieldSegment, PacketModel } from './packetModel.ts'
 
 const TITLE_GAP = 12
-/** Beside a label within its box, on both sides together. */
+/** Total free space to the left and right of a label in its box. */
 const LABEL_MARGINS = 6
 
 export function renderPacket(model: PacketModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -75,7 +75,8 @@ function drawPacket(
   let fields = ''
   let numbers = ''
   for (const row of rows) {
-    // Nobody gets to see more, and a long label in thousands of rows would be more than a text can hold.
+    // Stop here, because such drawings are rejected anyway. A long label in thousands of rows could even exceed the
+    // maximum length of a string.
     if (fields.length > outputLimit) break
     const h = isNarrow
       ? row.reduce((max, each) => Math.max(max, wrapLabel(each.label, widthOf(each)).height + 10), rowHeight)
@@ -110,7 +111,7 @@ function drawPacket(
   }
 }
 
-/** Long packets repeat their labels, so each is laid out once for a width. */
+/** Long packets repeat the same labels, so the layout is cached for each label and width. */
 function cacheLabelLayouts<T>(
   layout: (label: string, width: number) => T,
 ): (label: string, width: number) => T {
@@ -125,7 +126,7 @@ function cacheLabelLayouts<T>(
   }
 }
 
-/** Labels on one line, smaller or cut where they must be. */
+/** Writes labels on one line. A label that is too wide gets smaller or is truncated. */
 function createLabelWriter(measurer: TextMeasurer, size: number, minSize: number): WriteLabel {
   const fit = cacheLabelLayouts((label, width) =>
     fitTextToWidth(label, width - LABEL_MARGINS, size, minSize, measurer),
@@ -139,7 +140,7 @@ function createLabelWriter(measurer: TextMeasurer, size: number, minSize: number
   }
 }
 
-/** The first and the last bit above the corners of their box. */
+/** Writes the numbers of the first and the last bit above the corners of their box. */
 function writeBitNumbers([first, last]: [number, number], { x, y, w }: FieldBox): string {
   const text = (bit: number, at: number, anchor: string) =>
     `<text x="${formatNumber(at)}" y="${formatNumber(y - 4)}"${anchor && ` text-anchor="${anchor}"`}>${bit}</text>`

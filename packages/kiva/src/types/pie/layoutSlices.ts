@@ -1,32 +1,32 @@
-// Where the slices of a pie begin and end, and where their percentages stand. Angles are in radians, 0 is at twelve
-// o'clock, and they grow clockwise.
+// Calculates the angles of slices and the positions of their percentages. Angles are in radians. They start at 12
+// o'clock and increase clockwise.
 import type { TextMeasurer } from '../../contract/options.ts'
 
 export interface PieRadii {
   radius: number
-  /** The radius of the hole, 0 for none. */
+  /** Radius of the hole, or 0 if there is none. */
   hole: number
-  /** Of the circle on which percentages inside their slices stand. */
+  /** Distance from the centre to the percentages that are inside their slices. */
   textRadius: number
 }
 
 export interface PieSlice {
-  /** Its place among all entries, also those too small for a slice: colours follow it. */
+  /** Index among all values, including those that are too small for a slice. It determines the colour. */
   index: number
   start: number
   end: number
   percentage: string
-  /** The percentage doesn't fit into the slice. */
+  /** Whether the percentage is outside of the pie, because it doesn't fit into the slice. */
   outside: boolean
-  /** The middle of the percentage. */
+  /** Centre of the percentage. */
   x: number
   y: number
 }
 
-/** Around the pie, when any percentage stands outside. */
+/** Space around the pie if there are percentages outside of it. */
 export const OUTSIDE_PERCENTAGE_SPACE = 28
 const OUTSIDE_LABEL_DISTANCE = 14
-/** How far a percentage moves along its circle to find a free place. */
+/** Distance in pixels by which a percentage moves along its circle in each step, until its position is free. */
 const LABEL_STEP = 2
 const MAX_LABEL_STEPS = 360
 
@@ -46,7 +46,7 @@ export function layoutSlices(
     const end = start + fraction * 2 * Math.PI
     const percentage = `${Math.round(fraction * 100)}%`
     const width = measurer.width(percentage, fontSize, 0)
-    // Over the hole, it would have the ink of its slice on the page.
+    // Keep the percentage off the hole, because its colour is only readable on the slice.
     const textRadius =
       hole > 0 && preferredRadius - width / 2 < hole + 6 ? (hole + radius) / 2 : preferredRadius
     const outside =
@@ -64,7 +64,8 @@ export function layoutSlices(
     for (const { slice, angle } of outsideLabels) Object.assign(slice, pointAt(angle, distance))
     return slices
   }
-  // Pushed both ways, and then in the middle of both, they stay as near to their slices as they can.
+  // Move the percentages apart twice: clockwise and counterclockwise. The average of both results is closest to the
+  // slices, so start again from there.
   const counterclockwiseAngles = spreadLabels(
     outsideLabels.toReversed(),
     distance,
@@ -80,7 +81,7 @@ export function layoutSlices(
   return slices
 }
 
-/** A percentage beside the pie. */
+/** A percentage outside of the pie. */
 interface OutsideLabel {
   slice: PieSlice
   angle: number
@@ -92,7 +93,7 @@ const pointAt = (angle: number, distance: number) => ({
   y: -Math.cos(angle) * distance,
 })
 
-/** Moves each one along its circle until it is free of those before it. */
+/** Moves each percentage along the circle until it doesn't overlap any previous one. Returns the resulting angles. */
 function spreadLabels(
   labels: readonly OutsideLabel[],
   distance: number,
@@ -101,7 +102,7 @@ function spreadLabels(
 ): number[] {
   const placed: { x: number; y: number; width: number }[] = []
   const overlapsPlaced = (x: number, y: number, width: number) => {
-    // The last one is the nearest.
+    // Start with the percentage that was placed last, because it is the nearest.
     for (let index = placed.length - 1; index >= 0; index--) {
       const other = placed[index]!
       if (Math.abs(y - other.y) < fontSize + 2 && Math.abs(x - other.x) < (width + other.width) / 2 + 2)

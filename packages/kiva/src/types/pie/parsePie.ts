@@ -1,4 +1,4 @@
-// Labelled values, one a line.
+// Parses pie charts. Each line is a label with a value.
 import { KivaError } from '../../contract/error.ts'
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
 import {
@@ -21,9 +21,9 @@ import { TokenParser } from '../../reading/tokenParser.ts'
 
 export interface PieModel extends DiagramTexts {
   type: 'pie'
-  /** The legend names the values. */
+  /** Whether the legend shows the values. */
   showData: boolean
-  /** In the order written. Of two values with one label the first counts. */
+  /** In the order of the text. If a label occurs twice, only its first value is used. */
   sections: Map<string, number>
 }
 
@@ -67,7 +67,8 @@ function createSections(entries: readonly (readonly [string, number])[]): Map<st
       const rule = 'Negative values are not allowed in pie charts. All slice values must be >= 0.'
       throw new KivaError(`"${label}" has invalid value: ${value}. ${rule}`, 'semantic', { type: 'pie' })
     }
-    // A number of more than 308 digits is infinite here, and would leave the others no share.
+    // Numbers with more than 308 digits are parsed as infinity. Treat them as 0, because otherwise all other slices
+    // would disappear.
     if (!sections.has(label)) sections.set(label, Number.isFinite(value) ? value : 0)
   }
   return sections

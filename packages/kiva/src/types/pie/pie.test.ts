@@ -23,8 +23,8 @@ it.each([
   expect(createNumberScanner({ signed: true })(text, 0, -1)).toBe(end)
 })
 
-describe('a pie', () => {
-  it('has its labels in the order written, and the first value of each', () => {
+describe('a pie chart', () => {
+  it('has its labels in the order of the text, and the first value of each label', () => {
     const { type, title, showData, sections } = modelOf(
       'pie showData title  My   pets\n"Dogs" : 386\n\n\'a\\\'b\' : 2.5 %% note\n"Dogs" : 1',
     )
@@ -46,19 +46,19 @@ describe('a pie', () => {
     ['pie\nshowData', 'syntax', 'Expecting a section, a title, or a line break but found `showData`.'],
     ['pie\n"a" : 007', 'syntax', 'Expecting a line break or the end of input but found `0`.'],
     ['pie\n"a" : 1\n"a" : -2.5', 'semantic', '"a" has invalid value: -2.5. Negative values are not allowed'],
-  ])('%j is refused', (text, code, message) => {
+  ])('is rejected if its text is %j', (text, code, message) => {
     const error = errorOf(text)
     expect([error?.code, error?.type]).toEqual([code, 'pie'])
     expect(error?.message).toContain(message)
   })
 
-  it('that is empty is an outline', () => {
+  it('is only an outline if it has no values', () => {
     for (const text of ['pie', 'pie\n"a": 0'])
       expect(renderDiagram(text).svg).toContain('r="120" fill="none"')
     expect(renderDiagram('pie')).toMatchObject({ width: 256, height: 256 })
   })
 
-  it('with one value is a whole circle, or a ring', () => {
+  it('is a full circle or ring if it has a single value', () => {
     const whole = 'M0,-120A120,120 0 1 1 0,120A120,120 0 1 1 0,-120Z'
     const { svg } = renderDiagram('pie\n"a" : 3')
     expect(svg).toContain(`d="${whole}"`)
@@ -72,13 +72,13 @@ describe('a pie', () => {
     [0.6, 96],
     [0.7, 102],
     [0.85, 134],
-  ])('has no percentage over a hole of %j', (donutHole, away) => {
+  ])('never has percentages on top of its hole (%j)', (donutHole, away) => {
     const { svg } = renderDiagram('pie\n"a" : 1\n"b" : 1', { config: { pie: { donutHole } } })
     const [, x] = /<text x="([\d.]+)"[^>]*>50%/.exec(svg)!
     expect(+x!).toBeCloseTo(away)
   })
 
-  it('leaves what is below one percent empty, and the others keep their colours', () => {
+  it("omits slices below one percent, but doesn't change the colours of the others", () => {
     const { svg } = renderDiagram('pie\n"tiny" : 1\n"half" : 100\n"R&D" : 101')
     expect(svg.match(/class="kiva-slice" data-id="[^"]*"/g)).toEqual([
       'class="kiva-slice" data-id="half"',
@@ -88,7 +88,7 @@ describe('a pie', () => {
     expect(svg.match(/kiva-legend-item/g)).toHaveLength(3)
   })
 
-  it('moves thin percentages along the rim until each is free', () => {
+  it("moves percentages of thin slices along the edge until they don't overlap", () => {
     const values = Array.from({ length: 60 }, (_, at) => `"s${at}" : 1`)
     const { svg } = renderDiagram(`pie\n${values.join('\n')}`)
     const places = [...svg.matchAll(/<text x="([-\d.]+)" y="([-\d.]+)">2%/g)].map(([, x, y]) => [+x!, +y!])
@@ -99,14 +99,14 @@ describe('a pie', () => {
         expect(Math.abs(x! - otherX!) >= 22 || Math.abs(y! - otherY!) >= 15.9).toBe(true)
   })
 
-  it('keeps moved percentages around their slices', () => {
+  it('keeps moved percentages close to their slices', () => {
     const { svg } = renderDiagram(`pie\n"half" : 48\n${'abcd'.replace(/./g, '"$&" : 1\n')}"rest" : 48`)
     const places = [...svg.matchAll(/<text x="([-\d.]+)"[^>]*>1%/g)].map(([, x]) => +x!)
     expect(places).toHaveLength(4)
     expect(Math.abs(places[0]! + places[3]!)).toBeLessThan(6)
   })
 
-  it('counts a number that no computer holds as nothing', () => {
+  it('treats numbers that are too large for JavaScript as 0', () => {
     const { svg } = renderDiagram(`pie\n"huge" : ${'9'.repeat(400)}\n"a" : 1`)
     expect(svgFaults(svg)).toEqual([])
     expect(svg).toContain('100%')
@@ -119,14 +119,14 @@ describe('a pie', () => {
     [{ legendPosition: 'left' }, 'left'],
     [{ legendPosition: 'center' }, 'center'],
     [{ legendPosition: 'nowhere', textPosition: 1.5, donutHole: 0.95 }, 'right'],
-  ])('takes %j as it would %s', (pie, legendPosition) => {
+  ])('treats the configuration %j like the legend position "%s"', (pie, legendPosition) => {
     const text = 'pie\n"a" : 3\n"b" : 2'
     const { svg } = renderDiagram(text, { config: { pie } })
     expect(svg).toBe(renderDiagram(text, { config: { pie: { legendPosition } } }).svg)
     expect(svg === renderDiagram(text).svg).toBe(legendPosition === 'right')
   })
 
-  it('puts its legend below and shrinks where there is no room', () => {
+  it('has its legend below and gets smaller if there is little space', () => {
     const text = 'pie\n"a label" : 3\n"b" : 2'
     expect(renderDiagram(text, { maxWidth: 300 })).toMatchObject({ width: 256, height: 328 })
     expect(renderDiagram(text, { maxWidth: 200 }).width).toBe(200)
@@ -136,7 +136,7 @@ describe('a pie', () => {
   it.each([
     'pie\n"A<br/>first": 3\n"B<br/>second": 3',
     'radar-beta\naxis a, b, c\ncurve x["A<br/>first"]{1, 2, 3}\ncurve y["B<br/>second"]{3, 2, 1}',
-  ])('has room for names of two lines in its legend, as in %j', text => {
+  ])('has enough space for names with two lines in its legend, as in %j', text => {
     const items = renderDiagram(text).svg.matchAll(
       /class="kiva-legend-item"[^>]*><rect x="[\d.-]+" y="([\d.-]+)"/g,
     )
@@ -144,7 +144,7 @@ describe('a pie', () => {
     expect(second! - first!).toBeGreaterThan(2 * 14 * 1.25)
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = [
       '"a"',
       "'b",

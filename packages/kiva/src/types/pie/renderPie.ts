@@ -1,4 +1,4 @@
-// A pie or a ring, its percentages, and a legend of all labels.
+// Draws a pie or ring chart, with percentages and a legend.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
@@ -33,7 +33,7 @@ export function renderPie(model: PieModel, config: DiagramConfig, options: Rende
 
 type LegendPosition = 'right' | 'left' | 'top' | 'bottom' | 'center'
 
-/** Beside the pie it would need the most room, so a compact drawing has it below. */
+/** A compact drawing has no space for the legend next to the pie, so the legend is below the pie. */
 function chooseLegendPosition(section: DiagramConfig, compact: boolean): LegendPosition {
   const configured = readConfigValue(section, 'legendPosition')
   const isSupported =

@@ -1,4 +1,4 @@
-// The slices of a pie and their percentages as SVG.
+// Writes the slices of a pie and their percentages.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
@@ -7,7 +7,7 @@ import type { PieRadii, PieSlice } from './layoutSlices.ts'
 
 const FULL_CIRCLE = 2 * Math.PI - 1e-9
 
-/** `translation` is the transform to the pie's centre. */
+/** `translation` is the value of the `transform` attribute that moves (0, 0) to the centre of the pie. */
 export function writeSlices(
   labels: readonly string[],
   slices: readonly PieSlice[],

@@ -1,4 +1,4 @@
-// Cuts a quadrant chart's text into tokens. Blanks are tokens too: they belong to the texts around them.
+// Splits quadrant charts into tokens. Spaces are tokens as well, because they may be part of a text.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { type AccessibleTextTokenKind, parseAccDescr } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
@@ -72,12 +72,13 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
     return found < 0 ? text.length : found
   }
 
-  // What doesn't follow a run of blanks or dashes at its start doesn't follow it further on either.
+  // No keyword, arrow or point starts before these positions. Without this information, a long run of spaces or dashes
+  // would be searched again at each character.
   let noKeywordUntil = 0
   let noArrowUntil = 0
   let noPointUntil = 0
 
-  /** With the spaces before and after it. */
+  /** Reads a keyword or an arrow, including the spaces before and after it. */
   const readKeyword = () => {
     if (position < noKeywordUntil) return false
     let start = position
@@ -115,7 +116,7 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
     return true
   }
 
-  /** Up to the closing bracket. False where something else than two coordinates stands. */
+  /** Reads the coordinates of a point, up to the closing bracket. Returns false if the text contains anything else. */
   const readPoint = () => {
     while (takeMatch(COORDINATE, 'point_x')) {
       const comma = endOfSpace(WHITE_SPACE, position)
@@ -129,7 +130,10 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
     return true
   }
 
-  /** False at a quote that neither closes the string nor may stand in it. */
+  /**
+   * Reads markdown up to the closing backquote and quote. Returns false at any other quote or backquote, because
+   * neither is allowed inside.
+   */
   const readMarkdown = () => {
     while (position < text.length && !text.startsWith('`"', position)) {
       const end = Math.min(indexOrEnd('`', position), indexOrEnd('"', position))
@@ -140,9 +144,9 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
     return true
   }
 
-  /** Reads what the character begins. False where nothing can begin with it. */
+  /** Reads the next token or skips a comment. Returns false if no token can start here. */
   const readNext = () => {
-    // Within a run of blanks that its first one has shown to lead to nothing.
+    // An earlier search at the start of these spaces found no keyword or point after them.
     if (text[position] === ' ' && position < noKeywordUntil && position < noPointUntil) {
       addToken('SPACE', position + 1)
       return true
@@ -171,7 +175,8 @@ export function lexQuadrant(text: string): TokenList<QuadrantToken> {
       position++
       const end = indexOrEnd('"', position)
       if (end > position) addToken('STR', end)
-      // A string that isn't closed ends with an empty one, which fits nowhere.
+      // Add an empty string if the closing quote is missing. An empty string is never valid, so the parser reports an
+      // error.
       if (end === text.length) addToken('STR', end)
       else position++
       return true

@@ -1,4 +1,4 @@
-// Four quadrants, two axes and the points between them, as a text describes them.
+// The model of a quadrant chart: the texts of its quadrants and axes, and its points.
 import { KivaError } from '../../contract/error.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
@@ -7,7 +7,7 @@ export interface QuadrantChartText {
   type: 'text' | 'markdown'
 }
 
-/** Colours as written, with "#" or without it. */
+/** Colours are stored as written, with or without "#". */
 export interface QuadrantPointStyle {
   radius?: number
   color?: string
@@ -16,11 +16,11 @@ export interface QuadrantPointStyle {
 }
 
 interface QuadrantPoint extends QuadrantPointStyle {
-  /** From 0 to 1, or what else was written. */
+  /** From 0 on the left or at the bottom to 1 on the right or at the top. */
   x: number
   y: number
   text: QuadrantChartText
-  /** Empty when it names no class. */
+  /** Empty if the point has no class. */
   className: string
 }
 
@@ -28,7 +28,7 @@ const trimText = ({ text, type }: QuadrantChartText): QuadrantChartText => ({ te
 
 export class QuadrantModel extends BaseDiagramModel {
   readonly type = 'quadrantChart'
-  /** The first is at the top right, the others follow against the clock. */
+  /** The texts of the quadrants, counterclockwise from the top right. */
   quadrants: [QuadrantChartText?, QuadrantChartText?, QuadrantChartText?, QuadrantChartText?] = [
     undefined,
     undefined,
@@ -101,7 +101,7 @@ export class QuadrantModel extends BaseDiagramModel {
 
 const HEX_CODE = /^#?(?:[\da-f]{3}|[\da-f]{6})$/i
 
-/** Each entry is "name: value". Later ones win. */
+/** The entries have the form "name: value". If a name occurs twice, the last value is used. */
 export function parseQuadrantStyles(entries: readonly string[]): QuadrantPointStyle {
   const style: QuadrantPointStyle = {}
   for (const entry of entries) {

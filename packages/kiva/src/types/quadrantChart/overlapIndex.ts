@@ -1,4 +1,5 @@
-// Finds what lies near a name without asking all: boxes by the rows that they touch.
+// Finds boxes that overlap an area. The boxes are grouped by horizontal bands, so that a search only has to check those
+// near the area.
 import type { BoundingBox } from '../../layout/boxes.ts'
 
 const BAND_HEIGHT = 24
@@ -18,7 +19,10 @@ export class BoxOverlapIndex<Each extends BoundingBox> {
     }
   }
 
-  /** Of those that overlap this area. A high one may be asked about twice. */
+  /**
+   * Whether a box overlaps this area and also fulfils `condition`, if there is one. `condition` may be called several
+   * times for the same box.
+   */
   hasOverlappingBox({ left, top, right, bottom }: BoundingBox, condition?: (box: Each) => boolean): boolean {
     for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {
       const boxes = this.boxesByBand.get(row)
@@ -32,7 +36,7 @@ export class BoxOverlapIndex<Each extends BoundingBox> {
     return false
   }
 
-  /** How much of this area they cover, each for itself. */
+  /** Returns how much of this area the boxes cover. If two boxes overlap each other, their common area counts twice. */
   overlapAreaWith({ left, top, right, bottom }: BoundingBox): number {
     let area = 0
     for (let row = Math.floor(top / BAND_HEIGHT); row * BAND_HEIGHT < bottom; row++) {

@@ -1,4 +1,4 @@
-// Reads a quadrant chart's statements into its model.
+// Parses a quadrant chart into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexQuadrant, type QuadrantToken } from './lexQuadrant.ts'
 import { type QuadrantChartText, QuadrantModel } from './model.ts'
@@ -85,7 +85,10 @@ function readText(tokens: Cursor): QuadrantChartText {
   return { text, type }
 }
 
-/** An arrow that leads to no second text stays with the first one. */
+/**
+ * Reads the texts of an axis, as in "Low --> High". If there is no text after the arrow, the arrow becomes part of the
+ * first text.
+ */
 function readAxis(tokens: Cursor): [QuadrantChartText, QuadrantChartText?] {
   const first = readText(tokens)
   if (!tokens.accept('AXIS-TEXT-DELIMITER')) return [first]

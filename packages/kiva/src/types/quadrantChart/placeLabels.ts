@@ -1,10 +1,11 @@
-// Finds places for the names of points, away from each other, from the quadrants' texts and from the lines between.
+// Places the names of points near their points, where they don't overlap other names, other points or the texts of the
+// quadrants.
 import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import { BoxOverlapIndex } from './overlapIndex.ts'
 
-/** Where points stand: four quadrants with a gap between them. */
+/** The area of the points: four quadrants with a gap between them. */
 export interface QuadrantPlotArea {
   left: number
   top: number
@@ -17,25 +18,30 @@ export interface QuadrantPlotArea {
 export interface PlacedQuadrantPoint {
   cx: number
   cy: number
-  /** Half its size, with its stroke. */
+  /** Half the size of the point, including its stroke. */
   outerRadius: number
   label: LabelBlock
-  /** The same name in more, shorter lines. */
+  /** Returns the same name broken into shorter lines. */
   layoutWrapped: () => LabelBlock
 }
 
 export interface PlacedPointLabel extends BoundingBox {
   label: LabelBlock
-  /** Its middle. */
+  /** Centre of the label. */
   x: number
   y: number
 }
 
-/** A place that is looked at again and again, once for each order in which names choose. */
+/**
+ * A possible position for a name. It caches the results of its checks, because all names may be placed a second time.
+ */
 interface Candidate extends PlacedPointLabel {
-  /** Whether all of it lies in the quadrant of its point. */
+  /** Whether the name is completely inside the quadrant of its point. */
   isInside: boolean
-  /** How clearly the name belongs to its point there, and to no other. Known once somebody asks. */
+  /**
+   * Score that tells how clearly the name belongs to its own point. Higher is better. Undefined until the score is
+   * calculated.
+   */
   clarity: number | undefined
 }
 
@@ -44,21 +50,32 @@ interface Choice {
   clarity: number
 }
 
-/** With more of them, each label takes its first place: there would be no free one anyway. */
+/**
+ * With more points than this, there isn't enough free space anyway. Each name then gets the first position inside the
+ * chart.
+ */
 const MAX_POINTS_FOR_SEARCH = 300
-/** A name that is so much nearer to its own point than to all others can't be taken for theirs. */
+/**
+ * The highest clarity, before anything is subtracted. A name gets it if it is at least this many pixels nearer to its
+ * own point than to any other.
+ */
 const MAX_CLARITY = 4
-/** So many pixels away from its point, a name is as unclear as one pixel nearer to another. */
+/**
+ * The clarity is reduced by 1 if a name is this many pixels away from its point, by 2 at twice the distance, and so on.
+ */
 const DISTANCE_PER_CLARITY = 5
-/** A name that reaches into the next quadrant is as unclear as one that is so many pixels nearer to another point. */
+/** How much the clarity is reduced if the name extends beyond the quadrant of its point. */
 const OTHER_QUADRANT_PENALTY = 2.2
 const NO_FREE_POSITION = -1000
-/** Of a place on a point, or on the text of a quadrant. */
+/** Clarity of a name that would overlap a point or the text of a quadrant. */
 const OVERLAPPING = Number.NEGATIVE_INFINITY
-/** The first choices are right beside a point. Farther ones have to lie in its quadrant. */
+/**
+ * Possible positions are in several lists, and this many of them are for positions directly next to the point.
+ * Positions in later lists have to be inside the point's quadrant.
+ */
 const NEAR_LIST_COUNT = 2
 
-/** `texts` are the boxes of the quadrants' texts, in their order. */
+/** `texts` contains the areas of the quadrants' texts, in the order of the quadrants. */
 export function placeLabels(
   points: readonly PlacedQuadrantPoint[],
   plotArea: QuadrantPlotArea,
@@ -90,15 +107,15 @@ export function placeLabels(
     ...boxAroundCenter(point.cx, point.cy, point.outerRadius, point.outerRadius),
   }))
   const nearCircles = new BoxOverlapIndex(circles)
-  // Lines are higher than their letters.
+  // Make the areas of the texts smaller, because a line of text is higher than its letters.
   const textBoxes = texts.map(text => ({ ...text, top: text.top + 3, bottom: text.bottom - 3 }))
   const obstacles = new BoxOverlapIndex<BoundingBox>([...textBoxes, ...circles])
-  /** Of a name right beside its point, and nearer to it than to any other. */
+  /** Minimum clarity of a good position: directly next to the point, and nearer to it than to any other. */
   const goodClarity = MAX_CLARITY - padding / DISTANCE_PER_CLARITY - 2
   const clarityOf = (point: PlacedQuadrantPoint, candidate: Candidate, min = OVERLAPPING) => {
     if (candidate.clarity !== undefined) return candidate.clarity
     const ownDistance = distanceTo(point, candidate)
-    // Whatever stands around it.
+    // Stop here if the clarity would be too low even without other points nearby.
     if (MAX_CLARITY - ownDistance / DISTANCE_PER_CLARITY < min) return OVERLAPPING
     candidate.clarity = OVERLAPPING
     if (obstacles.hasOverlappingBox(candidate)) return OVERLAPPING
@@ -124,18 +141,21 @@ export function placeLabels(
   }
 
   const allQuadrants = quadrantBoxes(plotArea)
-  // From its middle to that of the gap beside it.
+  // Distances from the middle of a quadrant to the middle of the gap between the quadrants.
   const [reachX, reachY] = [
     (plotArea.width - plotArea.quadrantWidth + 1) / 2,
     (plotArea.height - plotArea.quadrantHeight + 1) / 2,
   ]
   const candidatesOf = (point: PlacedQuadrantPoint) => {
-    // Both, or all four, for a point between them.
+    // A point in the gap between quadrants belongs to those on both sides, or to all four.
     const quadrants = allQuadrants.filter(
       ({ left, top, right, bottom }) =>
         Math.abs(point.cx - (left + right) / 2) < reachX && Math.abs(point.cy - (top + bottom) / 2) < reachY,
     )
-    /** A name that is mostly in another quadrant says that its point is, too. */
+    /**
+     * At least half of the name has to be inside the quadrant of the point. Otherwise, the point would seem to be in
+     * another quadrant.
+     */
     const isUsable = (candidate: Candidate) => {
       if (!isInsideBox(candidate, plotBox)) return false
       candidate.isInside = quadrants.some(each => isInsideBox(candidate, each))
@@ -143,7 +163,7 @@ export function placeLabels(
       return candidate.isInside || 2 * totalOverlapArea(candidate, quadrants) >= area
     }
     const nearCandidates: Candidate[] = []
-    /** Most names stand there. */
+    /** The first good position. Most names are placed there. */
     let first: Candidate | undefined
     let positionIndex = 0
     while (!first && positionIndex < NEAR_POSITION_COUNT) {
@@ -197,7 +217,7 @@ export function placeLabels(
     return { position: place, clarity: NO_FREE_POSITION }
   }
 
-  /** Gives up as soon as the names can't get clearer than `min` any more, all together. */
+  /** Places all names in this order. Stops as soon as their total clarity can no longer reach `min`. */
   const placeAll = (order: readonly PlacedQuadrantPoint[], min = Number.NEGATIVE_INFINITY) => {
     const placedNames = new BoxOverlapIndex<BoundingBox>()
     const places = new Map<PlacedQuadrantPoint, PlacedPointLabel>()
@@ -216,7 +236,7 @@ export function placeLabels(
   const firstResult = placeAll(points)
   const placedFirst = new Set(firstResult.doubtful)
   let { places } = firstResult
-  // Where only some names found no clear place, these may choose first.
+  // If only a few names have no good position, try again and place these names first.
   if (placedFirst.size > 0 && placedFirst.size <= points.length / 4 + 2) {
     const secondResult = placeAll(
       [...placedFirst, ...points.filter(point => !placedFirst.has(point))],
@@ -235,7 +255,7 @@ function once<Result>(make: () => Result): () => Result {
   }
 }
 
-/** From its edge to that of the name. */
+/** Returns the distance from the edge of the point to the edge of the name. */
 function distanceTo(
   { cx, cy, outerRadius }: PlacedQuadrantPoint,
   { left, top, right, bottom }: BoundingBox,
@@ -258,7 +278,7 @@ function leastOverlapping(
   return best
 }
 
-/** Of its letters, not of its lines. */
+/** Half the height of the letters, without the additional height of the line. */
 const halfTextHeight = ({ height, size, lineHeight }: LabelBlock) => 0.6 * size + (height - lineHeight) / 2
 
 function createCandidate(label: LabelBlock, x: number, y: number): Candidate {
@@ -280,8 +300,12 @@ function createCandidate(label: LabelBlock, x: number, y: number): Candidate {
 const NEAR_POSITION_COUNT = 11
 
 /**
- * Below, above, right, left, under the text of the quadrant, beside a point at the upper or lower edge, and below or above
- * with one end at the point: each `positionIndex` is one of them.
+ * Returns a position next to the point. `positionIndex` selects one of these:
+ * 0, 1: below, above
+ * 2, 3: on the right, on the left
+ * 4: below the text of the quadrant
+ * 5, 6: on the right or left, but moved up or down to stay inside the chart
+ * 7 to 10: below or above, with one end of the name at the point
  */
 function createNearCandidate(
   { cx, cy, outerRadius }: PlacedQuadrantPoint,
@@ -325,7 +349,7 @@ function createNearCandidate(
 
 const MAX_ROWS = 8
 
-/** Beside the point, in the rows above and below it. */
+/** Returns positions to the left and right of the point, in the rows above and below it. */
 function createFartherCandidates(
   { cx, cy, outerRadius }: PlacedQuadrantPoint,
   label: LabelBlock,

@@ -10,13 +10,13 @@ import type { QuadrantModel } from './model.ts'
 const modelOf = (...lines: string[]) =>
   parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel
 
-describe('a quadrant chart says', () => {
+describe('the parser', () => {
   it.each([
     ['x-axis Low --> High', 'Low', 'High'],
     ['x-axis Low -->', 'Low  ⟶', undefined],
     ['X-AXISLow', 'Low', undefined],
     ['x-axis "Low --> lower" ---> 高 & more', 'Low --> lower', '高 & more'],
-  ])('%j', (line, left, right) => {
+  ])('reads the texts of the axis in %j', (line, left, right) => {
     const { xAxisLeft, xAxisRight } = modelOf(line)
     expect([xAxisLeft?.text.replace(/ +/, '  '), xAxisRight?.text]).toEqual([
       left?.replace(/ +/, '  '),
@@ -24,7 +24,7 @@ describe('a quadrant chart says', () => {
     ])
   })
 
-  it('its texts, of which strings may be markdown', () => {
+  it('reads the title and the texts of quadrants, which may contain Markdown', () => {
     const { title, quadrants, yAxisBottom, yAxisTop } = modelOf(
       'title  Reach: & "use" ',
       'quadrant-1 Do - now!; quadrant-3 "`**later**`" %% not now',
@@ -40,7 +40,7 @@ describe('a quadrant chart says', () => {
     expect([yAxisBottom?.text, yAxisTop?.text]).toEqual(['Cheap', 'Dear'])
   })
 
-  it('its points with their styles, and classes', () => {
+  it('reads points with their styles, and classes', () => {
     const { points, classes } = modelOf(
       'Campaign A   :  [ 0.3 , 0.6 ] ',
       'Point 2:::cls1: [0, 1] radius: 12, color: #ff0000',
@@ -78,16 +78,16 @@ it.each([
   ['A: [0, 1] stroke-width: 10', 'value for stroke-width 10 is invalid, please use a valid number of pixels'],
   ['A: [0, 1] color: red', 'value for color red is invalid, please use a valid hex code'],
   ['A: [0, 1] Radius: 1', 'style named Radius is not supported.'],
-])('%j is refused', (line, message) => {
+])('rejects %j', (line, message) => {
   expect(errorOf(`quadrantChart\n${line}`)?.message).toContain(message)
 })
 
-describe('its drawing', () => {
+describe('the drawing', () => {
   const svgOf = (lines: string, quadrantChart = {}) =>
     renderDiagram(`quadrantChart\n${lines}`, { config: { quadrantChart } }).svg
   const yOf = (svg: string, text: string) => Number(new RegExp(` y="([\\d.-]+)"[^>]*>${text}<`).exec(svg)![1])
 
-  it('has its texts in the middle until there are points', () => {
+  it('has the texts of quadrants in the middle, unless there are points', () => {
     const texts = 'quadrant-1 Now\nx-axis Left --> Right'
     const withoutPoints = svgOf(texts)
     expect([yOf(withoutPoints, 'Now'), yOf(withoutPoints, 'Left')]).toEqual([153.1, 23.4])
@@ -98,7 +98,7 @@ describe('its drawing', () => {
     expect(yOf(svgOf(texts, { xAxisPosition: 'bottom' }), 'Left')).toBe(486.4)
   })
 
-  it('keeps its proportions in less room', () => {
+  it('keeps its proportions if there is little space', () => {
     const options = { config: { quadrantChart: { chartWidth: 1000 } } }
     expect(renderDiagram('quadrantChart', { ...options, maxWidth: 600 })).toMatchObject({
       width: 600,
@@ -115,11 +115,11 @@ describe('its drawing', () => {
     ['stroke-width: 2px', 'stroke="var(--kiva-series-1,#4c78a8)" style="stroke-width:2px;"/>'],
     ['color: f00, stroke-color: #0f0', ' r="5" style="fill:#f00;"/>'],
     ['stroke-color: 0f0, stroke-width: 2px', 'style="stroke:#0f0;stroke-width:2px;"/>'],
-  ])('shows %j', (style, expected) => {
+  ])('applies the style %j', (style, expected) => {
     expect(svgOf(`R&D: [0.5, 0.5] ${style}`)).toContain(expected)
   })
 
-  it('keeps names apart from each other, from points and from texts', () => {
+  it('never has overlapping names', () => {
     for (const seed of seeds(30)) {
       const random = randomFrom(seed)
       const points = Array.from(
@@ -137,7 +137,7 @@ describe('its drawing', () => {
     }
   })
 
-  it('keeps the names of a crowd in the quadrants of their points, and points off the names of quadrants', () => {
+  it('keeps names in the quadrants of their points, even if many points are close together', () => {
     for (const seed of seeds(30)) {
       const random = randomFrom(seed)
       const places = Array.from({ length: 12 }, () => [0.35 + 0.3 * random(), 0.8 + 0.19 * random()] as const)
@@ -152,13 +152,13 @@ describe('its drawing', () => {
     }
   })
 
-  it('breaks a name rather than let it reach into the next quadrant', () => {
+  it('breaks a name into lines if it would otherwise extend into the next quadrant', () => {
     const svg = svgOf('Rewrite the whole login flow of the app: [0.65, 0.7]')
     const [, x, first] = /<tspan x="([\d.]+)"[^>]*>(Rewrite[^<]*)</.exec(svg)!
     expect(+x! - fallbackMeasurer.width(first!, 12, 0) / 2).toBeGreaterThan(250)
   })
 
-  it('puts names nearer to their own points than to others', () => {
+  it('places names nearer to their own points than to others', () => {
     const words = ['Search', 'Voice input', 'Offline mode', 'Billing', 'Dark theme']
     for (const seed of seeds(60)) {
       const random = randomFrom(seed)
@@ -182,14 +182,14 @@ describe('its drawing', () => {
     }
   })
 
-  it('keeps words inside that are wider than a quadrant, or than all of them', () => {
+  it('breaks words that are wider than a quadrant or the complete chart', () => {
     const svg = svgOf(
       'quadrant-1 Risikovermeidungsmaßnahmen\nquadrant-2 Eintrittswahrscheinlichkeitsbeobachtung\n"/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts": [0.2, 0.2]',
     )
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
-  it('is there or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = [
       'a',
       ' b ',
@@ -221,11 +221,8 @@ describe('its drawing', () => {
   })
 })
 
-it.each([' ', '-', '\t', ': '])(
-  'is read in time that grows with the text, also where it holds only %j',
-  sign => {
-    const time = (count: number) => cpuTime(() => errorOf(`quadrantChart\nA${sign.repeat(count)}b`))
-    time(1000)
-    expect(time(20_000)).toBeLessThan(300)
-  },
-)
+it.each([' ', '-', '\t', ': '])('parsing thousands of %j takes little time', sign => {
+  const time = (count: number) => cpuTime(() => errorOf(`quadrantChart\nA${sign.repeat(count)}b`))
+  time(1000)
+  expect(time(20_000)).toBeLessThan(300)
+})

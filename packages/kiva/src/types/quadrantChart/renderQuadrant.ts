@@ -1,4 +1,4 @@
-// Four quadrants with texts at their edges, and named points in them.
+// Draws a quadrant chart: four quadrants with their texts, the texts of the axes, and points with their names.
 import type { DiagramConfig, Drawing, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
@@ -12,10 +12,10 @@ import type { QuadrantPlotArea } from './placeLabels.ts'
 import { type QuadrantSettings, readQuadrantSettings } from './settings.ts'
 import { placePoints, writePoints } from './writePoints.ts'
 
-/** Between the quadrants. */
+/** Distance between the quadrants. */
 const QUADRANT_GAP = 4
 const MIN_TEXT_WIDTH = 40
-/** So far a quadrant's name moves down at a time, until no point lies on it. */
+/** How far the text of a quadrant moves down in each step, until it doesn't overlap any point. */
 const TEXT_STEP = 4
 
 export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -45,14 +45,15 @@ export function renderQuadrant(model: QuadrantModel, config: DiagramConfig, opti
     const { quadrantWidth: w, quadrantHeight: h } = plotArea
     const x = slot === 0 || slot === 3 ? plotArea.left + plotArea.width - w : plotArea.left
     const y = slot < 2 ? plotArea.top : plotArea.top + plotArea.height - h
-    // A word that is wider than its quadrant would lie on the next one's name, or outside.
+    // Break words that are wider than the quadrant. Otherwise, they would overlap the text of the next quadrant, or
+    // extend beyond the chart.
     const name = layoutText(text, measurer, settings.quadrantFontSize, w - 16)
     const label = rewrapLabel(name, measurer, Math.max(w, MIN_TEXT_WIDTH))
     const boxAt = (middle: number) => boxAroundCenter(x + w / 2, middle, label.width / 2, label.height / 2)
     const minCenterY = y + settings.textTop + label.height / 2
     const maxCenterY = y + h - label.height / 2
     let freeCenterY = minCenterY
-    // Once it gives way, it leaves room for the names beside the points, too.
+    // If the text would cover a point, move it down until it covers neither points nor the names next to them.
     if (totalOverlapArea(boxAt(minCenterY), pointBoxes) > 0)
       while (freeCenterY <= maxCenterY && totalOverlapArea(boxAt(freeCenterY), nameBoxes) > 0)
         freeCenterY += TEXT_STEP
@@ -96,7 +97,7 @@ function layoutText(
   return layoutLabel(text?.text, isMarkdown, measurer, size, Math.max(maxWidth, MIN_TEXT_WIDTH))
 }
 
-/** The texts at the ends of both axes, and the room that they leave. */
+/** Writes the texts at the ends of both axes, and returns the remaining area for the quadrants. */
 function layoutAxes(
   model: QuadrantModel,
   settings: QuadrantSettings,
@@ -105,7 +106,7 @@ function layoutAxes(
 ): { plotArea: QuadrantPlotArea; textsSvg: string } {
   const { xAxisLeft, xAxisRight, yAxisBottom, yAxisTop } = model
   const { padding, xPadding, yPadding, xFontSize, yFontSize, isYRight } = settings
-  // Each of two texts has a half of the side.
+  // If an axis has a text at both ends, each text gets half of the axis's length.
   const layoutEnds = (
     first: QuadrantChartText | undefined,
     second: QuadrantChartText | undefined,

@@ -1,4 +1,4 @@
-// What the configuration says about a quadrant chart, with all defaults filled in.
+// Reads the configuration of quadrant charts and fills in the defaults.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
 import { clampToRange, readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -22,7 +22,7 @@ export function readQuadrantSettings(
   const width = Math.round(clampWidthToMax(options, preferredWidth, MIN_WIDTH))
   return {
     width,
-    /** The chart keeps its proportions. */
+    /** If the chart has to be narrower than configured, its height is reduced by the same factor. */
     height: Math.round((readSideLength('chartHeight') * width) / preferredWidth),
     padding: readLength('quadrantPadding', padding),
     titlePadding: readLength('titlePadding', 10),

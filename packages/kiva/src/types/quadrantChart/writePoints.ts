@@ -1,4 +1,4 @@
-// The points of a quadrant chart and their names as SVG.
+// Writes the points of a quadrant chart and their names.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
@@ -14,7 +14,7 @@ import type { QuadrantSettings } from './settings.ts'
 
 const MAX_RADIUS = 2000
 const MAX_STROKE_WIDTH = 400
-/** Of names that find no place in one line, in letters. */
+/** Maximum width of names that don't fit on one line, as a multiple of the font size. */
 const WRAPPED_WIDTH = 8
 
 interface DrawnPoint extends PlacedQuadrantPoint {
@@ -64,7 +64,7 @@ export function writePoints(
   const labels = placeLabels(points, plotArea, texts, pointPadding).map(({ label, x, y }) =>
     writeLabelText(label, x, y, ' class="kiva-label"'),
   )
-  // The first point lies on top.
+  // The first point is drawn last, so that it is on top.
   const circles = points.map(point => point.circle).reverse()
   return (
     `<g class="kiva-points" fill="${seriesColor(0)}">${circles.join('')}</g>` +

@@ -1,4 +1,4 @@
-// Reads axes, curves and options, in any order.
+// Parses radar charts. Axes, curves and options may be in any order.
 
 import { createNumberScanner } from '../../reading/createNumberScanner.ts'
 import { HIDDEN_TOKENS, readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
@@ -16,13 +16,16 @@ import { TokenParser } from '../../reading/tokenParser.ts'
 import { buildRadarModel, type ParsedRadarCurve, type RadarModel, type RadarOptions } from './radarModel.ts'
 
 const ID: TokenDef = { name: 'ID', pattern: /\w(?:[-\w]*\w)?/ }
-/** What would make a word longer. */
+/** Matches the rest of a longer word, such as the "s" of "circles". Such a word is a name, not the keyword "circle". */
 const REST_OF_WORD = /[-\w]*\w/
 
-/** A word that may also begin a name, which then is longer. */
+/** The keyword of an option. A longer word that starts with the keyword is a name. */
 const optionToken = (word: string): TokenDef => ({ name: word, pattern: word, longer: [ID] })
 
-/** One of two words. Behind `optionKind`, the option that wants it, nothing else can stand, whatever follows it. */
+/**
+ * Creates the token for the value of an option, which is one of two words. As part of a longer word, the value is only
+ * recognized directly after its option (`optionKind`).
+ */
 function valueToken(name: string, words: readonly [string, string], optionKind: number): TokenDef {
   const restOfWord = new RegExp(REST_OF_WORD.source, 'y')
   const match: TokenMatcher = (text, position, previous) => {

@@ -7,7 +7,7 @@ import type { RadarModel } from './radarModel.ts'
 const modelOf = (lines: string) => parse(`radar-beta\n${lines}`) as unknown as RadarModel
 
 describe('a radar chart', () => {
-  it('has axes, curves in their order, and options', () => {
+  it('has axes, curves and options', () => {
     const model = modelOf(
       `axis a["R&D"], b-2, titles curve one["One"]{1, 2.5,\n 3}, two{ titles: 6, a 4,\n a 9, b-2: 5, other: 1 }
       ticks 40, max 10 showLegend false graticule polygon
@@ -40,11 +40,11 @@ describe('a radar chart', () => {
     ['5', 'Expecting an axis, a curve, an option, a title, or a line break but found `5`.'],
     ['curve x{a: 1}', 'Axes must be populated before curves for reference entries'],
     ['curve x{a: 1} axis a, b["Bee"]', 'Missing entry for axis Bee'],
-  ])('that says %j is refused', (lines, message) => {
+  ])('is rejected if it contains %j', (lines, message) => {
     expect(errorOf(`radar-beta\n${lines}`)?.message).toContain(message)
   })
 
-  it('without anything is five rings', () => {
+  it('consists of five rings if it has no axes or curves', () => {
     const { svg, width, height } = renderDiagram('radar-beta')
     expect([width, height]).toEqual([368, 368])
     expect(svg.match(/ r="\d+"/g)?.join('')).toBe(' r="32" r="64" r="96" r="128" r="160"')
@@ -57,7 +57,7 @@ describe('a radar chart', () => {
       renderDiagram(`radar-beta\naxis a, b, c, d\n${lines}${polygon ? '\ngraticule polygon' : ''}`).svg,
     )?.[1]
 
-  it('keeps its values between the centre and the rim', () => {
+  it('limits values to the range between the centre and the outermost ring', () => {
     expect(curvePointsOf('curve x{1, 2, 3, 4}')).toBe('0,-40 80,0 0,120 -160,0')
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 1')).toBe('0,0 160,0 0,160 -160,0')
     expect(curvePointsOf('curve x{1, 2, 3, 4} max 2, min 2')).toBe('0,0 0,0 0,0 0,0')
@@ -65,7 +65,7 @@ describe('a radar chart', () => {
     expect(curvePointsOf('curve x{1, 1, 1, 1}', false)).toMatch(/^M0,-160 C54.4,-160 160,-54.4 160,0 C.* Z$/)
   })
 
-  it('puts its labels outside', () => {
+  it('has its labels outside of the rings', () => {
     const { svg } = renderDiagram('radar-beta\naxis top, right, bottom, left')
     const labelPosition = (label: string) =>
       new RegExp(`x="([^"]*)" y="([^"]*)"[^>]*>${label}<`).exec(svg)!.slice(1).map(Number) as [number, number]
@@ -75,7 +75,7 @@ describe('a radar chart', () => {
     expect(labelPosition('left')[0]).toBeLessThan(-174)
   })
 
-  it('is there or refused, whatever is written', () => {
+  it("has no faults for any text that isn't rejected", () => {
     const pieces = [
       'axis a, b\n',
       'curve x{1, 2}\n',

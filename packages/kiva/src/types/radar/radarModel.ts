@@ -1,4 +1,4 @@
-// Axes from one centre, and the values that curves have on them.
+// The model of a radar chart: axes that start at the same centre, and curves with a value on each axis.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
@@ -8,15 +8,15 @@ interface LabelledName {
 }
 
 interface RadarCurve extends LabelledName {
-  /** In the order of the axes. */
+  /** Values in the order of the axes. */
   entries: number[]
 }
 
 export interface RadarOptions {
   showLegend: boolean
-  /** How many rings there are. */
+  /** Number of rings. */
   ticks: number
-  /** The largest value when absent. */
+  /** By default, the largest value of all curves. */
   max?: number
   min: number
   graticule: 'circle' | 'polygon'
@@ -29,7 +29,7 @@ export interface RadarModel extends DiagramTexts {
   options: RadarOptions
 }
 
-/** With the names of their axes where the text gives them. */
+/** A curve as written in the text. Its values may contain the names of their axes. */
 export interface ParsedRadarCurve extends LabelledName {
   entries: { axis?: string; value: number }[]
 }

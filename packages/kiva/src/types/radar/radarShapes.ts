@@ -1,4 +1,4 @@
-// The rings of a radar chart and the curves on them as SVG.
+// Writes the rings and curves of a radar chart.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
@@ -26,7 +26,7 @@ export function writeGraticule(
   return rings && `<g class="kiva-graticule" fill="none" stroke="var(--_a)">${rings}</g>`
 }
 
-/** A curve that has more or fewer values than there are axes isn't drawn. */
+/** Skips curves that don't have exactly one value for each axis. */
 export function writeCurves(
   { axes, curves, options: { min, max, graticule } }: RadarModel,
   radius: number,
@@ -59,10 +59,13 @@ export function writeCurves(
   return shapes && `<g class="kiva-curves" ${attrs}>${shapes}</g>`
 }
 
-/** Closed. Each point is passed in the direction from the one before it to the one after it. */
+/**
+ * Returns a closed curve through all points. At each point, the curve is parallel to the line between the previous and
+ * the next point.
+ */
 function smoothPath(points: readonly Point[], tension: number): string {
   const at = (index: number) => points[(index + points.length) % points.length]!
-  /** Beside a point, along the way from `from` to `to`. */
+  /** Returns a control point: the point at `index`, moved in the direction from `from` to `to`. */
   const controlPoint = (index: number, from: Point, to: Point): Point => {
     const [x, y] = at(index)
     return [x + (to[0] - from[0]) * tension, y + (to[1] - from[1]) * tension]

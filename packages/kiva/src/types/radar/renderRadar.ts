@@ -1,4 +1,4 @@
-// Curves around a centre, over rings and the spokes of their axes.
+// Draws a radar chart: rings, axes with their labels, curves and a legend.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
@@ -35,7 +35,7 @@ export function renderRadar(model: RadarModel, config: DiagramConfig, options: R
   )
 }
 
-/** From the centre, which is at 0, 0. */
+/** The extent of the drawing. The centre of the chart is at (0, 0). */
 interface Bounds {
   left: number
   right: number
@@ -111,13 +111,16 @@ function drawRadar(
   }
 }
 
-/** By what part of its size a label moves, so that it stands outside the rim. */
+/**
+ * Returns how far a label has to move on one axis to be outside of the rings, as a fraction of its size. `direction` is
+ * negative for labels on the left or at the top.
+ */
 function labelOffset(direction: number): number {
   if (direction > 0.01) return 0.5
   return direction < -0.01 ? -0.5 : 0
 }
 
-/** Takes its room from `bounds`. */
+/** Expands `bounds` to include the legend. */
 function writeLegend(
   curves: RadarModel['curves'],
   layoutText: (text: string) => ReturnType<typeof layoutLabel>,

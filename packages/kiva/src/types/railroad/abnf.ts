@@ -1,4 +1,5 @@
-// Grammars in ABNF, as internet standards write them. Here each rule ends with a ";".
+// Tokens and parser for grammars in ABNF, the notation of internet standards. In contrast to the standards, each rule
+// must end with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
 import {
@@ -44,7 +45,7 @@ type AbnfPrimary =
 type AbnfNode = AbnfAlternation | AbnfConcatenation | AbnfElement | AbnfPrimary
 
 const RULENAME: TokenDef = { name: 'ABNF_RULENAME', pattern: /[A-Za-z][A-Za-z\d-]*/, first: ASCII_LETTERS }
-/** A ";" that only blanks follow ends a rule. */
+/** A ";" that is followed only by spaces ends a rule. Any other ";" begins a comment. */
 const COMMENT: TokenDef = {
   name: 'ABNF_COMMENT',
   pattern: /;[\t ]*[^\t\n\r ][^\n\r]*/,
@@ -125,7 +126,7 @@ export function abnfToExpression(
   }
 }
 
-/** "2*5" is from two to five times, "3" exactly three times. */
+/** "2*5" means two to five times, "2*" means at least twice, and "3" means exactly three times. */
 function repeatElement(element: RailroadExpression, repeat: string): RailroadExpression {
   const [minText = '', maxText = minText] = repeat.split('*')
   const min = Number(minText)

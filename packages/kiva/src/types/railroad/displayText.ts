@@ -1,4 +1,4 @@
-// How texts of a grammar read in its drawing.
+// Converts texts of a grammar to the form that its drawing shows.
 import { decodeEntities, ENTITY_MARKER_OPEN, restoreEntityMarkers } from '../../reading/entities.ts'
 
 const ESCAPE_BY_CHAR = new Map([
@@ -9,13 +9,19 @@ const ESCAPE_BY_CHAR = new Map([
 
 const PROTECTED_HTML_NUMBER = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00b6\u00df`, 'g')
 
-/** Only entities as diagrams write them are decoded: a grammar of HTML speaks about "&amp;" itself. */
+/**
+ * Decodes only references in the diagram syntax, such as "#quot;". HTML references such as "&amp;" stay as written,
+ * because a grammar of HTML means them literally.
+ */
 export function railroadDisplayText(text: string): string {
   const decoded = text.includes(ENTITY_MARKER_OPEN) ? decodeDiagramEntities(text) : text
   return decoded.replace(/[\n\r\t]/g, sign => ESCAPE_BY_CHAR.get(sign)!)
 }
 
-/** How often a loop is passed, where its line alone doesn't say it. */
+/**
+ * Returns how often a loop may repeat, such as "2–5×". Returns an empty text for "any number of times" and "at least
+ * once", because the lines already show that.
+ */
 export function repeatLabel(minCount: number, maxCount: number): string {
   const [minText, maxText] = [minCount, maxCount].map(count => (count === Infinity ? '∞' : String(count)))
   if (maxCount === Infinity && minCount <= 1) return ''

@@ -1,4 +1,4 @@
-// Draws the boxes of a rule and the track through them.
+// Draws the boxes of a grammar rule and the track that connects them.
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
 import {
@@ -10,7 +10,7 @@ import {
 } from './layoutRailroadExpression.ts'
 import type { RailroadMetrics } from './metrics.ts'
 
-/** What is drawn of a rule so far: data of paths, and markup. */
+/** The parts of a rule that have been drawn so far. `track` and `arrowheads` are path data, `nodes` is SVG markup. */
 export interface RuleSvgParts {
   track: string
   arrowheads: string
@@ -30,7 +30,10 @@ export function addTrackLine(drawing: RuleSvgParts, fromX: number, y: number, to
   if (toX > fromX) drawing.track += formatSvgNumbers`M${fromX},${y}H${toX}`
 }
 
-/** `lineAttrs` are those of every outline. What waits to be drawn lies on a stack. */
+/**
+ * Draws a box with everything inside it. Uses a stack instead of recursion, because expressions can be nested thousands
+ * of levels deep.
+ */
 export function drawRailroadBox(
   drawing: RuleSvgParts,
   root: PlacedBox,
@@ -45,7 +48,7 @@ export function drawRailroadBox(
   }
 }
 
-/** Quarter circles, named by where they come from and where they lead. */
+/** Returns path data for turns, which are quarter circles. `rightDown` comes from the left and continues downwards. */
 function turnPaths(arc: number) {
   const turn = (sweep: number, x: number, y: number) =>
     formatSvgNumbers`a${arc},${arc} 0 0 ${sweep} ${x},${y}`
@@ -61,7 +64,7 @@ function turnPaths(arc: number) {
 
 type TurnPaths = ReturnType<typeof turnPaths>
 
-/** Draws what belongs to the box itself, and returns the boxes in it with their places. */
+/** Draws a box without its children. Returns the children with their positions. */
 function drawSingleBox(
   drawing: RuleSvgParts,
   placed: PlacedBox,
@@ -138,7 +141,7 @@ function drawChoice(
       addTrackLine(drawing, kidEnd, y, right)
       return { box: kid, x: kidX, y }
     }
-    // The last one brings the line down and up again on which the others begin and end.
+    // The last alternative also draws the vertical lines that all other alternatives share.
     const isLast = index === box.kids.length - 1
     const isNarrow = kidX > innerLeft
     drawing.track += isLast

@@ -1,4 +1,4 @@
-// Grammars as nested calls: sequence(terminal("a"), optional(nonterminal("b"))).
+// Tokens and parser for grammars that are written as nested calls: sequence(terminal("a"), optional(nonterminal("b"))).
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
 import {
@@ -35,7 +35,7 @@ interface ChoiceCall {
 
 interface SingleArgumentCall {
   $type: 'RailroadOptionalExpr' | 'RailroadOneOrMoreExpr' | 'RailroadZeroOrMoreExpr'
-  /** Absent while the call is open. */
+  /** Undefined until the argument has been parsed. */
   element?: DslNode
 }
 
@@ -86,7 +86,7 @@ export function parseRailroadDslRule(parser: TokenParser): { name: string; defin
   return { name, definition }
 }
 
-/** Calls that are open wait on a stack. */
+/** Keeps open calls on a stack instead of recursing, because they can be nested thousands of levels deep. */
 function parseExpression(parser: TokenParser): DslNode {
   const openCalls: ExpressionCall[] = []
   for (;;) {
@@ -103,7 +103,10 @@ function parseExpression(parser: TokenParser): DslNode {
   }
 }
 
-/** Puts a value into the call around it, and that one into the next when it ends there. Nothing while one is open. */
+/**
+ * Adds a value to the innermost open call, and closes all calls that end after it. Returns the complete expression, or
+ * undefined if a call is still open.
+ */
 function closeCalls(parser: TokenParser, openCalls: ExpressionCall[], value: DslNode): DslNode | undefined {
   let completed = value
   for (let call = openCalls.at(-1); call; call = openCalls.at(-1)) {

@@ -1,4 +1,4 @@
-// Grammars in EBNF, with the signs of its standard and those of regular expressions.
+// Tokens and parser for grammars in EBNF. Supports the symbols of the ISO standard and those of regular expressions.
 import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
 import {
@@ -84,7 +84,7 @@ export const EBNF_TOKENS: readonly TokenDef[] = [
 
 const kindOf = createTokenKindLookup(EBNF_TOKENS)
 
-/** What a postfix may touch, by the last character of each. */
+/** The tokens that a postfix such as "?" can follow, each with a pattern for its last character. */
 const LAST_CHAR_OF_PRIMARY = new Map([
   [kindOf('EBNF_ID'), /[\w-]/],
   [kindOf('EBNF_STRING'), /["']/],
@@ -93,11 +93,17 @@ const LAST_CHAR_OF_PRIMARY = new Map([
   [kindOf('}'), /\}/],
 ])
 
-/** In "a? b?" the signs belong to the names that they touch, and don't enclose a text. */
+/**
+ * Whether the character at `position` is a postfix, as in "a? b?". Otherwise, a "?" could open a special sequence such
+ * as "? any character ?".
+ */
 const isPostfix: (...args: Parameters<TokenMatcher>) => boolean = (text, position, previous) =>
   LAST_CHAR_OF_PRIMARY.get(previous)?.test(text[position - 1]!) ?? false
 
-/** The end of a text between question marks that says something, -1 when there is none. */
+/**
+ * Returns the end of a special sequence, which is a description between question marks. Returns -1 if none begins at
+ * `start`.
+ */
 export function scanEbnfSpecialSequence(text: string, start: number): number {
   if (text[start] !== '?') return -1
   let end = start + 1
@@ -177,7 +183,9 @@ export function ebnfToExpression(
   }
 }
 
-/** `parts` are the term's base and then what its exceptions leave out. */
+/**
+ * Applies postfixes such as "?" to the first of the `parts`. The other parts are excluded from it, like "b" in "a - b".
+ */
 function applyPostfixes(
   postfixes: readonly EbnfPostfix[],
   parts: readonly RailroadExpression[],

@@ -1,5 +1,5 @@
-// Gives every part of a rule its size, from the inside out. A track enters each box at its left edge and leaves it
-// at the same height.
+// Calculates the size of each box in a grammar rule, from the innermost to the outermost. The track enters a box at its
+// left edge, and leaves it at its right edge at the same height.
 import { ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { railroadDisplayText, repeatLabel } from './displayText.ts'
 import { type RailroadMetrics, roundUpToEven } from './metrics.ts'
@@ -9,18 +9,21 @@ import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
 type LeafKind = 'terminal' | 'nonterminal' | 'special'
 
 export interface RailroadBox {
-  /** A stack is a sequence on several rows. */
+  /** A "stack" is a sequence that is split into several rows. */
   kind: LeafKind | 'row' | 'choice' | 'optional' | 'loop' | 'stack'
   width: number
-  /** Above and below the track. */
+  /** Height above the track (`up`) and below it (`down`). */
   up: number
   down: number
   kids: readonly RailroadBox[]
-  /** What a leaf shows, or how often a loop is passed. */
+  /** The text of a leaf, or how often a loop may repeat. */
   text: string
-  /** The rule that a nonterminal names, as written. */
+  /** Name of the rule that a nonterminal refers to, exactly as in the grammar. */
   id: string
-  /** How far from the track the other way runs: above it for an optional, below it for a loop. */
+  /**
+   * Distance between the track and the second line of a box: the bypass above an optional part, or the way back below a
+   * loop.
+   */
   reach: number
 }
 
@@ -57,14 +60,14 @@ export function layoutRailroadExpression(
   })
 }
 
-/** How wide each part may be, so that the whole fits. */
+/** Returns how wide each node may be, so that the complete rule fits. */
 function findMaxWidths(
   root: RailroadExpression,
   maxWidth: number,
   arc: number,
 ): Map<RailroadExpression, number> {
   const maxWidths = new Map([[root, maxWidth]])
-  // A map goes on to what is added while it is walked.
+  // The loop also visits entries that are added to the Map while it runs.
   for (const [node, availableWidth] of maxWidths) {
     const childWidth = Math.max(MIN_ROW_WIDTH, availableWidth - overheadInArcs(node) * arc)
     for (const child of expressionChildren(node)) maxWidths.set(child, childWidth)
@@ -129,10 +132,13 @@ function splitIntoRows(kids: readonly RailroadBox[], gap: number, maxWidth: numb
   return rows
 }
 
-/** Between two rows of a stack, where the track runs back. */
+/** Vertical space between two rows of a stack. The track runs back to the left in this space. */
 export const gapBetweenStackedRows = ({ sep, arc }: RailroadMetrics) => Math.max(sep, 2 * arc)
 
-/** How far below the track each row of a stack lies, and what the last one takes below that. */
+/**
+ * Returns how far the track of each row is below that of the first row (`offsets`), and how far the last row extends
+ * below its own track (`down`).
+ */
 export function placeRows(
   rows: readonly RailroadBox[],
   metrics: RailroadMetrics,
@@ -148,7 +154,7 @@ export function placeRows(
   return { offsets, down }
 }
 
-/** The same for the alternatives of a choice. */
+/** Like `placeRows`, but for the alternatives of a choice. */
 export function placeAlternatives(
   kids: readonly RailroadBox[],
   { sep, arc }: RailroadMetrics,

@@ -1,30 +1,30 @@
-// The measures that hold for one drawing of a grammar.
+// Sizes and distances for drawing a grammar.
 import type { DiagramConfig, TextMeasurer } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 
 export interface RailroadMetrics {
   measurer: TextMeasurer
-  /** Of the texts in boxes. */
+  /** Font size of the texts in boxes. */
   size: number
-  /** Left and right of them. */
+  /** Space on the left and right of the texts in boxes. */
   padding: number
-  /** Of every box. */
+  /** Height of each box. */
   height: number
-  /** Between the elements of a sequence. */
+  /** Distance between the elements of a sequence. */
   gap: number
-  /** Between what lies above each other. */
+  /** Vertical distance between boxes, and between a box and a line above or below it. */
   sep: number
-  /** The radius of turns, and the unit of most distances. */
+  /** Radius of the turns. Most distances are multiples of it. */
   arc: number
 }
 
 export interface RailroadStyle {
   metrics: RailroadMetrics
   nameFontSize: number
-  /** 0 where the ends of rules aren't marked. */
+  /** Radius of the marks at both ends of a rule. 0 if they are hidden. */
   markerRadius: number
-  /** 0 leaves the page's. */
+  /** Width of all lines. 0 if the diagram doesn't set a width, so that the CSS of the page applies. */
   strokeWidth: number
 }
 

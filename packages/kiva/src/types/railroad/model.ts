@@ -1,4 +1,4 @@
-// A grammar, whichever notation it was written in.
+// The model of a grammar. It is the same for all notations.
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export type RailroadExpression =
@@ -8,7 +8,7 @@ export type RailroadExpression =
   | { type: 'sequence'; elements: readonly RailroadExpression[] }
   | { type: 'choice'; alternatives: readonly RailroadExpression[] }
   | { type: 'optional'; element: RailroadExpression }
-  /** `max` is infinite where nothing bounds it. */
+  /** `max` is infinite if there is no upper limit. */
   | { type: 'repetition'; element: RailroadExpression; min: number; max: number }
 
 export interface RailroadRule {
@@ -21,9 +21,9 @@ export type RailroadNotation = 'railroad' | 'ebnf' | 'abnf' | 'peg'
 export interface RailroadModel extends DiagramTexts {
   type: 'railroad'
   notation: RailroadNotation
-  /** As written, with those that share a name. */
+  /** All rules in the order of the text, even if several have the same name. */
   rules: readonly RailroadRule[]
-  /** The last rule of each name. */
+  /** Rules by name. If several rules have the same name, this is the last one. */
   byName: ReadonlyMap<string, RailroadRule>
 }
 
@@ -46,7 +46,7 @@ export function repetitionExpression(
   return { type: 'repetition', element, min, max }
 }
 
-/** One element alone is itself. */
+/** Creates a sequence. A single element is returned unchanged. */
 export function createSequenceExpression(elements: readonly RailroadExpression[]): RailroadExpression {
   return elements.length === 1 ? elements[0]! : { type: 'sequence', elements }
 }

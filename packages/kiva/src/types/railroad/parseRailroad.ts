@@ -1,4 +1,4 @@
-// From the text of a grammar to its rules. The header says in which notation it is written.
+// Parses the text of a grammar. The header tells which notation the rules use.
 import { KivaError } from '../../contract/error.ts'
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
@@ -49,7 +49,10 @@ function parseRailroadNotation(text: string, notation: RailroadNotation): Parsed
   )
 }
 
-/** What all notations share: the header, then texts about the diagram, then rules up to the end. */
+/**
+ * Parses what all notations have in common: the header, then title and accessible texts, then rules until the end of
+ * the text.
+ */
 function parseRailroadRules<Node extends object>(
   text: string,
   tokens: readonly TokenDef[],

@@ -1,4 +1,5 @@
-// Rules with alternatives, sequences and groups, as three notations have them in signs of their own.
+// Parses rules that consist of alternatives, sequences and groups. ABNF, EBNF and PEG share this parser, and describe
+// their symbols with a `GrammarNotationSyntax`.
 import type { TokenParser } from '../../reading/tokenParser.ts'
 
 interface BracketSyntax<Choice, Primary> {
@@ -7,32 +8,32 @@ interface BracketSyntax<Choice, Primary> {
 }
 
 export interface GrammarNotationSyntax<Element, Choice, Primary> {
-  /** What a rule begins with. */
+  /** Token for the name of a rule. */
   nameKind: number
-  /** Any of them stands between a rule's name and what it says. Errors ask for the first. */
+  /** Tokens that can stand between the name of a rule and its definition. Error messages only mention the first one. */
   definitionKinds: readonly [number, ...number[]]
-  /** What a rule ends with. */
+  /** Token that ends a rule. */
   endKind: number
-  /** Between alternatives. */
+  /** Token between two alternatives. */
   separatorKind: number
-  /** What may stand before a primary, and holds for all of a group. */
+  /** Tokens that can stand before an element. A prefix before a group applies to the complete group. */
   prefixKinds: ReadonlySet<number>
-  /** Prefixes stand between two primaries, never before the first. */
+  /** Set if prefixes can only stand between two elements, not before the first one. */
   needsPrimaryBeforePrefix?: true
-  /** By the token that opens them. */
+  /** Groups, by the token that opens them. */
   brackets: ReadonlyMap<number, BracketSyntax<Choice, Primary>>
-  /** Primaries of one token, made from its text. */
+  /** Functions that create an element from the text of a single token, by the kind of that token. */
   leafFactories: ReadonlyMap<number, (text: string) => Primary>
-  /** What errors say where no primary begins. */
+  /** What an error message says if an element is missing, as in "Expecting a name but found …". */
   expectedPrimary: string
   createChoice(sequences: readonly Element[][]): Choice
-  /** Takes what follows the primary, too. */
+  /** Adds an element to the list. Also reads the postfixes that follow the element. */
   addElement(elements: Element[], primary: Primary, prefix: string | undefined, parser: TokenParser): void
 }
 
 interface OpenGroup<Element, Choice, Primary> {
   sequences: Element[][]
-  /** Absent for the rule itself. */
+  /** Undefined for the rule itself. */
   bracket?: BracketSyntax<Choice, Primary>
   prefix?: string | undefined
 }
@@ -49,7 +50,10 @@ export function parseRule<Element, Choice, Primary>(
   return { name, definition }
 }
 
-/** Reads up to the first token that belongs to nothing. Groups that are open wait on a stack. */
+/**
+ * Parses an expression up to the first token that can't continue it. Uses a stack instead of recursion, because groups
+ * can be nested thousands of levels deep.
+ */
 function parseChoice<Element, Choice, Primary>(
   parser: TokenParser,
   syntax: GrammarNotationSyntax<Element, Choice, Primary>,

@@ -1,4 +1,4 @@
-// Parsing expression grammars.
+// Tokens and parser for parsing expression grammars (PEG).
 import { ENTITY_MARKER_OPEN } from '../../reading/entities.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
@@ -36,7 +36,7 @@ interface PegSequence {
 
 interface PegPrefix {
   $type: 'PegPrefix'
-  /** "&" or "!": looks ahead and takes nothing. */
+  /** "&" or "!" for a lookahead, which doesn't consume any text. */
   operator?: string
   suffix: PegSuffix
 }
@@ -56,7 +56,10 @@ type PegPrimary =
 type PegNode = PegOrderedChoice | PegSequence | PegPrefix | PegSuffix | PegPrimary
 
 const ID = createNameToken('PEG_ID')
-/** A comment such as "#digits; below" begins with what was taken for an entity. */
+/**
+ * Comments can also begin with an entity marker. In "#digits; below", the preprocessor mistakes "#digits;" for a
+ * character reference and replaces it with this marker.
+ */
 const COMMENT: TokenDef = {
   name: 'PEG_LINE_COMMENT',
   pattern: new RegExp(`(?:#|${ENTITY_MARKER_OPEN})[^\\n\\r]*`),
@@ -134,7 +137,7 @@ export function pegToExpression(
   }
 }
 
-/** A predicate is one box, with what it looks for in a few words. */
+/** Returns a short text for the expression of a lookahead, because a lookahead is drawn as a single box. */
 function summarizeExpression(expression: RailroadExpression): string {
   if (expression.type === 'terminal') return `"${expression.value}"`
   if (expression.type === 'nonterminal') return expression.name

@@ -7,7 +7,10 @@ import type { RailroadExpression, RailroadModel } from './model.ts'
 const modelOf = (text: string) => parse(text) as unknown as RailroadModel
 const headerOf = (notation: string) => `railroad-${notation === 'railroad' ? '' : `${notation}-`}beta`
 
-/** A short form: "a" for texts, <a> for rules, ?a? for the rest, {0..∞ a}, [a], (a b) and (a | b). */
+/**
+ * Writes an expression in a short form: "a" for terminals, <a> for nonterminals, ?a? for special sequences, {0..∞ a}
+ * for repetitions, [a] for optionals, (a b) for sequences and (a | b) for choices.
+ */
 function formatExpression(node: RailroadExpression): string {
   switch (node.type) {
     case 'terminal':
@@ -27,7 +30,7 @@ function formatExpression(node: RailroadExpression): string {
   }
 }
 
-describe('a grammar as text', () => {
+describe('parsing a grammar', () => {
   it.each([
     ['railroad', 'a = sequence(terminal("x"));b=choice(nonterminal(\'y\'))', 'a="x" b=<y>'],
     ['railroad', 'terminals = /* two */ special("s\\"\\t\\q")', 'terminals=?s"\tq?'],
@@ -49,14 +52,14 @@ describe('a grammar as text', () => {
     ['abnf', 'a = b ; and\n c;  \t\n; more\nd = e', 'a=(<b> <c>) d=<e>'],
     ['peg', 'A <- !"x\\"" &b &(c d)+ !. / (e)?', 'A=((?!"x""? ?&b? ?&(...)? ?!.?) | [<e>])'],
     ['peg', '#any; of them\nA <- . # one\n b', 'A=(?.? <b>)'],
-  ])('%s: %s', (notation, rules, expected) => {
+  ])('reads %s: %s', (notation, rules, expected) => {
     const { rules: found } = modelOf(`${headerOf(notation)}  \n\n  ${rules};  \n\n`)
     expect(found.map(({ name, definition }) => `${name}=${formatExpression(definition)}`).join(' ')).toBe(
       expected,
     )
   })
 
-  it('has texts about itself before its rules, and the last rule of a name counts', () => {
+  it('reads title and accessible texts before the rules, and finds the last rule of each name', () => {
     const model = modelOf(
       '---\ntitle: Front\n---\nrailroad-peg-beta\ntitle\naccTitle:  Said %% no\naccDescr {\n a\n\n   b }\na<-b;a<-c;',
     )
@@ -84,22 +87,23 @@ describe('a grammar as text', () => {
     ['railroad-peg-beta a <- b?+;', "token of type ';' but found `+`"],
     ['railroad-peg-beta a <- (b?+);', "token of type ')' but found `+`"],
     ['railroad-peg-beta a <- !;', 'a literal, a name, a dot, or an opening parenthesis but found `;`'],
-  ])('%s is refused', (text, problem) => {
+  ])('rejects %s', (text, problem) => {
     const error = errorOf(text)
     expect(error).toMatchObject({ code: 'syntax', type: 'railroad' })
     expect(error?.message).toContain(`\nExpecting ${problem}.`)
   })
 
   it.each(['railroad-peg-beta a <- [a-z];', 'railroad-beta accDescr { a', 'railroad-ebnf-beta a = b.'])(
-    '%s has signs that mean nothing',
+    'rejects unknown characters in %s',
     text => expect(errorOf(text)?.message).toContain('Lexical error on line 1. Unrecognized text.'),
   )
 })
 
 describe('the drawing of a grammar', () => {
-  it('runs from mark to mark through its boxes', () => {
+  it('connects the start mark, the boxes and the end mark', () => {
     const { svg, width, height } = renderDiagram('railroad-beta a = terminal("ab");')
-    // Two letters of 8.4 and twice 12, made even, between two leads of 12 and two marks of 8, with 8 around all.
+    // The width consists of the box (two letters of 8.4 and twice 12 of padding, rounded up to an even number), twice
+    // 12 of track, two marks of 8, and 8 of padding on each side of the drawing.
     expect([width, height]).toEqual([42 + 24 + 16 + 16, 8 + 24 + 6 + 30 + 8])
     expect(svg).toContain('d="M16,53H28M70,53H82"')
     expect(svg).toContain('cx="12" cy="53" r="4"')
@@ -112,7 +116,7 @@ describe('the drawing of a grammar', () => {
     expect(renderDiagram('railroad-beta')).toMatchObject({ width: 16, height: 16 })
   })
 
-  it('leads its track around what may be left out, back to what repeats, and down to alternatives', () => {
+  it('has a bypass around optional elements, a line back to the start of repetitions, and a branch for each alternative', () => {
     const trackOf = (rule: string) =>
       /kiva-track" d="M16,\d+H28M\d+,\d+H\d+([^"]*)"/.exec(
         renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg,
@@ -137,7 +141,7 @@ describe('the drawing of a grammar', () => {
     ['3b', '3×'],
     ['1*b', undefined],
     ['1b', undefined],
-  ])('says how often %s is passed', (rule, label) => {
+  ])('shows how often %s may repeat', (rule, label) => {
     const { svg } = renderDiagram(`railroad-abnf-beta a = ${rule};`)
     expect(/kiva-count"[^>]*>([^<]*)/.exec(svg)?.[1]).toBe(label)
   })
@@ -148,11 +152,11 @@ describe('the drawing of a grammar', () => {
     ['"\\t\\n\\\\"', '>\\t\\n\\<'],
     ['"#quot;&amp;&#39;<"', '>&quot;&amp;amp;&amp;#39;&lt;<'],
     ['? R&D ?', '? </tspan>R&amp;D<tspan'],
-  ])('shows %s', (rule, shown) => {
+  ])('shows spaces, escapes and references correctly in %s', (rule, shown) => {
     expect(renderDiagram(`railroad-ebnf-beta a = ${rule};`).svg).toContain(shown)
   })
 
-  it('goes on below where there is little room, and no two boxes lie on each other', () => {
+  it('splits sequences into several rows if the width is limited, and no boxes overlap', () => {
     const text =
       'railroad-ebnf-beta title A query in many words\nq = "SELECT", ("*" | column {"," column}), "FROM", table, ["WHERE" condition];'
     const narrow = renderDiagram(text, { maxWidth: 300 })
@@ -177,14 +181,14 @@ describe('the drawing of a grammar', () => {
     ['railroad-ebnf-beta a = ', 'b - [', 'c', ']'],
     ['railroad-abnf-beta a = ', '2*(', 'c', ')'],
     ['railroad-peg-beta a <- ', '!b (', 'c', ')+'],
-  ])('nests 3,000 deep: %s%s', (start, open, middle, close) => {
-    // One that called itself for each would fail far below.
+  ])('supports 3,000 nested levels: %s%s', (start, open, middle, close) => {
+    // A recursive implementation would overflow the call stack long before this depth.
     const text = `${start}${open.repeat(3000)}${middle}${close.repeat(3000)};`
     const options = { limit: 100_000, maxWidth: 300 }
     expect(svgFaults(renderDiagram(text, options).svg)).toEqual([])
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it('is valid SVG for every random text that the parser accepts', () => {
     const shared = ['a', ' ', '\n', ';', '(', ')', '"x"', "'", '%%', 'title ', 'a = ', '?', '*', '#x;']
     const own = {
       railroad: ['terminal("a")', 'choice(', ',', '/*', 'x = optional(terminal("a"));'],

@@ -1,4 +1,4 @@
-// What the token tables of all notations are made of.
+// Creates the tokens that several notations for grammars have in common.
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -14,7 +14,10 @@ import type { TokenDef } from '../../reading/tokenize.ts'
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
 export const ASCII_LETTERS = LETTERS + LETTERS.toUpperCase()
 
-/** Line breaks mean nothing. It stands before the tokens that would take blanks before them for their own. */
+/**
+ * Line breaks have no meaning. This token must come before tokens such as the title, whose patterns also match leading
+ * spaces.
+ */
 const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t\n\r ]+/, first: '\t\n\r ', hidden: true }
 
 export const IGNORED_RAILROAD_TOKENS: readonly TokenDef[] = [YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
@@ -36,12 +39,18 @@ export const createHeaderToken = (header: string, nameToken: TokenDef): TokenDef
   longer: [nameToken],
 })
 
-/** `nameCharacter` is what makes a name of a word that begins with "title". */
+/**
+ * Creates the tokens for the titles and the description of a diagram. If `nameCharacter` matches the character after
+ * "title", the word is the beginning of a name instead.
+ */
 export function createDiagramTextTokens(nameCharacter = /[\w-]/): readonly TokenDef[] {
   return [WHITESPACE, guardedTitleToken(nameCharacter), ACC_TITLE, ACC_DESCR]
 }
 
-/** Once no comment closes any more, none is looked for. */
+/**
+ * Creates the token for comments between `open` and `close`. After an unclosed comment, it never searches for `close`
+ * again, because the rest of the text can't contain it.
+ */
 export function createBlockCommentToken(name: string, open: string, close: string): TokenDef {
   const scanner = () => {
     let hasClose = true
@@ -55,7 +64,7 @@ export function createBlockCommentToken(name: string, open: string, close: strin
   return { name, scanner, first: open[0]!, hidden: true }
 }
 
-/** The places of a table's tokens, by their names. */
+/** Returns a function that finds the index of a token in the table by its name. */
 export function createTokenKindLookup(tokens: readonly TokenDef[]): (name: string) => number {
   const kinds = new Map(tokens.map(({ name }, kind) => [name, kind]))
   return name => {
@@ -71,7 +80,7 @@ const CHAR_BY_ESCAPE = new Map([
   ['t', '\t'],
 ])
 
-/** The content of a string, which comes with its quotes. */
+/** Removes the quotes from a string token and replaces its escape sequences. */
 export function railroadStringText(token: string): string {
   const inner = token.slice(1, -1)
   if (!inner.includes('\\')) return inner

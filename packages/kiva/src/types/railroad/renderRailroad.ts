@@ -1,4 +1,4 @@
-// Draws a grammar: each rule is a track from one mark to another, with its name above.
+// Draws a grammar. Each rule is a track from a start mark to an end mark, with the name of the rule above.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
@@ -15,12 +15,12 @@ import { type RailroadStyle, readRailroadStyle } from './metrics.ts'
 import type { RailroadModel } from './model.ts'
 
 const TITLE_GAP = 16
-/** Of the track, before and after what the rule says. */
+/** Length of the track between a mark and the first or last box. */
 const TRACK_END_LENGTH = 12
 const GAP_BELOW_NAME = 6
 const GAP_BETWEEN_RULES = 18
 
-/** Where it is too wide, sequences go on below. */
+/** If the drawing is too wide, sequences are split into several rows. */
 export function renderRailroad(model: RailroadModel, config: DiagramConfig, options: RenderOptions): Drawing {
   return narrowestDrawing(options, false, ({ compact }) => drawRailroad(model, config, options, compact))
 }
@@ -77,7 +77,7 @@ function drawRailroad(
   }
 }
 
-/** A rule without its name. `x` is where its first mark begins. */
+/** Writes a rule without its name. `x` is the left edge of the start mark. */
 function writeTrack(box: RailroadBox, x: number, y: number, style: RailroadStyle): string {
   const { metrics, markerRadius, strokeWidth } = style
   const lineAttrs = strokeWidth > 0 ? formatSvgNumbers` stroke-width="${strokeWidth}"` : ''

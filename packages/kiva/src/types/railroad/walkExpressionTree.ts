@@ -1,6 +1,10 @@
-// Grammars nest as deeply as their texts are long, so nothing here calls itself.
+// Goes through the tree of a grammar's expressions. Doesn't use recursion, because grammars can be nested as deeply as
+// their texts are long.
 
-/** Where nodes of all notations, and expressions, keep what is in them. */
+/**
+ * All properties that can contain the children of a node. Includes the nodes of all notations, and the expressions that
+ * they are converted to.
+ */
 interface ParentNode<Node> {
   base?: Node
   postfixes?: readonly { except?: Node }[]
@@ -22,7 +26,7 @@ export function expressionChildren<Node extends object>(node: Node): readonly No
   return onlyChild ? [onlyChild] : NO_CHILDREN
 }
 
-/** Builds a result for each node from those of its children. */
+/** Calls `build` for each node, children first. `build` receives the results of the node's children. */
 export function walkExpressionTree<Node extends object, Result>(
   root: Node,
   childrenOf: (node: Node) => readonly Node[],

@@ -1,4 +1,4 @@
-// Cuts the text of a requirement diagram into tokens.
+// Splits requirement diagrams into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
 import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
@@ -40,7 +40,7 @@ const KEYWORDS = {
 
 type KeywordToken = (typeof KEYWORDS)[keyof typeof KEYWORDS]
 
-/** As error messages name them. */
+/** Error messages contain these names. */
 export type RequirementToken =
   | '$end'
   | 'INVALID'
@@ -72,7 +72,7 @@ type Mode = 'initial' | 'string' | 'style'
 const TOKEN_BY_KEYWORD = new Map<string, KeywordToken>(Object.entries(KEYWORDS))
 const STYLE_KEYWORDS: ReadonlySet<KeywordToken | undefined> = new Set(['STYLE', 'CLASSDEF', 'CLASS'])
 
-/** Longer ones first. */
+/** Longer symbols come first, because the first match is used. */
 const SYMBOL_TOKENS: readonly (readonly [text: string, kind: RequirementToken])[] = [
   ['{', 'STRUCT_START'],
   ['}', 'STRUCT_STOP'],
@@ -95,7 +95,7 @@ const STYLE_SYMBOL_TOKENS: readonly (readonly [text: string, kind: RequirementTo
 const WORD = /\w+/y
 const TITLE = /.{5}\s[^#;\n]+/y
 const LINE_FEEDS = /\n+/y
-/** What ends a name or a value that isn't a keyword. They may hold blanks and letters of any script. */
+/** Matches the characters that end a name or value. Names and values may contain spaces and letters of any script. */
 const NAME_END = /[:,\r\n{<>=-]/g
 
 export function lexRequirement(text: string): TokenList<RequirementToken> {

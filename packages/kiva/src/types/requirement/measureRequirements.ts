@@ -1,4 +1,4 @@
-// How large the boxes of a requirement diagram are, and what stands in them.
+// Measures the boxes of a requirement diagram and lays out the texts inside them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
@@ -18,7 +18,7 @@ export interface RequirementFieldRow {
 export interface RequirementBox extends GraphSceneNode {
   node: RequirementNode
   style: SplitStyle
-  /** What it is, between guillemets. */
+  /** Type of the requirement or element in guillemets, such as «Design Constraint». */
   kind: LabelBlock
   name: LabelBlock
   rows: readonly RequirementFieldRow[]
@@ -31,7 +31,7 @@ const MAX_VALUE_WIDTH = 240
 const MIN_WIDTH = 120
 const NO_WRAP_WIDTH = 4000
 
-/** Lays out the words of the language itself, each once for all boxes. */
+/** Returns the label of a fixed word, such as "Risk". All boxes share these labels. */
 type GetWordLabel = (word: string, size: number, bits?: number) => LabelBlock
 
 export function createFixedWordLabelCache(measurer: TextMeasurer): GetWordLabel {
@@ -97,7 +97,7 @@ export function measureRequirement(
   return { node, style, kind, name, rows, keyWidth, headHeight, w, h, box, loops: 0, loopLabelsLength: 0 }
 }
 
-/** The same lines, set in further styles. */
+/** Adds styles to a label and measures it again. The line breaks stay the same. */
 export function restyleLabel(label: LabelBlock, styleBits: number, measurer: TextMeasurer): LabelBlock {
   if (styleBits === 0 || label.lines.length === 0) return label
   const lines = label.lines.map(line =>

@@ -1,17 +1,17 @@
-// A requirement diagram, as its text describes it. Maps keep the order of the text, which the drawing follows.
+// The model of a requirement diagram. All maps keep the order of the text, which is also the order in the drawing.
 import { KivaError } from '../../contract/error.ts'
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
 interface StyledRecord {
   name: string
-  /** Declarations. */
+  /** CSS declarations. */
   cssStyles: string[]
-  /** "default" first. */
+  /** Names of CSS classes. The first is always "default". */
   classes: string[]
 }
 
 export interface ParsedRequirement extends StyledRecord {
-  /** What kind of requirement it is, as it is shown. */
+  /** Type of the requirement as shown in the drawing, such as "Functional Requirement". */
   type: string
   requirementId: string
   text: string
@@ -26,7 +26,7 @@ export interface ParsedRequirementElement extends StyledRecord {
 
 interface RelationshipRecord {
   type: string
-  /** Names that may be those of no requirement and no element. */
+  /** Names of the two ends. There may be no requirement or element with that name. */
   src: string
   dst: string
 }
@@ -37,7 +37,10 @@ interface RequirementStyleClass {
   textStyles: string[]
 }
 
-/** For declarations that reach requirements, and for classes that they carry. */
+/**
+ * Maximum number of CSS declarations that are copied to requirements and elements. It is also the maximum number of CSS
+ * classes that are assigned to them.
+ */
 const MAX_COPIES = 1_000_000
 
 export class RequirementModel extends BaseDiagramModel {
@@ -48,7 +51,7 @@ export class RequirementModel extends BaseDiagramModel {
   readonly relations: RelationshipRecord[] = []
   readonly classes = new Map<string, RequirementStyleClass>()
 
-  /** What was read of the one that is being defined. */
+  /** Fields of the requirement or element that is being parsed. */
   newId = ''
   newText = ''
   newRisk = ''
@@ -64,7 +67,7 @@ export class RequirementModel extends BaseDiagramModel {
     this.direction = direction
   }
 
-  // ---- Requirements, elements and what joins them
+  // ---- Requirements, elements and relationships
 
   setNewReqId(id: string): void {
     this.newId = id
@@ -82,7 +85,7 @@ export class RequirementModel extends BaseDiagramModel {
     this.newVerifyMethod = method
   }
 
-  /** The first definition of a name holds. */
+  /** If the name already exists, the first definition is kept. */
   addRequirement(name: string, type: string): ParsedRequirement {
     const { newId: requirementId, newText: text, newRisk: risk, newVerifyMethod: verifyMethod } = this
     let record = this.requirements.get(name)
@@ -122,9 +125,9 @@ export class RequirementModel extends BaseDiagramModel {
     return this.requirements.get(name) ?? this.elements.get(name)
   }
 
-  // ---- Styles. They reach only what is defined by then.
+  // ---- Styles. They only affect requirements and elements that are already defined.
 
-  /** Names after one that is unknown get nothing. */
+  /** Adds CSS declarations to requirements and elements. Stops at the first unknown name. */
   setCssStyle(names: readonly string[], declarations: readonly string[]): void {
     for (const name of names) {
       const node = this.node(name)

@@ -1,4 +1,4 @@
-// From the text of a requirement diagram to its model.
+// Parses the text of a requirement diagram.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexRequirement, type RequirementToken } from './lexRequirement.ts'
@@ -114,7 +114,7 @@ class RequirementParser {
       this.model.setAccDescription(this.cursor.expect('acc_descr_value').trim())
     },
     acc_descr_multiline_value: () => {
-      // An empty one follows where the text ends without a closing brace.
+      // If the closing brace is missing, the lexer adds an empty token at the end. It must not replace the description.
       const text = this.cursor.take().trim()
       if (text) this.model.setAccDescription(text)
     },
@@ -133,7 +133,7 @@ class RequirementParser {
     },
   }
 
-  // ---- Pieces of statements
+  // ---- Parts of statements
 
   private takeOneOf(kinds: TokenKinds): string {
     if (!kinds.includes(this.cursor.kind)) this.cursor.fail(formatKinds(kinds))
@@ -147,7 +147,9 @@ class RequirementParser {
     return text
   }
 
-  /** Blanks, which nobody sees, swallow the line end behind them. */
+  /**
+   * Expects a line break. The lexer skips line breaks after spaces, so it's enough if the next token is on a new line.
+   */
   private expectLineEnd(): void {
     if (!this.cursor.isOnNewLine) this.cursor.expect('NEWLINE')
   }
@@ -165,7 +167,8 @@ class RequirementParser {
     do {
       let style = this.takeOneOf(STYLE_TOKENS)
       while (STYLE_TOKENS.includes(cursor.kind)) style += cursor.take()
-      // Semicolons may end and part them, as in flowcharts. What holds one would have no effect.
+      // Semicolons can also separate or end declarations, as in flowcharts. A declaration that contains a semicolon
+      // would have no effect.
       for (const each of style.split(';')) if (each) styles.push(each)
     } while (cursor.accept('COMMA'))
     return styles
@@ -213,7 +216,7 @@ class RequirementParser {
       assignments.push(() => field.set(value))
       this.expectLineEnd()
     }
-    // Of two values for one field the first holds.
+    // Set the fields in reverse order, so that the first value remains if a field occurs twice.
     for (const set of assignments.reverse()) set()
     add(name)
     if (classes) model.setClass([name], classes)
@@ -221,7 +224,7 @@ class RequirementParser {
 
   // ---- Relationships
 
-  /** `a - satisfies -> b`, `b <- satisfies - a`, or the style classes of one name. */
+  /** Parses "a - satisfies -> b", "b <- satisfies - a", or "a:::important", which assigns CSS classes to a name. */
   private parseRelationship(): void {
     const { cursor, model } = this
     const first = cursor.take()

@@ -1,4 +1,4 @@
-// Draws a requirement diagram: measured, laid out, and written layer by layer.
+// Draws a requirement diagram: measures the boxes, lays them out, and writes the SVG layer by layer.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
@@ -97,7 +97,7 @@ export function measureRequirementScene(
   const indexOf = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
     box.seq = index
-    // A requirement goes before an element of the same name.
+    // If a requirement and an element have the same name, relationships refer to the requirement.
     if (!indexOf.has(node.id)) indexOf.set(node.id, index)
   })
   const edges = graph.edges.flatMap(edge => {
@@ -135,7 +135,7 @@ function relationshipPath(relationship: RequirementSceneEdge, scene: Requirement
   return { d, sx, sy, sdx: dx, sdy: dy, ex, ey, edx: dx, edy: dy }
 }
 
-/** What contains another has a ring with a plus at its side; all others point to what they are about. */
+/** A "contains" relationship has a ring with a plus sign at its source. All others have an arrow at their target. */
 function edgeStyleOf(relationship: RequirementSceneEdge, scene: RequirementScene): EdgeDrawingOptions {
   const { id, contains } = relationship.edge
   return {

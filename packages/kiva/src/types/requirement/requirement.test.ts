@@ -43,7 +43,7 @@ it.each([
   ['灯塔', 'INVALID'],
   ['a 灯塔 } # %', 'unqString=a 灯塔 } # %'],
   ['accTitle: x', 'acc_title acc_title_value'],
-])('the tokens of %j', (text, tokens) => {
+])('splits %j into tokens', (text, tokens) => {
   const { kinds, texts } = lexRequirement(`${text}\n`)
   const shown = kinds.map((kind, at) => (kind.endsWith('String') ? `${kind}=${texts[at]}` : kind))
   expect(shown.join(' ').replace(/( NEWLINE)?( EOF)?( \$end)?$/, '')).toBe(tokens)
@@ -65,16 +65,16 @@ it.each([
   ['a - likes -> b', /Expecting 'CONTAINS', .*, 'TRACES', got 'unqString'$/],
   ['style x width:50%', /got 'PERCENT'$/],
   ['requirement a {\ntext: a > b', /^Lexical error on line 3\. Unrecognized text\./],
-])('refuses %j', (text, message) => expect(errorOf(text)).toMatch(message))
+])('rejects %j', (text, message) => expect(errorOf(text)).toMatch(message))
 
-it('refuses a header that is a statement', () => {
+it('rejects a diagram whose first line is a statement instead of the header', () => {
   expect(() => parse('requirement')).toThrow(
     "Expecting 'RD', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', got 'REQUIREMENT'",
   )
 })
 
 describe('a requirement diagram', () => {
-  it('holds requirements and elements; first values and first definitions hold', () => {
+  it('has requirements and elements, and keeps the first value of a field and the first definition of a name', () => {
     const model = modelOf(
       'performanceRequirement "快速" {  ',
       'risk: HIGH ',
@@ -110,12 +110,12 @@ describe('a requirement diagram', () => {
     expect(model.direction).toBe('RL')
   })
 
-  it('reads relationships from both sides', () => {
+  it('reads relationships in both directions', () => {
     const relation = { type: 'satisfies', src: 'a', dst: 'b' }
     expect(modelOf('a - Satisfies -> b', 'b <- satisfies - a').relations).toEqual([relation, relation])
   })
 
-  it('styles what is there by then', () => {
+  it('applies styles only to elements that are already defined', () => {
     const model = modelOf(
       'style a fill:#111',
       ...['a', 'b', 'c'].flatMap(name => [`element ${name} {`, '}']),
@@ -132,7 +132,7 @@ describe('a requirement diagram', () => {
     expect(model.styleCopies).toBe(6)
   })
 
-  it('may end and part styles with semicolons', () => {
+  it('can have semicolons between and after styles', () => {
     const model = modelOf(
       'element a {',
       '}',
@@ -143,7 +143,7 @@ describe('a requirement diagram', () => {
     expect(model.node('a')!.cssStyles).toEqual(['fill:red', 'stroke:blue', 'color:navy'])
   })
 
-  it('applies a million declarations and no more', () => {
+  it('applies up to a million declarations', () => {
     const model = new RequirementModel()
     const { cssStyles } = model.addElement('a')
     model.setCssStyle(['a'], Array(1_000_000).fill('a:b'))
@@ -152,24 +152,24 @@ describe('a requirement diagram', () => {
   })
 })
 
-describe('the drawing', () => {
+describe('the drawing of a requirement diagram', () => {
   const lamp = ['requirement lamp {', 'id: 1', 'risk: low', '}']
   const element = (name: string) => [`element ${name} {`, '}']
 
-  it('of nothing is empty, as are relationships with nobody', () => {
+  it('is empty if only unknown names are related', () => {
     const { svg, width, height } = renderLines(['a - copies -> b'])
     expect([width, height]).toEqual([16, 16])
     expect(svg).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
   })
 
-  it('has a table only for fields that say something', () => {
+  it('shows a table only for fields that have a value', () => {
     const { svg } = renderLines([...lamp, ...element('lens')])
     expect([...svg.matchAll(/kiva-field"[^>]*>([^<]+)/g)].map(([, key]) => key)).toEqual(['ID', 'Risk'])
-    // 20, a line of 14 and one of 16.
+    // The height consists of 20 for padding, a line in font size 14, and a line in font size 16.
     expect(svg).toMatch(/kiva-element" data-id="lens"[^>]*><rect x="-60" y="-32.5" width="120" height="65"/)
   })
 
-  it('tells what contains from what relates', () => {
+  it('shows "contains" differently from other relationships', () => {
     const { svg } = renderLines([...element('a'), ...element('b'), 'a - contains -> b', 'a - traces -> b'])
     expect(svg).toMatch(
       /kiva-edge kiva-relationship-contains" data-id="a-b-0"><path d="[^"]*"\/><circle class="kiva-marker" cx="[\d.]+" cy="79" r="6"\/><path /,
@@ -180,7 +180,7 @@ describe('the drawing', () => {
     expect(svg).toMatch(/kiva-edge-labels" font-size="14" fill="var\(--_m\)">.*«contains».*«traces»/)
   })
 
-  it('puts the ends of relationships and loops apart', () => {
+  it('keeps the ends of relationships and loops apart', () => {
     const { svg } = renderLines([
       ...element('a'),
       ...element('b'),
@@ -193,7 +193,7 @@ describe('the drawing', () => {
     expect(svg).toMatch(/data-id="a-a-2"><path d="M([\d.]+),28.5C[\d.]+,28.5 [\d.]+,52.5 \1,52.5"/)
   })
 
-  it('has no line that ends in the air, also where loops need more room than their box', () => {
+  it('connects all lines to their boxes, even if loops need more space than their box', () => {
     const loops = ['a - refines -> a', 'a - copies -> a']
     const { svg } = renderLines([
       'direction LR',
@@ -206,7 +206,7 @@ describe('the drawing', () => {
     expect(Number(/data-id="a-b-0"><path d="M([\d.]+)/.exec(svg)![1])).toBeCloseTo(middle + 60, 1)
   })
 
-  it('turns where it is too wide', () => {
+  it('changes to a vertical layout if it is too wide', () => {
     const lines = [
       'direction LR',
       ...['a', 'b', 'c', 'd'].flatMap(element),
@@ -218,7 +218,7 @@ describe('the drawing', () => {
     expect(renderLines(lines, { maxWidth: 500 }).width).toBeLessThan(200)
   })
 
-  it('measures a label again for its weight', () => {
+  it('measures a label again if its font weight changes', () => {
     const label = layoutLabel('lamp<br>lens', false, fallbackMeasurer, 16, 280)
     const bold = restyleLabel(label, BOLD_BIT, fallbackMeasurer)
     expect(bold.width).toBeCloseTo(fallbackMeasurer.width('lamp', 16, BOLD_BIT))
@@ -226,7 +226,7 @@ describe('the drawing', () => {
   })
 })
 
-it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+it.each(seeds(30))('boxes never overlap, and lines end at their boxes (seed %i)', seed => {
   const random = randomFrom(seed)
   const randomBelow = (max: number) => Math.floor(random() * max)
   const count = 2 + randomBelow(9)
@@ -261,7 +261,7 @@ it.each(seeds(30))('no boxes overlap, and every line ends on its boxes (seed %i)
   expect(findLooseEnds(ends)).toEqual([])
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     ...[
@@ -307,7 +307,7 @@ const elements = (count: number) => Array.from({ length: count }, (_, at) => `el
 const names = (count: number, letter = 'e') => Array.from({ length: count }, (_, at) => letter + at).join(',')
 
 it.each([
-  ['blanks', ' '.repeat(45_000)],
+  ['spaces', ' '.repeat(45_000)],
   ['quotes', '"'.repeat(45_000)],
   ['directions', 'direction '.repeat(4_500)],
   ['titles', 'title '.repeat(7_500)],
@@ -316,6 +316,6 @@ it.each([
     'classes again and again',
     `${elements(500)}\nclass ${names(500)} ${names(1000, 'c')}\n${'classDef c1 a:b\n'.repeat(1000)}`,
   ],
-])('reading %s takes no longer than other text', (_, text) => {
+])('takes no longer to read %s than other text', (_, text) => {
   expect(cpuTime(() => errorOf(text))).toBeLessThan(1500)
 })

@@ -1,10 +1,10 @@
-// The boxes and lines that a requirement diagram is drawn with.
+// Converts a requirement diagram into the nodes and edges that are drawn.
 import { createStringPool } from '../../reading/stringPool.ts'
 import type { ParsedRequirement, ParsedRequirementElement, RequirementModel } from './model.ts'
 
 export interface RequirementNode {
   id: string
-  /** One of the two. */
+  /** Either `requirement` or `element` is set. */
   requirement: ParsedRequirement | undefined
   element: ParsedRequirementElement | undefined
   cssStyles: readonly string[]
@@ -13,7 +13,7 @@ export interface RequirementNode {
 
 export interface RequirementEdge {
   id: string
-  /** Nothing for a name that nobody has. */
+  /** Names of the two ends. Undefined if no requirement or element has that name. */
   start: string | undefined
   end: string | undefined
   type: string

@@ -1,4 +1,4 @@
-// Writes the box of a requirement or an element: what it is, its name, and its fields as a table.
+// Writes the box of a requirement or element: its type, its name, and a table with its fields.
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { formatSvgNumbers, rectOutline } from '../../shapes/outlines.ts'

@@ -1,13 +1,13 @@
-// Bands that pass whole columns get a place in each, so that none runs behind a node that it has nothing to do with.
+// Adds waypoints to bands that pass other columns, so that the bands don't run behind unrelated nodes.
 import type { SankeyFlow, SankeyFlowEnd, SankeyFlowNode } from './layoutSankey.ts'
 
-/** With more of them, a diagram is left as it is. */
+/** If a diagram would need more waypoints, it is drawn without them. */
 const MAX_WAYPOINTS = 400
 const BISECTIONS = 12
-/** So much of a band may be hidden. */
+/** A node only counts as hiding a band if it covers more than this many pixels of the band's thickness. */
 const MAX_HIDDEN_THICKNESS = 1
 
-/** Whether a node lies on a band that neither starts nor ends there. */
+/** Whether any band runs behind a node that isn't its source or target. */
 export function needsWaypoints(
   flows: readonly SankeyFlow[],
   columns: readonly (readonly SankeyFlowNode[])[],
@@ -33,7 +33,7 @@ export function needsWaypoints(
   })
 }
 
-/** Splits the long bands at the columns that they pass. The stretches are flows of their own. */
+/** Splits long bands at the columns that they pass. Returns the segments, which are flows themselves. */
 export function addWaypoints(
   flows: readonly SankeyFlow[],
   columns: readonly SankeyFlowNode[][],
@@ -57,7 +57,7 @@ export function addWaypoints(
       segments.push(segment)
     }
     for (let layer = flow.source.node.layer + 1; layer < flow.target.node.layer; layer++) {
-      // Every column holds a node: its depth comes from one.
+      // Every column contains at least one node, so the first one always exists.
       const { x } = columns[layer]![0]!
       const waypoint: SankeyFlowNode = {
         index: index++,
@@ -86,7 +86,7 @@ export function addWaypoints(
   return segments
 }
 
-/** Of the middle of a band, as it would run by itself. */
+/** Returns the y coordinate of the middle of a band at `x`, if the band has no waypoints. */
 function bandCenterY({ source, target }: SankeyFlow, x: number): number {
   const [fromX, toX] = [source.node.x, target.node.x]
   const fraction = (x - fromX) / (toX - fromX || 1)

@@ -1,11 +1,11 @@
-// Which column each node of a flow stands in.
+// Assigns each node of a Sankey diagram to a column.
 import { KivaError } from '../../contract/error.ts'
 import type { SankeyFlowNode } from './layoutSankey.ts'
 import type { SankeyModel } from './model.ts'
 
 export type SankeyAlignment = 'left' | 'right' | 'center' | 'justify'
 
-/** Sets the layer of each node, and returns the nodes of each. */
+/** Sets the `layer` of each node, and returns the nodes of each column. */
 export function assignColumns(
   model: SankeyModel,
   nodes: readonly SankeyFlowNode[],
@@ -44,7 +44,10 @@ export function assignColumns(
   return columns
 }
 
-/** Sources before their targets. */
+/**
+ * Sorts the nodes so that each flow leads from an earlier to a later node. Throws an error if the flows contain a
+ * cycle.
+ */
 function sortTopologically(model: SankeyModel, nodes: readonly SankeyFlowNode[]): SankeyFlowNode[] {
   const unsortedSources = nodes.map(({ incoming }) => incoming.length)
   const sortedNodes = nodes.filter(({ incoming }) => incoming.length === 0)

@@ -1,5 +1,5 @@
-// Puts nodes into columns, as high as what flows through them, and moves them until the bands run as level as
-// possible.
+// Lays out a Sankey diagram. Nodes are in columns, and their height represents the amount that flows through them. They
+// are moved until the bands between them are as horizontal as possible.
 import { addWaypoints, needsWaypoints } from './addWaypoints.ts'
 import { assignColumns, type SankeyAlignment } from './assignColumns.ts'
 import type { SankeyModel } from './model.ts'
@@ -8,16 +8,19 @@ export interface SankeyFlowNode {
   index: number
   outgoing: SankeyFlowEnd[]
   incoming: SankeyFlowEnd[]
-  /** The larger one of what comes and what goes. */
+  /** The sum of the incoming flows or the sum of the outgoing flows, whichever is larger. */
   value: number
-  /** The column, from 0. */
+  /** Index of the column. */
   layer: number
   x: number
   y: number
   height: number
-  /** Kept free above and below, so that the label of a low node has room. Less than nothing where bands may come near. */
+  /**
+   * Free space above and below the node, for a label that is higher than the node. Negative for waypoints, because
+   * bands can be closer to each other than nodes.
+   */
   margin: number
-  /** Nobody sees it: a band passes its column there. */
+  /** True for an invisible node that marks where a band passes a column. */
   isWaypoint?: boolean
 }
 
@@ -27,15 +30,15 @@ export interface SankeyFlow {
   thickness: number
   source: SankeyFlowEnd
   target: SankeyFlowEnd
-  /** Where it passes the columns between its ends, if that was asked for. */
+  /** Where the band passes the columns between its ends. Empty if the layout needs no waypoints. */
   waypoints: SankeyFlowNode[]
 }
 
-/** Where a band meets a node. */
+/** The end of a band at a node. */
 export interface SankeyFlowEnd {
   flow: SankeyFlow
   node: SankeyFlowNode
-  /** From the top of the node to the middle of the band. */
+  /** Distance from the top of the node to the middle of the band. */
   offset: number
 }
 
@@ -44,7 +47,7 @@ interface SankeyLayoutOptions {
   height: number
   nodeWidth: number
   nodePadding: number
-  /** Labels are as small as the fullest column needs. */
+  /** Labels are smaller if a column contains many nodes. */
   labelHeightFor(maxNodesPerColumn: number): number
   alignment: SankeyAlignment
 }
@@ -53,12 +56,11 @@ export interface SankeyLayout {
   nodes: SankeyFlowNode[]
   flows: SankeyFlow[]
   columns: readonly (readonly SankeyFlowNode[])[]
-  /** How many nodes the fullest column holds. */
+  /** Number of nodes in the column with the most nodes. */
   maxNodesPerColumn: number
 }
 
 const ROUND_COUNT = 6
-/** Where bands got places of their own. */
 const ROUNDS_AFTER_WAYPOINTS = 2
 const FORCE_DECAY = 0.99
 
@@ -86,7 +88,7 @@ export function layoutSankey(model: SankeyModel, options: SankeyLayoutOptions): 
   return { nodes, flows, columns, maxNodesPerColumn }
 }
 
-/** Nothing else in a layout changes with its width. */
+/** Sets the x coordinates of all nodes. This is the only part of a layout that depends on the width. */
 export function spreadColumns(
   columns: SankeyLayout['columns'],
   { width, nodeWidth }: Pick<SankeyLayoutOptions, 'width' | 'nodeWidth'>,
@@ -95,13 +97,16 @@ export function spreadColumns(
   for (const [layer, column] of columns.entries()) for (const node of column) node.x = layer * spacing
 }
 
-/** Half of the height is for what flows, however many nodes there are. */
+/**
+ * Returns the gap between the nodes of a column. All gaps together take at most half of the height, to leave enough
+ * space for the flows.
+ */
 function nodeGap(columns: readonly SankeyFlowNode[][], { height, nodePadding }: SankeyLayoutOptions): number {
   const maxGaps = columns.reduce((most, column) => Math.max(most, totalGap(column, 1)), 1)
   return Math.min(nodePadding, height / 2 / maxGaps)
 }
 
-/** Moves the nodes until the bands run as level as possible. */
+/** Moves the nodes until the bands are as horizontal as possible. */
 function relaxColumns(
   columns: readonly SankeyFlowNode[][],
   height: number,
@@ -118,7 +123,10 @@ function relaxColumns(
   alignBands(nodes)
 }
 
-/** A sum of more than a number holds would leave no measure for the others. */
+/**
+ * Very large values can add up to Infinity. Such a sum counts as 0, because all other flows would have no height
+ * otherwise.
+ */
 const finiteOrZero = (value: number) => (Number.isFinite(value) ? value : 0)
 
 function createFlowGraph(model: SankeyModel): { nodes: SankeyFlowNode[]; flows: SankeyFlow[] } {
@@ -176,7 +184,7 @@ function sizeNodes(
     }
 }
 
-/** Bands that only pass need less room than nodes. */
+/** Returns how much smaller the gaps above and below a waypoint are than those of a node. */
 const waypointGapReduction = (gap: number) => 0.4 * gap
 
 function totalGap(column: readonly SankeyFlowNode[], gap: number): number {
@@ -194,7 +202,7 @@ function findLargestScale(max: number, fitsAtScale: (factor: number) => boolean)
   return low
 }
 
-/** In its order, with the room that is left shared out between the nodes. */
+/** Places the nodes in their current order, and distributes the free space evenly between them. */
 function placeColumn(column: readonly SankeyFlowNode[], height: number, gap: number): void {
   let cursor = 0
   for (const node of column) {
@@ -213,7 +221,7 @@ const byTarget = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
 const bySource = ({ flow: a }: SankeyFlowEnd, { flow: b }: SankeyFlowEnd) =>
   centreOf(a.source.node) - centreOf(b.source.node) || a.index - b.index
 
-/** Most lists are in order already: the nodes move less from round to round. */
+/** Sorts a list unless it is already sorted. Most lists are, because the nodes move less in each round. */
 function sortIfNeeded<T>(list: T[], compare: (a: T, b: T) => number): void {
   for (let at = 1; at < list.length; at++)
     if (compare(list[at - 1]!, list[at]!) > 0) {
@@ -222,7 +230,9 @@ function sortIfNeeded<T>(list: T[], compare: (a: T, b: T) => number): void {
     }
 }
 
-/** Stacks the bands of a side in the order of the nodes that they lead to. */
+/**
+ * Places the bands on one side of a node below each other. They have the same order as the nodes at their other ends.
+ */
 function stackBands(ends: SankeyFlowEnd[], compare: typeof byTarget): void {
   sortIfNeeded(ends, compare)
   let top = 0
@@ -240,7 +250,7 @@ function alignBands(nodes: readonly SankeyFlowNode[]): void {
   }
 }
 
-/** Moves each node of a column towards where its bands of one side would run level. */
+/** Moves each node of a column towards the position where its bands on one side would be horizontal. */
 function relaxColumn(
   column: SankeyFlowNode[],
   side: 'outgoing' | 'incoming',

@@ -1,4 +1,4 @@
-// Cuts normalised rows into tokens.
+// Splits the normalized rows of a Sankey diagram into tokens.
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 
@@ -8,11 +8,13 @@ export type SankeyToken =
 
 const HEADER = /sankey(?:-beta)?(?!\w)/iy
 const LINE_BREAK = /\r?\n/y
-/** Half a pair of surrogates is no character. */
+/** Excludes unpaired surrogates, because they aren't valid characters. */
 const PLAIN_TEXT = /[ !#-+\--~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
 const QUOTED_TEXT = /[\n\r !#-~\u00a0-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]+/uy
 
-/** "STUCK" ends the list where a character stands that no text may hold. */
+/**
+ * Returns the tokens of the text. At a character that isn't allowed in any text, the list ends with the token "STUCK".
+ */
 export function lexSankey(text: string): TokenList<SankeyToken> {
   const tokens: TokenList<SankeyToken> = { kinds: [], texts: [], starts: [] }
   let position = 0

@@ -1,8 +1,8 @@
-// Flows between named nodes.
+// The model of a Sankey diagram: nodes, and the flows between them.
 
 interface SankeyNode {
   id: string
-  /** Its place among all nodes, in the order in which they were first named. */
+  /** Index in `SankeyModel.nodes`. Nodes are in the order in which the text first mentions them. */
   index: number
 }
 

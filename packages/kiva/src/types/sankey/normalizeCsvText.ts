@@ -1,10 +1,13 @@
-// Rows of comma-separated values without what people don't see: blank lines, and blanks at the ends of lines.
+// Removes blank lines, and spaces at the beginning and end of lines, from comma-separated values.
 import { isSpaceChar } from '../../reading/characters.ts'
 import type { EditsByStep, TextEdit } from '../../reading/edits.ts'
 
 const isLineBreak = (char: string | undefined) => char === '\n' || char === '\r'
 
-/** Blanks within quotes, and before a comma that begins a line, belong to their fields. */
+/**
+ * Removes blank lines and surrounding spaces. Keeps spaces inside quotes, and spaces before a comma at the beginning of
+ * a line, because they are part of a field.
+ */
 export function normalizeCsvText(text: string, edits?: EditsByStep): string {
   const changes: TextEdit[] = []
   const end = text.trimEnd().length

@@ -1,4 +1,4 @@
-// Reads a flow a row: source, target and value.
+// Parses a Sankey diagram. Each row contains a source, a target and a value.
 import { CONTROL_CHARS } from '../../drawing/escape.ts'
 import { type EditsByStep, mapOffsetThroughEdits } from '../../reading/edits.ts'
 import { decodeEntities } from '../../reading/entities.ts'
@@ -8,7 +8,7 @@ import { lexSankey, type SankeyToken } from './lexSankey.ts'
 import { SankeyModel } from './model.ts'
 import { normalizeCsvText } from './normalizeCsvText.ts'
 
-/** "1,200.50", as spreadsheets write it. */
+/** A number with thousands separators, such as "1,200.50". Spreadsheets export numbers in this format. */
 const NUMBER_WITH_SEPARATORS = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?!\d)/
 
 export function parseSankey(text: string, frontMatterTitle?: string): SankeyModel {

@@ -1,17 +1,17 @@
-// Puts the names of nodes beside them, and moves those that would lie on others.
+// Places the names of nodes next to them, and moves labels that would overlap others.
 import { clampToRange } from '../../reading/config.ts'
 import type { SankeyFlowNode } from './layoutSankey.ts'
 
 export interface SankeyNodeLabel {
   node: SankeyFlowNode
   name: string
-  /** Empty where values aren't shown. */
+  /** Empty if the diagram hides values. */
   value: string
-  /** Of both. */
+  /** Width of name and value together. */
   width: number
-  /** It stands right of its node. */
+  /** Whether the label is on the right of its node. */
   isRight: boolean
-  /** Its middle. */
+  /** Vertical centre of the label. */
   y: number
 }
 
@@ -27,10 +27,10 @@ interface LabelPosition {
   y: number
 }
 
-/** Between a node and its label, and between labels side by side. */
+/** Distance between a node and its label, and between adjacent labels. */
 const LABEL_GAP = 6
 const MAX_MOVABLE_LABELS = 300
-/** Above and below its middle, in letters. */
+/** Half of a label's height, as a multiple of its font size. */
 const HALF_HEIGHT_FACTOR = 0.75
 
 export function labelAnchorX({ node }: SankeyNodeLabel, isOnRightSide: boolean, nodeWidth: number): number {
@@ -46,7 +46,7 @@ function labelExtent(
   return isRight ? [anchor, anchor + label.width] : [anchor - label.width, anchor]
 }
 
-/** How many labels lie on others or on the nodes of others, wherever they were moved. */
+/** Counts the labels that still overlap other labels, or the nodes of other labels. */
 export function countLabelOverlaps(
   labels: readonly SankeyNodeLabel[],
   nodeWidth: number,
@@ -69,13 +69,16 @@ export function countLabelOverlaps(
   return count
 }
 
-/** Tells whether a label would lie on the node of another, or nearer to it than `gap`. */
+/**
+ * Returns a function that checks whether a label would overlap the node of another label, or would be closer to it than
+ * `gap`.
+ */
 export function createNodeOverlapCheck(
   labels: readonly SankeyNodeLabel[],
   nodeWidth: number,
   size: number,
 ): (label: SankeyNodeLabel, position: LabelPosition, gap?: number) => boolean {
-  /** By their left sides: most columns are out of a label's reach. */
+  /** Nodes by their left edge. Most columns are too far away from a label, so they can be skipped as a whole. */
   const columns = new Map<number, SankeyFlowNode[]>()
   for (const { node } of labels) {
     const column = columns.get(node.x)
@@ -100,7 +103,10 @@ export function createNodeOverlapCheck(
   }
 }
 
-/** Widens `bounds` by the labels where they stand at first; none is moved beyond. */
+/**
+ * Extends `bounds` to include all labels at their initial positions. Then moves labels that overlap others, but not
+ * beyond these bounds.
+ */
 export function placeLabels(
   labels: readonly SankeyNodeLabel[],
   bounds: SankeyBounds,
@@ -118,7 +124,8 @@ export function placeLabels(
   }
   if (labels.length > MAX_MOVABLE_LABELS) return
 
-  // Labels move by one band at most, so each is found from all places that it may come near.
+  // Group the labels by rows, so that each is only compared with labels near it. Labels can move up or down, so each is
+  // also added to the rows around its own.
   const labelsByRow = new Map<number, SankeyNodeLabel[]>()
   for (const label of labels) {
     const ownRow = Math.floor(label.y / rowHeight)
@@ -146,7 +153,10 @@ export function placeLabels(
     return left >= bounds.left && right <= bounds.right && y - halfHeight >= top && y + halfHeight <= bottom
   }
   const overlapsNode = createNodeOverlapCheck(labels, nodeWidth, size)
-  /** Nobody would take it for the label of a neighbour. */
+  /**
+   * Whether the label's own node is the closest one in the column. Otherwise, the label would seem to belong to another
+   * node.
+   */
   const isOwnNodeNearest = ({ node }: SankeyNodeLabel, y: number) => {
     const own = distanceToNode(node, y)
     return labels.every(

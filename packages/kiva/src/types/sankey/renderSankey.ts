@@ -1,4 +1,5 @@
-// Nodes in columns, and bands between them that are as thick as what flows.
+// Draws a Sankey diagram: nodes in columns, connected by bands. The thickness of a band represents the amount of the
+// flow.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { escapeXml } from '../../drawing/escape.ts'
@@ -23,7 +24,7 @@ import { readSankeySettings, type SankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 
 const MIN_WIDTH = 160
-/** Where nobody chose a width and names lie on each other, as between many columns, a diagram gets wider. */
+/** If names overlap, the diagram becomes wider by these factors, unless the diagram or the caller sets a width. */
 const WIDTH_FACTORS = [1.5, 2.25]
 const TITLE_GAP = 12
 
@@ -50,19 +51,19 @@ export function renderSankey(model: SankeyModel, config: DiagramConfig, options:
 
 interface SankeyPlacement {
   layout: SankeyLayout
-  /** From the first column to the end of the last. */
+  /** Distance from the left edge of the first column to the right edge of the last column. */
   width: number
-  /** One for each node. */
+  /** One label for each node, in the same order. */
   labels: readonly SankeyNodeLabel[]
-  /** Of the letters. */
+  /** Font size of the labels. */
   labelFontSize: number
   nodeWidth: number
   bounds: SankeyBounds
-  /** How many labels lie on others. */
+  /** Number of labels that overlap other labels or nodes. */
   overlapCount: number
 }
 
-/** `existingLayout` is the layout of the same diagram in less width. */
+/** `existingLayout` is the layout of the same diagram with a smaller width. Only its x coordinates have to change. */
 function placeSankey(
   model: SankeyModel,
   settings: SankeySettings,
@@ -129,13 +130,14 @@ function writeSankey(
     const positionAttrs = `x="${x}" y="${formatNumber(label.y + 0.35 * labelFontSize)}" text-anchor="${label.isRight ? 'start' : 'end'}"`
     const halo = 'fill="none" stroke="var(--_bg)" stroke-width="3" stroke-linejoin="round"'
     const { showValues } = settings
-    // A band that is thinner than the letters would strike the name out, and another node would cut it.
+    // Add an outline to text that crosses another node or a thin band. Otherwise, the band would look like a
+    // strikethrough.
     const needsOutline =
       settings.hasOutlinedLabels || label.node.height < labelFontSize / 3 || overlapsNode?.(label, label)
     const outline = needsOutline
       ? `<text ${positionAttrs} ${halo}>${name}${showValues ? ` ${value}` : ''}</text>`
       : ''
-    // Muted ink can't be read on every band; the text's own, a little fainter, can.
+    // Use the normal text colour, slightly transparent, because the muted colour isn't readable on every band.
     const valueSpan = showValues
       ? ` <tspan class="kiva-sankey-value" fill-opacity="0.75">${value}</tspan>`
       : ''

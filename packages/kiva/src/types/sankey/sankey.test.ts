@@ -15,7 +15,7 @@ const modelOf = (rows: string) => parse(`sankey\n${rows}`) as unknown as SankeyM
 const formatLinks = ({ links }: SankeyModel) =>
   links.map(({ source, target, value }) => `${source.id}>${target.id} ${value}`).join('; ')
 
-it('takes what nobody sees out of the rows, and finds every place again', () => {
+it('removes invisible characters from the rows, and maps positions back to the original text', () => {
   const text = ' \n a , b\t \r\n \n\n  , c  \n"d ""\n\n  e" \n\n'
   const edits: [number, number, number][][] = []
   const rows = normalizeCsvText(text, edits as never)
@@ -30,7 +30,7 @@ it.each([
   ['  ,b,-3\na,b,0x10', '>b -3; a>b 0'],
   ['a,b,"1,200.5"\nb,c,"1,20"', 'a>b 1200.5; b>c 1'],
   ['__proto__,constructor,1', '__proto__>constructor 1'],
-])('%j is read as %j', (rows, expected) => {
+])('reads %j as %j', (rows, expected) => {
   expect(formatLinks(modelOf(rows))).toBe(expected)
 })
 
@@ -47,16 +47,16 @@ it.each([
   ['sankey\na,&#1;,1', 'Invalid XML character in node name'],
   ['sankey\na,b,1\nc,c,1', 'Sankey diagrams cannot have circular links, and "c" is part of one.'],
   ['sankey\nx,a,1\na,b,1\nb,a,2', 'Sankey diagrams cannot have circular links, and "a" is part of one.'],
-])('%j is refused', (text, message) => {
+])('rejects %j', (text, message) => {
   expect(errorOf(text)?.message).toContain(message)
 })
 
-it('names the place of a fault as it was written', () => {
+it('reports the position of an error in the original text', () => {
   const { line, column } = errorOf('sankey\n\n\n  a,b,1\n\n  c,d,x') as KivaError
   expect([line, column]).toEqual([6, 7])
 })
 
-/** Where a line is at `x`. */
+/** Returns the y coordinate of a line at `x`. The line is a list of alternating x and y coordinates. */
 function yAt(line: readonly number[], x: number): number {
   for (let index = 0; index + 3 < line.length; index += 2) {
     const [x1, y1, x2, y2] = line.slice(index, index + 4) as [number, number, number, number]
@@ -65,7 +65,7 @@ function yAt(line: readonly number[], x: number): number {
   return Number.NaN
 }
 
-describe('its drawing', () => {
+describe('the drawing of a Sankey diagram', () => {
   const area = {
     width: 600,
     height: 400,
@@ -77,14 +77,14 @@ describe('its drawing', () => {
   const layout = (rows: string, changes = {}) =>
     layoutSankey(modelOf(rows), { ...area, ...changes } as Parameters<typeof layoutSankey>[1])
 
-  it('can be read where a name lies on the node of another', () => {
+  it('outlines names that overlap the node of another name', () => {
     const text = 'sankey\nTokens,Files,9\nFiles,src/features/chat/ChatScreen.tsx,9'
     const { svg } = renderDiagram(text, { maxWidth: 300 })
     expect(svg).toMatch(/stroke="var\(--_bg\)"[^>]*>src\/features/)
     expect(renderDiagram(text).svg).not.toContain('stroke="var(--_bg)"')
   })
 
-  it('gives a single flow the whole height', () => {
+  it('uses the full height for a single flow', () => {
     const { nodes, flows } = layout('Solar,Grid,5')
     expect(nodes.map(({ x, y, height }) => [x, y, height])).toEqual([
       [0, 0, 400],
@@ -98,12 +98,12 @@ describe('its drawing', () => {
     ['left', [0, 1, 2, 1, 0]],
     ['right', [0, 1, 2, 2, 1]],
     ['center', [0, 1, 2, 1, 1]],
-  ])('aligns its nodes by %s', (alignment, layers) => {
+  ])('supports the node alignment "%s"', (alignment, layers) => {
     const { nodes } = layout('a,b,1\nb,c,1\na,d,1\ne,c,1', { alignment })
     expect(nodes.map(node => node.layer)).toEqual(layers)
   })
 
-  it('keeps nodes apart, within the height, and bands within their nodes', () => {
+  it('keeps nodes apart and within the height, and bands within their nodes', () => {
     for (const seed of seeds(60)) {
       const random = randomFrom(seed)
       const below = (limit: number) => Math.floor(random() * limit)
@@ -128,7 +128,7 @@ describe('its drawing', () => {
     }
   })
 
-  it('leads no band behind a node that it has nothing to do with', () => {
+  it('never draws a band behind an unrelated node', () => {
     let passing = 0
     for (const seed of seeds(60)) {
       const { svg } = renderDiagram(agentDiagram('sankey', seed, 30))
@@ -140,7 +140,7 @@ describe('its drawing', () => {
       }))
       for (const [, from, to, path] of svg.matchAll(/data-id="([^"]*)-&gt;([^"]*)" d="([^"]*)"/g)) {
         const points = parsePathData(path!)
-        // One edge of a band, and the other one back.
+        // The path contains one edge of the band from left to right, and then the other edge from right to left.
         const [there, back] = [points.slice(0, points.length / 2), points.slice(points.length / 2)]
         for (const { id, box } of nodes) {
           const [x, y, width, height] = box as [number, number, number, number]
@@ -155,7 +155,7 @@ describe('its drawing', () => {
     expect(passing).toBeGreaterThan(100)
   })
 
-  it('leaves room for nodes beside many bands that pass them', () => {
+  it('leaves enough space for nodes if many bands pass their column', () => {
     const chain = ['a,b,40', 'b,c,40', 'c,d,40', 'd,e,40', 'e,f,40', 'g,b,40', 'h,c,40', 'd,i,40']
     const { nodes, flows } = layout([...chain, ...Array.from({ length: 80 }, () => 'a,f,1')].join('\n'))
     expect(flows.at(-1)!.waypoints).toHaveLength(4)
@@ -168,7 +168,7 @@ describe('its drawing', () => {
   const draw = (sankey = {}, options = {}, rows = 'a,R&D,5\nb,R&D,1.239') =>
     renderDiagram(`sankey\n${rows}`, { config: { sankey }, ...options }).svg
 
-  it('names values as the text wants them', () => {
+  it('shows values with the configured prefix and suffix', () => {
     expect(draw({ prefix: '$', suffix: 3 })).toContain(
       '>R&amp;D <tspan class="kiva-sankey-value" fill-opacity="0.75">$6.243<',
     )
@@ -176,7 +176,7 @@ describe('its drawing', () => {
     expect(draw({ showValues: false })).not.toContain('tspan')
   })
 
-  it('has the colours of its configuration, and no others', () => {
+  it('uses the configured colours, and ignores invalid ones', () => {
     const fills = (svg: string) =>
       [...svg.matchAll(/kiva-sankey-link.*?(fill="[^"]*"(?: style="[^"]*")?)/g)].map(([, fill]) => fill)
     const series = (slot: number) =>
@@ -188,7 +188,7 @@ describe('its drawing', () => {
     expect(own.match(/style="fill:[^"]*"/g)).toEqual(['style="fill:navy;"', 'style="fill:navy;"'])
   })
 
-  it('has gradients only where the caller named the drawing', () => {
+  it('has gradients only if the caller sets a valid id prefix', () => {
     const svg = draw({}, { idPrefix: 'd1' }, 'a,b,1\na,b,2\na,c,2')
     const ids = [...svg.matchAll(/fill="url\(#(d1-sankey-\w+)\) /g)].map(([, id]) => id)
     expect([ids.length, new Set(ids).size, svg.match(/<linearGradient /g)!.length]).toEqual([3, 2, 2])
@@ -196,7 +196,7 @@ describe('its drawing', () => {
     expect(stringHash('abc')).toBe('7aigaz3772q3')
   })
 
-  it('gets wider where names would lie on each other, unless somebody chose its width', () => {
+  it('becomes wider if names would overlap, unless the diagram or the caller sets a width', () => {
     const rows = Array.from({ length: 7 }, (_, at) => `The lighthouse ${at},The lighthouse ${at + 1},5`)
     const chain = `sankey\n${rows.join('\n')}`
     expect(renderDiagram(chain).width).toBe(1366)
@@ -204,7 +204,7 @@ describe('its drawing', () => {
     expect(renderDiagram(chain, { maxWidth: 700 }).width).toBe(616)
   })
 
-  it('keeps names off the nodes of others', () => {
+  it("places names where they don't overlap other nodes", () => {
     const rows = [
       'Visitors,Sign-up page,1000',
       'Sign-up page,Left,620',
@@ -240,18 +240,18 @@ describe('its drawing', () => {
     }
   })
 
-  it('gets narrower where there is no room', () => {
+  it('becomes narrower if the available width is small', () => {
     const rows = 'sankey\na,b,1'
     expect(renderDiagram(rows, { maxWidth: 300 }).width).toBe(300)
     expect(renderDiagram(rows, { maxWidth: 20 }).width).toBe(176)
   })
 
-  it('holds numbers that are too large together', () => {
+  it('supports values whose sum is too large for a JavaScript number', () => {
     const huge = '9'.repeat(308)
     expect(svgFaults(draw({}, {}, `a,b,${huge}\nc,b,${huge}\nb,d,1\ne,f,0\ng,f,-3`))).toEqual([])
   })
 
-  it('is there or refused, whatever is written', () => {
+  it('is valid SVG for every random text that the parser accepts', () => {
     const pieces = ['a,b,1\n', 'b,c,2\n', 'd,c,0.1\n', '"e ""f""",c,3\n', 'a', ',', '4', '"', '\n', ' ', '\t']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'sankey\n', [...pieces.slice(0, 4), ...pieces], 8)

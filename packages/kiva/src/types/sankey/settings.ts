@@ -1,4 +1,4 @@
-// What the configuration says about a diagram of flows, with all defaults filled in.
+// Reads the configuration of a Sankey diagram and fills in the defaults.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entities.ts'
@@ -25,7 +25,7 @@ export function readSankeySettings(config: DiagramConfig) {
     hasOutlinedLabels: readConfigValue(section, 'labelStyle') === 'outlined',
     alignment: parseAlignment(alignment),
     linkColor: typeof linkColor === 'string' ? linkColor : 'gradient',
-    /** A style attribute, empty for a node without a colour of its own. */
+    /** Returns a style attribute, or an empty string if the configuration has no valid colour for the node. */
     nodeStyleAttr: (id: string) => fillStyleFor(readConfigValue(nodeColors, id)),
   }
 }

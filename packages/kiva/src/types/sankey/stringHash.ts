@@ -1,4 +1,4 @@
-/** An identifier for a text: two hashes of 32 bits, which together never met in practice. */
+/** Returns a short identifier for a text. It combines two 32-bit hashes, so that collisions are very unlikely. */
 export function stringHash(text: string): string {
   let fnv = 2_166_136_261
   let djb = 5381

@@ -1,4 +1,4 @@
-// The bands between nodes as SVG.
+// Writes the bands between the nodes as SVG.
 import type { RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { escapeXml } from '../../drawing/escape.ts'
@@ -10,8 +10,8 @@ import { fillStyleFor, type SankeySettings } from './settings.ts'
 import { stringHash } from './stringHash.ts'
 
 /**
- * `names` are those of the nodes, escaped. Without the caller's prefix two drawings on a page could name different gradients alike, so there
- * are none.
+ * `names` contains the escaped names of the nodes. Gradients are only used with an `idPrefix`, because their ids could
+ * otherwise clash with those of another drawing on the page.
  */
 export function writeFlows(
   model: SankeyModel,
@@ -64,10 +64,10 @@ export function roundTo2(value: number): string {
   return String(Math.abs(value) < 1e15 ? Math.round(value * 100) / 100 : value)
 }
 
-/** At least 1 high, so that the smallest flow is still seen. */
+/** Returns the path of a band. The band is at least one pixel high, so that the smallest flow is still visible. */
 function bandPath({ source, target, thickness, waypoints }: SankeyFlow, nodeWidth: number): string {
   const halfThickness = Math.max(thickness, 1) / 2
-  /** Where it runs level: from x to x, at a height. */
+  /** The horizontal sections of the band. */
   const horizontalSections = [
     [source.node.x, source.node.x + nodeWidth, source.node.y + source.offset],
     ...waypoints.map(({ x, y, height }) => [x, x + nodeWidth, y + height / 2]),

@@ -1,6 +1,6 @@
 import { KivaError } from '../../contract/error.ts'
 
-/** For texts that are well formed and still say something impossible. */
+/** Throws an error for a diagram with correct syntax that describes something impossible. */
 export function sequenceSemanticError(message: string): never {
   throw new KivaError(message, 'semantic', { type: 'sequence' })
 }

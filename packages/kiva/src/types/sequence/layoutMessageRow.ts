@@ -1,4 +1,4 @@
-// Goes once through everything that happens, from top to bottom, and draws each row where it comes to stand.
+// Goes through all messages from top to bottom, and draws each row at its final position.
 import { isFillSolid, splitStyle } from '../../svg/style.ts'
 import { drawBlockFrame, drawNote, drawRectBlock } from './forms/blocks.ts'
 import type { SequenceDrawingContext } from './forms/drawingContext.ts'
@@ -12,7 +12,7 @@ const BLOCK_GAP = 12
 const RECT_GAP = 8
 const MIN_ACTIVATION_HEIGHT = 14
 
-/** Draws the row of a message that begins at `y`, and gives the `y` where the next one begins. */
+/** Draws the row of a message at `y`. Returns the y coordinate of the next row. */
 export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: number, y: number): number {
   const { scene, openFrames } = context
   const { type, from } = scene.messages[messageIndex]!
@@ -78,7 +78,7 @@ function layoutMessage(
   let next: number
   let bottom: number
   if (row.kind === 'self') {
-    // A label that is higher than the loop has it in its middle, and its number stands off the one above it.
+    // Leave space for a label that is higher than the loop, and for a number below the number of the previous message.
     const gap = context.scene.badges[messageIndex] ? Math.max(rowGap, NUMBER_BADGE_SIZE + 2) : rowGap
     const top = y + gap + Math.max(0, (height - SELF_MESSAGE_HEIGHT) / 2)
     drawSelfMessage(context, row, messageIndex, top, startedActivations)
@@ -102,7 +102,7 @@ function layoutMessage(
   return next
 }
 
-/** How many activations of the receiver begin right after a message. */
+/** Returns how many activations of the receiver begin directly after a message. */
 function countStartedActivations(
   { scene: { messages } }: SequenceDrawingContext,
   messageIndex: number,
@@ -123,7 +123,10 @@ const IGNORED_AFTER_MESSAGE: ReadonlySet<number> = new Set([
   MessageType.centralConnectionReverse,
 ])
 
-/** Ends the innermost activation, which is never too short to be seen, and gives its lower end. */
+/**
+ * Ends the innermost activation, and returns its bottom. Activations have a minimum height, so that they are always
+ * visible.
+ */
 export function closeActivation(
   context: SequenceDrawingContext,
   column: ParticipantColumn,

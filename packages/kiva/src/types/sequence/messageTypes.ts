@@ -1,4 +1,4 @@
-// The numbers that tell the entries of a sequence diagram apart, and what follows from them.
+// The numeric types of the messages in a sequence diagram, and the properties that depend on them.
 
 export const MessageType = {
   note: 2,
@@ -27,7 +27,7 @@ export const MessageType = {
   centralConnectionReverse: 60,
 } as const
 
-/** `centralConnection` of a message with a mark at both of its ends. */
+/** Value of `centralConnection` for a message with a dot at both ends. */
 export const CENTRAL_CONNECTION_AT_BOTH_ENDS = 61
 
 export const HeadKind = { none: 0, arrow: 1, cross: 2, chevron: 3, half: 4, stick: 5 } as const
@@ -38,11 +38,17 @@ export interface ArrowStyle {
   head: HeadKind
   atStart: boolean
   atEnd: boolean
-  /** The barb of a half head lies on the other side: below the line of a message to the right. */
+  /**
+   * Only for half arrowheads, which have a single barb. If true, the barb is below the line of a message to the right,
+   * and above the line of a message to the left.
+   */
   bottom: boolean
 }
 
-/** A solid line's type, the same with dots, and their head. */
+/**
+ * The message types for a solid and a dotted line, and the arrowhead of both. `atStart` is true if the start of the
+ * line has an arrowhead, too.
+ */
 const FULL_ARROWS: readonly (readonly [solid: number, dotted: number, head: HeadKind, atStart?: boolean])[] =
   [
     [0, 1, HeadKind.arrow],
@@ -76,7 +82,7 @@ export function isArrowMessage(type: number | undefined): boolean {
   return type !== undefined && ARROW_STYLES.has(type)
 }
 
-/** What a frame is called, by the type of its first entry. */
+/** The text in the corner of a frame, by the type of the message that begins the block. */
 export const BLOCK_KINDS: ReadonlyMap<number, string> = new Map([
   [MessageType.loopStart, 'loop'],
   [MessageType.altStart, 'alt'],
@@ -88,7 +94,7 @@ export const BLOCK_KINDS: ReadonlyMap<number, string> = new Map([
   [MessageType.rectStart, 'rect'],
 ])
 
-/** They open a further section of the block around them. */
+/** Messages that begin another section of the block around them. */
 export const BLOCK_SECTION_START_MESSAGE_TYPES: ReadonlySet<number> = new Set([
   MessageType.altElse,
   MessageType.parAnd,

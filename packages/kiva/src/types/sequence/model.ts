@@ -1,5 +1,5 @@
-// What a sequence diagram says: its participants, and everything that happens in one flat list. Callers of `parse` get
-// this model.
+// The model of a sequence diagram: its participants, and one list of all messages, notes and blocks. Callers of `parse`
+// receive this model.
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
@@ -29,27 +29,33 @@ export class SequenceModel {
   title?: string
   accTitle?: string
   accDescr?: string
-  /** In the order of their first appearance; a later declaration keeps the place. */
+  /** The participants by id, in the order of their first appearance. Later declarations don't change the order. */
   readonly actors = new Map<string, SequenceActor>()
-  /** How many messages came before a participant's create or destroy statement. */
+  /**
+   * How many messages come before the statement that creates a participant, by the participant's id. `destroyedActors`
+   * has the same for destroy statements.
+   */
   readonly createdActors = new Map<string, number>()
   readonly destroyedActors = new Map<string, number>()
   readonly boxes: SequenceBox[] = []
   readonly messages: SequenceMessage[] = []
   readonly notes: SequenceNote[] = []
 
-  /** The setting for all diagrams, which goes before the one for sequences. */
+  /** Whether texts wrap by default, as set for all types of diagrams. Takes precedence over `sequenceWrap`. */
   readonly wrapEnabled?: boolean
   readonly sequenceWrap: boolean
 
-  // ---- While statements are applied
+  // ---- State while statements are applied
 
-  /** How many activations of a participant are open. */
+  /** Number of open activations of each participant. */
   readonly active = new Map<string, number>()
   currentBox?: SequenceBox
-  /** The participant whose record was built last. */
+  /** The participant that was added or updated last. */
   prevActor?: string
-  /** Their message hasn't come yet. */
+  /**
+   * The participants of the last create and destroy statements, until the message that creates or destroys them. It has
+   * to be the next message.
+   */
   lastCreated?: string
   lastDestroyed?: string
 
@@ -58,7 +64,7 @@ export class SequenceModel {
     this.sequenceWrap = sequenceWrap
   }
 
-  /** Whether texts wrap that don't say so themselves. */
+  /** Whether texts wrap if they have no "wrap:" or "nowrap:" prefix. */
   autoWrap(): boolean {
     return this.wrapEnabled ?? this.sequenceWrap
   }
@@ -166,7 +172,7 @@ export class SequenceModel {
     this.boxes.push(this.currentBox)
   }
 
-  /** The message after a create or destroy statement is the one that creates or destroys. */
+  /** The first message after a create or destroy statement must involve that participant. */
   private checkCreatedOrDestroyedParticipant(senderId: string, receiverId: string): void {
     const [created, destroyed] = [this.lastCreated, this.lastDestroyed]
     if (created !== undefined) {
@@ -184,7 +190,7 @@ export class SequenceModel {
     }
   }
 
-  // ---- What happens
+  // ---- Messages, notes and blocks
 
   private addActivationChange(participantId: string, messageType: number): void {
     const openActivations = this.active.get(participantId) ?? 0
@@ -225,7 +231,10 @@ export class SequenceModel {
   }
 }
 
-/** Over several lines it is YAML, or JSON without its braces. */
+/**
+ * Parses the configuration of a participant. If it has several lines, it is either YAML, or JSON without the outer
+ * braces.
+ */
 function parseParticipantConfig(id: string, config: string): Record<string, unknown> {
   const parseInBraces = () => parseYaml(`{\n${config}\n}`)
   try {
@@ -261,14 +270,14 @@ function addActorInfo(
   else addJsonEntries(statementType === 'addLinks' ? actor.links : actor.properties, text)
 }
 
-/** A label, "@" and an address. What lacks one of them is no link. */
+/** Reads a text such as "Dashboard@https://example.com". Ignores it if the label or the address is missing. */
 function addLink(links: Map<string, unknown>, text: string): void {
   const at = text.indexOf('@')
   const [label, url] = [text.slice(0, Math.max(at, 0)).trim(), text.slice(at + 1).trim()]
   if (label && url) links.set(label, url)
 }
 
-/** What isn't JSON adds nothing. */
+/** Adds the entries of a JSON object. Ignores texts that aren't valid JSON. */
 function addJsonEntries(entries: Map<string, unknown>, text: string): void {
   let value: unknown
   try {

@@ -1,6 +1,6 @@
-// What a participant may be drawn as.
+// The ways in which a participant can be drawn.
 
-/** Drawn as a small figure with the label under it. */
+/** These participants are drawn as a small figure with the label below it. */
 export const FIGURE_KINDS: ReadonlySet<string> = new Set([
   'actor',
   'boundary',

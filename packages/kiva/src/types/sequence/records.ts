@@ -1,12 +1,12 @@
-// What a sequence diagram consists of once it is read. Callers of `parse` see these records.
+// The parts of a sequence diagram after parsing. Callers of `parse` receive these objects.
 
 export const NotePlacement = { leftOf: 0, rightOf: 1, over: 2 } as const
 export type NotePlacement = (typeof NotePlacement)[keyof typeof NotePlacement]
 
-/** A text after a statement's keyword or colon. */
+/** The text after a keyword or a colon. */
 export interface MessageText {
   text: string
-  /** Asked for by "wrap:" or "nowrap:" in front of the text. */
+  /** Set by "wrap:" or "nowrap:" at the beginning of the text. */
   wrap?: boolean
 }
 
@@ -16,28 +16,28 @@ export interface BoxData {
   wrap?: boolean
 }
 
-/** Participants that stand on one ground. */
+/** A coloured box around participants. */
 export interface SequenceBox {
   name?: string
   wrap: boolean
-  /** As written, or "transparent". */
+  /** The colour as written in the diagram, or "transparent". */
   fill: string
-  /** An id declared twice while the box was open is listed twice. */
+  /** Ids of the participants in the box. An id appears twice if it was declared twice. */
   actorKeys: string[]
 }
 
 export interface SequenceActor {
   box?: SequenceBox
   name: string
-  /** The label: the alias, else the id. */
+  /** The label: the alias, or the id if there is no alias. */
   description: string
   wrap: boolean
-  /** The ids of the records built before and after this one. */
+  /** Ids of the participants that were added before and after this one. */
   prevActor?: string
   nextActor?: string
   links: Map<string, unknown>
   properties: Map<string, unknown>
-  /** Any text; what isn't in `PARTICIPANT_KINDS` is drawn as a participant. */
+  /** Can be any text. Types that aren't in `PARTICIPANT_KINDS` are drawn like "participant". */
   type: string
   details?: string
 }
@@ -48,18 +48,24 @@ export interface MessageNumbering {
   visible: boolean
 }
 
-/** Arrows, notes, the borders of blocks, activations and numberings, each at its place in the text. */
+/**
+ * An event of the diagram: a message, a note, an activation, a numbering, or the border of a block. One list contains
+ * all events in the order of the text.
+ */
 export interface SequenceMessage {
-  /** Its place in the list, as text. */
+  /** Index in the list of all events, as a string. */
   id: string
   from?: string
   to?: string
   message: string | MessageNumbering
   wrap: boolean
-  /** See `MessageType`; arrows are the keys of `ARROW_STYLES`. */
+  /** A value of `MessageType` or, for arrows, a key of `ARROW_STYLES`. */
   type: number
   activate?: boolean
-  /** 0 for none, else the type of the entry for the mark, or `CENTRAL_CONNECTION_AT_BOTH_ENDS`. */
+  /**
+   * Which ends of the message have a dot: 0 for none, a `MessageType` for one end, `CENTRAL_CONNECTION_AT_BOTH_ENDS`
+   * for both.
+   */
   centralConnection?: number
   placement?: NotePlacement
 }
@@ -71,12 +77,15 @@ export interface SequenceNote {
   wrap: boolean
 }
 
-/** What the parser asks of the model, in the order of the text. */
+/** A change that the parser applies to the model. */
 export type SequenceStatement =
   | {
       type: 'addParticipant' | 'createParticipant'
       actor: string
-      /** Declarations only. */
+      /**
+       * Only declarations such as "participant A as Alice" set `draw`, `description` and `config`. Other statements
+       * just mention the participant.
+       */
       draw?: 'participant' | 'actor'
       description?: MessageText
       config?: string
@@ -91,7 +100,7 @@ export type SequenceStatement =
       activate?: boolean
       centralConnection?: number
     }
-  /** An activation begins or ends, or a lifeline is marked. */
+  /** Begins or ends an activation, or adds a dot to a lifeline. */
   | { type: 'markParticipant'; actor: string; signalType: number }
   | {
       type: 'addNote'
@@ -103,5 +112,5 @@ export type SequenceStatement =
   | { type: 'sequenceIndex'; numbering: MessageNumbering }
   | { type: 'boxStart'; boxData: BoxData }
   | { type: 'boxEnd' }
-  /** A block begins, ends, or goes on with its next section. */
+  /** Begins or ends a block, or begins its next section. */
   | { type: 'blockBorder'; signalType: number; text?: MessageText }

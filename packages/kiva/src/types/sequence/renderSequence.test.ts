@@ -15,7 +15,7 @@ const renderLines = (
     ...otherOptions,
   })
 
-/** The SVG of a layer, or of everything with a class. */
+/** Returns the opening tags of all elements with a class. */
 function tagsWithClass(svg: string, className: string): string[] {
   return [
     ...svg.matchAll(
@@ -25,7 +25,7 @@ function tagsWithClass(svg: string, className: string): string[] {
 }
 const attribute = (tag: string, name: string) => new RegExp(` ${name}="([^"]*)"`).exec(tag)?.[1]
 const numbers = (tag: string, ...names: string[]) => names.map(name => Number(attribute(tag, name)))
-/** The lines of the messages, without their heads. */
+/** The path data of all messages, without their arrowheads. */
 const messagePaths = (svg: string) =>
   [...svg.matchAll(/kiva-message"[^>]*><path d="([^"]*)"/g)].map(([, d]) => d)
 const lifelinesOf = (svg: string) =>
@@ -34,17 +34,17 @@ const lifelinesOf = (svg: string) =>
   )
 
 it.each([
-  ['nothing', [], 56, 42],
-  // Head and footer are 44 high, and between them lie 6, 20 and the row.
+  ['an empty diagram', [], 56, 42],
+  // The participants at the top and bottom are 44 high. Between them are gaps of 6 and 20, and the row of the message.
   ['two participants', ['participant A', 'participant B'], 184, 130],
-  ['a message without words', ['A->>B:'], 184, 150],
+  ['a message without text', ['A->>B:'], 184, 150],
   ['a message of one line', ['A->>B: x'], 184, 167],
-])('%s has its size', (_, lines, width, height) => {
+])('the drawing of %s has the expected size', (_, lines, width, height) => {
   expect(renderLines(lines)).toMatchObject({ width, height, links: [] })
 })
 
 describe('messages', () => {
-  it('end at the bars that they start, and stop short of their heads', () => {
+  it('end at the activations that they start, and leave space for their arrowheads', () => {
     const { svg } = renderLines(['A->>+B: x', 'A->>+B: x', 'B-->>-A: x', 'B->A: x', 'A-xB: x', 'A-)B: x'])
     expect(messagePaths(svg)).toEqual([
       'M0,87H92',
@@ -61,7 +61,7 @@ describe('messages', () => {
     ])
   })
 
-  it('stand as far apart as their words need', () => {
+  it('move participants apart if their texts need more space', () => {
     const word = 'w'.repeat(40)
     const width = fallbackMeasurer.width(word, 14, 0)
     const [first, second, third] = lifelinesOf(renderLines([`A->>B: ${word}`, `B->>C: x`]).svg).map(
@@ -71,7 +71,7 @@ describe('messages', () => {
     expect(third! - second!).toBeCloseTo(104, 1)
   })
 
-  it('share what a far one needs between its gaps', () => {
+  it('distribute the space for a long text evenly over all gaps that the message crosses', () => {
     const word = 'w'.repeat(60)
     const places = lifelinesOf(
       renderLines(['participant A', 'participant B', 'participant C', `A->>C: ${word}`]).svg,
@@ -81,20 +81,20 @@ describe('messages', () => {
     expect(b! - a!).toBeCloseTo(c! - b!, 1)
   })
 
-  it('have plates under words that a lifeline would cross', () => {
+  it('have a background behind texts that a lifeline would cross', () => {
     const plates = (...lines: string[]) => renderLines(lines).svg.match(/rx="3"/g)?.length ?? 0
     expect(plates('participant A', 'participant B', 'participant C', 'A->>C: words')).toBe(1)
     expect(plates('A->>B: words')).toBe(0)
-    // These leave the colour of their box.
+    // A text that extends beyond its coloured box needs a background, too.
     expect(plates('box Navy', 'participant A', 'end', 'A->>A: words that are longer than the box')).toBe(1)
   })
 
-  it('have a ground of their own where they leave a coloured box', () => {
+  it('have an outline in the page colour where they leave a coloured box', () => {
     const lines = ['box Navy', 'participant A', 'participant B', 'end', 'A->>B: x', 'B->>C: x']
     expect(renderLines(lines).svg.match(/<path [^>]*stroke="var\(--_bg\)"/g)).toHaveLength(1)
   })
 
-  it('carry numbers', () => {
+  it('can be numbered', () => {
     const numbersOf = (lines: string[], config = {}) =>
       [...renderLines(lines, config).svg.matchAll(/kiva-sequence-number.*?>([\d.]+)<\/text>/g)].map(
         ([, each]) => each,
@@ -106,13 +106,13 @@ describe('messages', () => {
     expect(numbersOf(['A->>B: x'], { showSequenceNumbers: true })).toEqual(['1'])
   })
 
-  it('to oneself have numbers of their own, below those of the messages before', () => {
+  it('from a participant to itself have a number below the number of the previous message', () => {
     const { svg } = renderLines(['autonumber', 'A->>B: x', 'B->>A: x', 'B->>B: x'])
     const [, above, own] = [...svg.matchAll(/kiva-sequence-number"><rect [^>]*?y="([\d.]+)"/g)]
     expect(Number(own![1]) - Number(above![1])).toBeGreaterThan(16)
   })
 
-  it('to oneself keep their loop in the middle of their words', () => {
+  it('from a participant to itself have a loop at the vertical centre of their text', () => {
     const { svg } = renderLines(['A->>A: one<br/>two<br/>three', 'A->>+A: x', 'A()--xA: x'], {
       rightAngles: true,
     })
@@ -121,7 +121,7 @@ describe('messages', () => {
 })
 
 describe('participants', () => {
-  it('come and go with their messages', () => {
+  it('appear and disappear with the messages that create and destroy them', () => {
     const { svg } = renderLines([
       'A->>B: x',
       'create actor C',
@@ -140,14 +140,14 @@ describe('participants', () => {
     ).toEqual([])
   })
 
-  it('that nothing names can be left out', () => {
+  it('can be hidden if no statement uses them', () => {
     const { svg } = renderLines(['participant A', 'participant B', 'B->>C: x'], {
       hideUnusedParticipants: true,
     })
     expect(lifelinesOf(svg)).toHaveLength(2)
   })
 
-  it('write what the text says, and nothing else', () => {
+  it('are drawn with escaped names, texts and colours', () => {
     const { svg } = renderLines([
       'participant A" onload="x',
       'participant C as <img src=x> & "co"',
@@ -162,7 +162,7 @@ describe('participants', () => {
 })
 
 describe('blocks', () => {
-  it('reach past what they hold, and inner ones stay inside', () => {
+  it('extend beyond their messages, and contain the frames of inner blocks', () => {
     const { svg } = renderLines(['loop a', 'opt b', 'A->>B: x', 'end', 'end'])
     const frames = [...svg.matchAll(/kiva-frame-(\w+)"><rect x="([\d.-]+)" y="([\d.-]+)" width="([\d.-]+)"/g)]
     expect(frames.map(([, kind, x, y, w]) => [kind, x, y, w])).toEqual([
@@ -184,7 +184,7 @@ describe('blocks', () => {
     expect(lifelinesOf(svg)[1]![0]! - (Number(x) + Number(w))).toBeGreaterThanOrEqual(12)
   })
 
-  it('colour the ink of what they hold', () => {
+  it('change the colour of messages and lifelines that would not be visible on their background', () => {
     const { svg } = renderLines([
       'rect rgb(10, 10, 40)',
       'A->>B: x',
@@ -193,12 +193,12 @@ describe('blocks', () => {
       'A->>B: y',
       'end',
     ])
-    // Both lifelines, once more on the colour.
+    // Both lifelines are drawn again on top of the background.
     expect(svg).toMatch(/<path d="M\d+,\d+V\d+M\d+,\d+V\d+" stroke="[^"]+" stroke-opacity="0.5"\/><\/g>/)
     const [dark, plain] = tagsWithClass(svg, 'kiva-message')
     expect(attribute(dark!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
     expect(attribute(plain!, 'stroke')).toBeUndefined()
-    // Dark colours shine through a pale one, and through none.
+    // If the inner colour is nearly transparent or missing, the dark colour behind it remains visible.
     for (const color of ['rgba(0, 0, 255, 0.1)', '']) {
       const pale = [`rect ${color}`, 'A->>B: x', 'end']
       const boxed = ['box Navy', 'participant A', 'participant B', 'end', ...pale]
@@ -209,7 +209,7 @@ describe('blocks', () => {
     }
   })
 
-  it('are seen on each box that they cross, and so is the end of a lifeline', () => {
+  it('are visible on all coloured boxes that they cross, and so is the cross at the end of a lifeline', () => {
     const boxes = ['box Navy', 'participant A', 'end', 'box Ivory', 'participant B', 'end', 'participant C']
     const rows = ['alt yes', 'A->>C: x', 'else no', 'C->>A: x', 'end', 'destroy A', 'C-xA: x']
     const { svg } = renderLines([...boxes, ...rows])
@@ -217,26 +217,26 @@ describe('blocks', () => {
     const left = /<rect x="([\d.-]+)"/.exec(frame)![1]
     const onBoxes = frame.match(/<g stroke="var\(--kiva-fg-on-.*?<\/g>/g)!
     expect(onBoxes).toEqual([expect.stringContaining('on-light'), expect.stringContaining('on-dark')])
-    // The side, and the line above "else".
+    // The side of the frame, and the line above "else".
     expect(onBoxes[1]).toMatch(new RegExp(`M${left},\\d+V.* d="M${left},.*stroke-dasharray`))
     expect(attribute(tagsWithClass(svg, 'kiva-destroy')[0]!, 'stroke')).toBe('var(--kiva-fg-on-dark,#fff)')
   })
 
-  it('are drawn by the hundred across hundreds of boxes', () => {
+  it("don't inflate the drawing if hundreds of them cross hundreds of boxes", () => {
     const boxes = Array.from({ length: 300 }, (_, at) => `box Red\nparticipant p${at}\nend`)
     const { svg } = renderLines([...boxes, ...Array<string>(300).fill('opt\np0->>p299: x\nend')])
     expect(svg.length).toBeLessThan(1_000_000)
   })
 })
 
-describe('in little room', () => {
+describe('a sequence diagram with limited width', () => {
   const lines = [
     'Alice->>Bob: Hello there, how have you been all this time?',
     'Bob->>Carol: Fine',
     'Carol->>Alice: x',
   ]
 
-  it('draws closer together, and wraps', () => {
+  it('moves participants closer together and wraps texts', () => {
     const wide = renderLines(lines)
     const narrow = renderLines(lines, {}, { maxWidth: 300 })
     expect(narrow.width).toBeLessThanOrEqual(300)
@@ -245,7 +245,7 @@ describe('in little room', () => {
   })
 })
 
-/** Statements that may stand anywhere, in blocks that are closed again. */
+/** Returns random statements. All blocks are closed at the end. */
 function randomDiagram(random: () => number): string[] {
   const pick = <T>(list: readonly T[]) => list[Math.floor(random() * list.length)]!
   const randomName = () => pick(['A', 'B', 'C', 'D', 'Eve'])
@@ -272,7 +272,7 @@ function randomDiagram(random: () => number): string[] {
   return [...lines, ...openBlocks.map(() => 'end')]
 }
 
-it('draws whatever may be said, in rows that follow each other, within its own bounds', () => {
+it('random diagrams are drawn within their bounds, with all rows in the right order', () => {
   for (const seed of seeds(60)) {
     const random = randomFrom(seed)
     const { svg, width, height } = renderLines(

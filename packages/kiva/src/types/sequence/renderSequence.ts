@@ -1,4 +1,5 @@
-// One drawing of a sequence diagram: measured, placed from left to right, and written from top to bottom.
+// Draws a sequence diagram: measures it, places everything from left to right, and then writes the rows from top to
+// bottom.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
@@ -25,7 +26,10 @@ export function renderSequence(model: SequenceModel, config: DiagramConfig, opti
   return narrowestDrawing(options, false, ({ compact }) => drawSequence(model, config, options, compact))
 }
 
-/** `overshoot` is what an earlier try was too wide by; `allowWeighted` lets long messages have more room than short ones. */
+/**
+ * `overshoot` is how much too wide the previous attempt was, or 0 for the first one. `allowWeighted` allows more space
+ * for long messages than for short ones.
+ */
 function drawSequence(
   model: SequenceModel,
   config: DiagramConfig,
@@ -130,7 +134,7 @@ function maxHeight(heights: readonly number[]): number {
   return heights.reduce((most, height) => Math.max(most, height), 0)
 }
 
-/** Above everything else, in the middle. */
+/** Places the title above the drawing, horizontally centred. */
 function placeTitle(
   text: string | undefined,
   { measures, bounds }: SequenceScene,

@@ -1,4 +1,4 @@
-// The paths of transitions, from outline to outline.
+// Creates the SVG paths of transitions, from the outline of one state to the outline of the other.
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { routeBetweenOutlines } from '../../scene/ends.ts'
@@ -9,12 +9,18 @@ import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { type SceneTransition, type StateScene, selfLoopReach } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
-/** Where a note's line passes loops: how far from the state's corner it leaves, and from the note it bends back. */
+/**
+ * Distances for a note's line that goes around the loops of a state: from the state's corner to the start of the line,
+ * and from the last bend to the note.
+ */
 const NOTE_LINE_GAPS = { corner: 4, bend: 24 }
 
 export const transitionMarkerType = ({ edge }: SceneTransition) => (edge.pattern ? undefined : 'arrow_point')
 
-/** All transitions that end at one side of a state begin their last bends at one distance. */
+/**
+ * Returns a function that creates the path of a transition. Transitions that end at the same side of a state make their
+ * last turn at the same distance from it.
+ */
 export function createTransitionPathBuilder(
   scene: StateScene,
 ): (transition: SceneTransition) => EdgePath | undefined {
@@ -22,7 +28,7 @@ export function createTransitionPathBuilder(
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
     nodeSideOfPoint(route, at, items[item]!.box)
-  /** The sides of states at which others end, four numbers for each. */
+  /** Sides of states where transitions start or end, except for loops. Each side is stored as 4 * item + side. */
   const usedSides = new Set<number>()
   for (const transition of transitions) {
     const { link, loopIndex } = transition
@@ -31,7 +37,10 @@ export function createTransitionPathBuilder(
     insets.add(link.dst, end, transitionMarkerType(transition))
     usedSides.add(4 * link.dst + end).add(4 * link.src + sideAt(link, 0, link.src))
   }
-  /** Loops stand on the right or below, unless only that side is taken. */
+  /**
+   * Returns 1 if the loops of a state are at its right or bottom, -1 if they are at its left or top. They avoid the
+   * side with the note or, without notes, the side with transitions.
+   */
   const loopDirection = (item: number) => {
     const side = hasVerticalFlow[item] ? 1 : 2
     const isUsed = (each: number) => usedSides.has(4 * item + each)
@@ -50,7 +59,7 @@ export function createTransitionPathBuilder(
   }
 }
 
-/** A note's line can't go through the loops on its side. */
+/** Routes the line of a note around the loops that are between the state and the note. */
 function routeAroundLoops(
   route: number[],
   { w, h, box, loops, loopLabelsLength }: StateBox,
@@ -80,12 +89,15 @@ function routeBetweenStates({ link, containingEnd }: SceneTransition, items: rea
   const { box, titleH } = items[composite]!
   const end = isStart ? 1 : route.length - 2
   const top = box.y - box.h / 2
-  // The band of the title is no part of the content.
+  // The transition runs inside the composite state, so an end at the top has to be below the title bar.
   if (Math.abs(route[end]! - top) < 0.5) route[end] = top + titleH
   return route
 }
 
-/** Stands on the side where other transitions and notes don't. `direction` is 1 for the right and below, else -1. */
+/**
+ * Creates the path of a loop, and positions its label. `direction` is 1 if the loop is at the right or below the state,
+ * otherwise -1.
+ */
 function buildLoopPath(
   transition: SceneTransition,
   { items, hasVerticalFlow }: StateScene,
@@ -99,7 +111,10 @@ function buildLoopPath(
   const distance = selfLoopReach(loopIndex)
   const length = Math.hypot(distance, halfFootWidth)
   const markerShare = markerLength(transitionMarkerType(transition)) / length
-  /** `away` from the state's side, `along` it. */
+  /**
+   * Returns a point next to the state. `away` is its distance from the side, `along` its offset from the middle of that
+   * side.
+   */
   const pointAt = (away: number, along: number): [x: number, y: number] =>
     isLeftOrRight
       ? [box.x + direction * (width / 2 + away), box.y + along]

@@ -26,7 +26,7 @@ const layoutOf = (...lines: string[]) => {
 const findItem = (scene: ReturnType<typeof layoutOf>, id: string) =>
   scene.items.find(({ node }) => node?.id === id)!
 
-it('nothing but a start is a dot', () => {
+it('draws only the padding for an empty diagram, and a dot for a start state', () => {
   expect(renderLines([])).toMatchObject({ width: 16, height: 16 })
   const { svg, width, height } = renderLines(['[*]'])
   expect([width, height]).toEqual([30, 30])
@@ -35,19 +35,19 @@ it('nothing but a start is a dot', () => {
   )
 })
 
-it('a state is as wide as what it says in the size that the user wants', () => {
+it('a state is as wide as its longest line in the font size that the user chose', () => {
   const { w } = findItem(layoutOf('A : a', 'A : second', 'classDef big font-size:28px', 'class A big'), 'A')
   expect(w).toBeCloseTo(fallbackMeasurer.width('second', 28, 0) + 32)
 })
 
-it('a start and a fork are seen in a composite state that is filled', () => {
+it('start states and forks are visible in a composite state with a dark fill', () => {
   const svg = svgOf('state G {', '[*] --> F', 'state F <<fork>>', '}', 'style G fill:#111')
   expect(
     svg.match(/<circle r="7" fill="var\(--kiva-fg-on-dark|rx="2" fill="var\(--kiva-fg-on-dark/g),
   ).toHaveLength(2)
 })
 
-it('what has no fill can be read on the composite state behind it', () => {
+it('text without a fill behind it is readable on the surrounding composite state', () => {
   const lines = ['state G {', 'state "Inner" as I {', 'A --> B : next', '}', '}', 'style G fill:#111']
   const svg = svgOf(...lines, 'classDef clear fill:none', 'class I clear')
   expect(svg).toMatch(/kiva-cluster-label" fill="var\(--kiva-fg-on-dark[^>]*>Inner/)
@@ -59,36 +59,36 @@ describe('the size of', () => {
     [1, 72],
     [5, 216],
     [8, 320],
-  ])('a fork with %i ways out', (count, length) => {
+  ])('a fork with %i outgoing transitions', (count, length) => {
     const lines = ['state F <<fork>>', ...Array.from({ length: count }, (_, at) => `F --> S${at}`)]
     expect(findItem(layoutOf(...lines), 'F')).toMatchObject({ w: length, h: 8 })
     expect(findItem(layoutOf('direction LR', ...lines), 'F')).toMatchObject({ w: 8, h: length })
   })
 
-  it('a state doesn’t grow with its loops, but its room does', () => {
+  it("a state doesn't include its loops, but that of its layout box does", () => {
     const one = findItem(layoutOf('A --> A'), 'A')
     expect([one.w, one.box.w - one.w]).toEqual([56, 2 * 26])
     expect(findItem(layoutOf('A --> A', 'A --> A'), 'A').box.w - one.w).toBe(2 * 34)
   })
 
-  it('an empty composite state is that of its title', () => {
+  it('an empty composite state depends on its title', () => {
     const { box, label, titleH } = findItem(layoutOf('state Empty {', '}'), 'Empty')
     expect([box.w, box.h]).toEqual([label.width + 32, titleH + 32])
   })
 })
 
-describe('a title of a composite state', () => {
+describe('the title of a composite state', () => {
   it.each([
-    ['in the middle of nothing', [], 200],
-    ['beside a transition in the middle', [200], 136],
-    ['at the right where the left is crossed', [130, 200], 264],
-    ['where most room is', [120, 200, 270], 136],
-  ])('stands %s', (_, points, x) => {
+    ['in the middle if no transition crosses the border', [], 200],
+    ['next to a transition in the middle', [200], 136],
+    ['at the right if transitions cross the other positions', [130, 200], 264],
+    ['where it has the most space', [120, 200, 270], 136],
+  ])('is %s', (_, points, x) => {
     const rows = new Map([[100, points]])
     expect(placeStateTitleX({ x: 200, y: 150, w: 200, h: 100 }, 40, rows)).toBe(x)
   })
 
-  it('that is crossed everywhere has a halo', () => {
+  it('has a halo if transitions cross it everywhere', () => {
     const svg = svgOf('state S {', 'A', '}', ...'BCDEFGHIJKLMN'.split('').map(from => `${from} --> A`))
     expect(svg).toMatch(/<g class="kiva-cluster-title" data-id="S"><text fill="none" stroke=/)
   })
@@ -96,7 +96,7 @@ describe('a title of a composite state', () => {
 
 it.each([
   [
-    'side by side',
+    'next to each other',
     [
       [50, 50],
       [150, 50],
@@ -104,7 +104,7 @@ it.each([
     '<path class="kiva-divider" d="M100,10V90"/>',
   ],
   [
-    'below each other',
+    'one below the other',
     [
       [50, 50],
       [60, 150],
@@ -112,15 +112,15 @@ it.each([
     '<path class="kiva-divider" d="M0,100H200"/>',
   ],
   [
-    'across',
+    'arranged diagonally',
     [
       [50, 50],
       [70, 70],
     ],
     '<rect x="10" y="10" width="80" height="80" class="kiva-divider" rx="10"/><rect x="30" y="30" width="80" height="80" class="kiva-divider" rx="10"/>',
   ],
-  ['alone', [[50, 50]], ''],
-])('regions %s', (_, places, svg) => {
+  ['only one region', [[50, 50]], ''],
+])('dividers of regions: %s', (_, places, svg) => {
   const regions = places.map(([x, y]) => createStateBox('region', { ...newLayoutNode(80, 80), x: x!, y: y! }))
   expect(drawRegionDividers(regions, [0, 10, 200, 90])).toBe(svg)
 })
@@ -134,7 +134,7 @@ describe('a transition', () => {
   const pathOf = (svg: string, id: string) =>
     new RegExp(`data-id="${id}"[^>]*><path d="([^"]*)"`).exec(svg)![1]!
 
-  it('from a composite state to what it holds begins under its title, one back ends at its border', () => {
+  it('from a composite state to a state inside starts below the title, and the one back ends at the border', () => {
     const svg = svgOf('state P {', 'A --> B', 'P --> A', 'B --> P', '}')
     const [, top, , height] = rectOf(svg, 'P')
     const title = Number(/M\S+,(\S+)H/.exec(svg.slice(svg.indexOf('data-id="P"')))![1])
@@ -142,24 +142,27 @@ describe('a transition', () => {
     expect(pathOf(svg, 'edge2')).toMatch(new RegExp(`,${top + height - 7}$`))
   })
 
-  it('to a note is dashed and has no head', () => {
+  it('to a note is dashed and has no arrowhead', () => {
     expect(svgOf('note left of A : x')).toMatch(
       /<g class="kiva-edge kiva-note-edge" data-id="A----note-0-A" stroke="var\(--_b\)"><path d="[^"]*" stroke-dasharray="3 4"\/><\/g>/,
     )
   })
 
   it.each([
-    ['beside a note', ['A --> B', 'B --> A', 'note right of A : a note\nof B']],
-    ['in a group that runs the other way', ['state G {', 'direction LR', 'A', '}', 'A --> B', 'B --> A']],
+    ['next to a note', ['A --> B', 'B --> A', 'note right of A : a note\nof B']],
+    [
+      'in a composite state with another direction',
+      ['state G {', 'direction LR', 'A', '}', 'A --> B', 'B --> A'],
+    ],
     ['at a choice', ['state A <<choice>>', 'A --> B', 'B --> A']],
-  ])('doesn’t leave a state where another one enters it: %s', (_, lines) => {
+  ])("doesn't start at the point where another one ends: %s", (_, lines) => {
     const scene = layoutOf(...lines)
     const pathOf = createTransitionPathBuilder(scene)
     const [leaving, entering] = scene.transitions.map(each => pathOf(each)!)
     expect(Math.abs(leaving!.sx - entering!.ex)).toBeGreaterThan(10)
   })
 
-  it('to itself stands beside its state, or below where others run from side to side', () => {
+  it('from a state to itself is at the side of the state, or below it if other transitions run horizontally', () => {
     const { items, transitions } = layoutOf('direction LR', 'A --> A : tick')
     const { box, h } = items[0]!
     const scene = layoutOf('direction LR', 'A --> A : tick')
@@ -172,7 +175,7 @@ describe('a transition', () => {
   it.each([
     ['a state', []],
     ['a composite state', ['state A {', 'B --> C', '}']],
-  ])('to itself leaves room for the lines to notes: %s', (_, lines) => {
+  ])('from a state to itself leaves space for the lines to notes: %s', (_, lines) => {
     for (const sides of [['right'], ['left'], ['left', 'right']])
       for (const direction of ['TB', 'LR']) {
         const notes = sides.map(side => `note ${side} of A : why`)
@@ -193,7 +196,7 @@ describe('a transition', () => {
   })
 })
 
-it('a state may be a link, and shows the classes that the user gave it', () => {
+it('a state can be a link, and has the classes that the user assigned', () => {
   const lines = ['A:::hot --> B', 'classDef hot fill:#f00', 'click A "https://example.com" "Read <it>"']
   const { svg, links } = renderLines(lines)
   expect(links).toEqual([{ id: 'A', href: 'https://example.com', internal: false }])
@@ -204,34 +207,34 @@ it('a state may be a link, and shows the classes that the user gave it', () => {
   expect(svgOf('A', 'click A href "javascript:alert(1)"')).not.toContain('javascript')
 })
 
-it('what leaves a state beside its note leaves the state, and not the empty place below it', () => {
+it('transitions of a state next to its note start at the state, not in the empty space below it', () => {
   const out = ['Report --> c', 'Report --> d', 'Report --> Report']
   const inner = ['state G {', 'a --> Report', '}', ...out, 'note right of Report : noted']
   expect(lineFaults(svgOf('direction LR', ...inner), fallbackMeasurer)).toEqual([])
 })
 
-it('transitions between a composite state and what it holds run behind no state', () => {
+it("transitions between a composite state and the states inside it don't run behind other states", () => {
   const text = `${agentDiagram('state', 185)}\ng0 --> s1\ns2 --> g0 : enters`
   expect(lineFaults(render(text, OPTIONS).svg, fallbackMeasurer).join()).not.toContain('behind')
 })
 
-it('regions stay apart in a composite state without a border', () => {
+it('regions are separated by a line even if their composite state has no border', () => {
   const lines = ['state C {', 'a', '--', 'b', '}', 'classDef dark fill:#123,stroke:none', 'class C dark']
   expect(svgOf(...lines)).toMatch(/<g stroke="var\(--kiva-fg-on-dark[^>]*><path class="kiva-divider"/)
 })
 
-it('an arrowhead is seen on the colour of the composite state that it enters', () => {
+it('an arrowhead is visible on the fill of the composite state that it enters', () => {
   const svg = svgOf('state C {', 'a', '}', 'Z --> a', 'classDef dark fill:#123', 'class C dark')
   expect(svg).toMatch(/kiva-casings.*?<path d="M[^"]*Z" fill="var\(--_bg\)" stroke="var\(--_bg\)"/)
 })
 
-it('a loop has a side to itself where transitions leave a composite state beside its flow', () => {
+it("a loop doesn't share its side with transitions that leave a composite state perpendicular to its direction", () => {
   const out = ['x --> a', 'a --> y', 'y --> a']
   const svg = svgOf('direction LR', 'state C {', 'a --> a : itself', '}', ...out)
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
-it('a transition back to a fork meets it beside those that leave there', () => {
+it("a transition back to a fork doesn't end where others start", () => {
   const out = ['f --> A : one', 'f --> B : two', 'f --> C : three', 'f --> C']
   const svg = svgOf('state f <<fork>>', '[*] --> f', ...out, 'C --> f : retry')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
@@ -244,13 +247,16 @@ it('a transition back to a fork meets it beside those that leave there', () => {
 it.each([
   { tasks: ['下载文件', '解析内容', '建立索引'], back: ['j --> f : 下一批'] },
   { tasks: ['Build', 'Test'], back: ['j --> Build', 'Build --> f : again'] },
-])('transitions that enter a bar of $tasks stand apart from those that leave it', ({ tasks, back }) => {
-  const lines = tasks.flatMap(task => [`f --> ${task}`, `${task} --> j`])
-  const svg = svgOf('state f <<fork>>', 'state j <<join>>', '[*] --> f', ...lines, 'j --> [*]', ...back)
-  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
-})
+])(
+  'transitions that enter a fork or join are separate from those that leave it: $tasks',
+  ({ tasks, back }) => {
+    const lines = tasks.flatMap(task => [`f --> ${task}`, `${task} --> j`])
+    const svg = svgOf('state f <<fork>>', 'state j <<join>>', '[*] --> f', ...lines, 'j --> [*]', ...back)
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  },
+)
 
-it('transitions run to a bar without a detour', () => {
+it('transitions to a join take no detour', () => {
   const lines = [...'ABCDE'].map(task => `${task} --> j`)
   const { transitions } = layoutOf('direction LR', 'state j <<join>>', ...lines, 'note right of j : all')
   for (const { link } of transitions.slice(0, lines.length)) {
@@ -260,14 +266,14 @@ it('transitions run to a bar without a detour', () => {
   }
 })
 
-it('a transition past what others lead to leaves a bar beside them', () => {
+it('a transition from a fork starts on the side on which it passes the other states', () => {
   const lines = ['f --> A', 'A --> j', 'f --> B', 'B --> j', 'f --> j', 'f --> A : again']
   const { transitions } = layoutOf('state f <<fork>>', 'state j <<join>>', ...lines)
   const [toB, past] = [transitions[2]!.link.route, transitions[4]!.link.route]
   expect(Math.sign(past[0]! - toB[0]!)).toBe(Math.sign(past[3]! - toB[3]!))
 })
 
-it('turns where it is too wide', () => {
+it('a state diagram changes its direction if it is too wide', () => {
   const lines = ['direction LR', ...Array.from({ length: 8 }, (_, at) => `Step${at} --> Step${at + 1}`)]
   const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(640)
@@ -277,20 +283,21 @@ it('turns where it is too wide', () => {
 })
 
 it.each([
-  ['has a state in its way', ['X --> A', 'A --> Y', 'B --> Y'], 1],
-  ['runs free', ['X --> A', 'B --> Y'], 2],
-])(
-  'a composite state turns along with what is around it when a transition through it %s',
-  (_, lines, columns) => {
-    const svg = svgOf('direction LR', 'state S {', 'A', 'B', '}', ...lines)
-    const places = ['A', 'B'].map(
-      id => new RegExp(`data-id="${id}" transform="translate\\(([^,]*),`).exec(svg)![1],
-    )
-    expect(new Set(places).size).toBe(columns)
-  },
-)
+  [
+    'gets the direction around it if a transition would run behind a state',
+    ['X --> A', 'A --> Y', 'B --> Y'],
+    1,
+  ],
+  ['keeps its own direction if all transitions are visible', ['X --> A', 'B --> Y'], 2],
+])('a composite state %s', (_, lines, columns) => {
+  const svg = svgOf('direction LR', 'state S {', 'A', 'B', '}', ...lines)
+  const places = ['A', 'B'].map(
+    id => new RegExp(`data-id="${id}" transform="translate\\(([^,]*),`).exec(svg)![1],
+  )
+  expect(new Set(places).size).toBe(columns)
+})
 
-/** States, some within others, with transitions between any two, and notes. */
+/** Returns random lines: states, composite states, transitions between any two of them, and notes. */
 function randomStateDiagram(random: () => number): string[] {
   const randomBelow = (max: number) => Math.floor(random() * max)
   const pick = <T>(list: readonly T[]) => list[randomBelow(list.length)]!
@@ -309,7 +316,7 @@ function randomStateDiagram(random: () => number): string[] {
   return lines
 }
 
-it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)', seed => {
+it.each(seeds(60))("boxes don't overlap, and every line ends at its boxes (seed %i)", seed => {
   const scene = layoutOf(...randomStateDiagram(randomFrom(seed)))
   const { items, transitions } = scene
   expect(findOverlaps(items.filter(({ kind }) => kind !== 'hidden'))).toEqual([])
@@ -325,7 +332,7 @@ it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)
       [items[dst]!, ex, ey],
     ]
   })
-  // What a composite state holds begins below its title.
+  // Transitions between a composite state and a state inside it end below the title, not at the border.
   const isUnderTitle = ([at, , y]: LineEnd) =>
     items.some(
       ({ box, titleH }) => box === at.box && titleH > 0 && Math.abs(y - (box.y - box.h / 2 + titleH)) < 0.5,
@@ -333,7 +340,7 @@ it.each(seeds(60))('no boxes overlap, and every line ends on its boxes (seed %i)
   expect(findLooseEnds(ends.filter(end => !isUnderTitle(end)))).toEqual([])
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     ...['A', 'B', '状态', '[*]', ' --> ', ' : x', ':::x', '--', '{', '}', '"', '\n', '\n', '\n', ' '],

@@ -1,4 +1,4 @@
-// From the graph of a state diagram to its places.
+// Measures the states of a state diagram, and computes their positions and the routes of the transitions.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
@@ -30,19 +30,22 @@ import type { StateGraphEdge } from './stateGraph.ts'
 
 export interface SceneTransition extends GraphSceneLink {
   edge: StateGraphEdge
-  /** The composite state that it leaves or enters from within, and at which end of it that happens. */
+  /**
+   * Set if the transition connects a composite state with a state inside it. `isStart` tells whether it starts at the
+   * composite state.
+   */
   containingEnd?: { composite: number; isStart: boolean }
 }
 
 export interface StateScene {
   items: StateBox[]
   transitions: SceneTransition[]
-  /** By item: whether transitions run past it from top to bottom, or back. */
+  /** For each item: true if transitions start and end at its top and bottom, false if they use its left and right. */
   hasVerticalFlow: boolean[]
   noteSides: StateNoteSides[]
   hasPerpendicularCrossing: boolean
   curve: string | undefined
-  /** Of the drawing, with its padding. */
+  /** Size of the drawing, including its padding. */
   width: number
   height: number
 }
@@ -123,8 +126,8 @@ function createTransitions(
 }
 
 /**
- * Gives loops their room beside their state. Notes stand beside theirs in a group that isn't drawn, and so do loops of
- * composite states, whose own size isn't known yet.
+ * Reserves space for loops, which are transitions from a state to itself. Composite states with loops are wrapped in a
+ * hidden group, because their size isn't known yet. States with notes are wrapped together with their notes.
  */
 function reserveSpaceBesideStates(
   plan: StateLayoutPlan,
@@ -162,12 +165,14 @@ function reserveSpaceBesideStates(
       group.parent = box.parent
       box.parent = items.push({ ...createStateBox('hidden', group), order: item.order }) - 1
     }
-    // Between notes on both sides the loops need their room within the notes' group.
+    // The loops have to fit between the composite state and the notes on both sides. The inner hidden group reserves
+    // space for the loops, and the outer one also contains the notes.
     const isBetweenNotes = noteSides[index] === 3 && loopSpace > 0
     if (isBetweenNotes) wrapInHiddenGroup(0)
     const outerGroup = box.parent
     if (noteSides[index] || loopSpace > 0) wrapInHiddenGroup(loopSpace)
-    // Beside its notes, transitions meet its other sides.
+    // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
+    // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
       box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - TOTAL_STATE_CORNER_MARGIN)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
@@ -179,7 +184,10 @@ function reserveSpaceBesideStates(
 
 export const selfLoopReach = (loopIndex: number) => SELF_LOOP_REACH + LOOP_DISTANCE * loopIndex
 
-/** Starts come first, then what transitions name first. */
+/**
+ * Sets the order in which the layout places the items of a group: first the start states, then the others as
+ * transitions mention them.
+ */
 function assignLayoutOrder(items: readonly StateBox[]): void {
   const children = new Map<number, number[]>()
   items.forEach(({ box }, index) => {
@@ -202,5 +210,5 @@ function assignLayoutOrder(items: readonly StateBox[]): void {
   }
 }
 
-/** Infinity minus itself is no number. */
+/** Ranks can be infinite, and Infinity - Infinity is NaN. */
 const compareRanks = (a: number, b: number) => (a === b ? 0 : a - b)

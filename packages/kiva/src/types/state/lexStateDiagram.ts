@@ -1,10 +1,10 @@
-// Cuts the text of a state diagram into tokens.
+// Splits the text of a state diagram into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
 import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
-/** As error messages name them, but for "STRAY", which they call "INVALID". */
+/** The kinds of tokens. Error messages use the same names, except for "STRAY", which they call "INVALID". */
 export type StateToken =
   | '$end'
   | 'INVALID'
@@ -142,13 +142,15 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
 
   // ---- Keywords and modes
 
-  /** Goes back from the new mode to where the old one would have gone. */
+  /**
+   * Replaces the current mode. When the new mode ends, the lexer returns to the mode that surrounded the replaced one.
+   */
   private replaceMode(mode: Mode): true {
     this.mode = mode
     return true
   }
 
-  /** Behind a keyword and the white space that has to follow it, -1 when there is none. */
+  /** Returns the position after the keyword and the required whitespace, or -1 if they aren't at `at`. */
   private endOfKeyword(word: string, at = this.position): number {
     const end = at + word.length
     return this.lowerCaseText.startsWith(word, at) && isSpaceChar(this.text.charCodeAt(end))
@@ -161,7 +163,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return end >= 0 && this.takeToken(word === 'classdef' ? 'classDef' : word, end, mode)
   }
 
-  // ---- What statements inside and outside of composite states share
+  // ---- Statements that are allowed inside and outside of composite states
 
   private skipComment(): boolean {
     const { currentChar, text, position } = this
@@ -186,7 +188,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return this.takeKeyword('classdef', 'classDefName') || this.takeKeyword('class', 'classTargets')
   }
 
-  /** Up to a comment that begins in it. Says whether anything stands before that. */
+  /** Takes the text up to `end`, or up to a comment in it. Returns false if there is only a comment. */
   private takeNameUntilComment(end: number): boolean {
     const comment = this.text.slice(this.position, end).indexOf('%%')
     if (comment === 0) this.skipCharacters(end - this.position)
@@ -207,7 +209,10 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     )
   }
 
-  /** A colon ends it where another one, or nothing, follows. */
+  /**
+   * Takes a description such as ": text". It ends at a line break, a semicolon or "::". A colon right before the end
+   * isn't part of it.
+   */
   private takeDescription(): boolean {
     const { text, position } = this
     const isEnd = (char: string | undefined) => char === undefined || char === '\n' || char === ';'
@@ -224,7 +229,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return this.skipCharacters(end - position)
   }
 
-  // ---- Modes
+  // ---- One method for each mode
 
   private takeTopLevelToken(): boolean {
     const { text, position, currentChar } = this
@@ -281,7 +286,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return this.takeToken('COMPOSIT_STATE', this.endOfMatch(/[^{\s]+/y))
   }
 
-  /** What stands before the last one of its kind on the line is the name. */
+  /** Takes the name of a state together with its stereotype, such as "fork1 <<fork>>". */
   private takeStereotype(): boolean {
     const { lowerCaseText, text, position } = this
     if (position < this.noStereotypeUntil) return false
@@ -313,7 +318,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     return found > this.position && (!this.takeNameUntilComment(found) || this.skipCharacters(0, 'leave'))
   }
 
-  /** Names between commas. A comma that no name follows isn't taken. */
+  /** Takes names that are separated by commas. A comma without a name after it isn't part of the list. */
   private takeClassTargets(): boolean {
     let end = this.endOfMatch(/\w+/y)
     if (end < 0) return false
@@ -338,7 +343,10 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
   }
 }
 
-/** Where a pattern stands next, the end of the text for nowhere. On the way there nothing is searched again. */
+/**
+ * Returns a function that finds the next match of the pattern, or the end of the text. It remembers the last match, so
+ * that it doesn't search the same text twice.
+ */
 function createPatternFinder(text: string, pattern: RegExp): (at: number) => number {
   let [searchedFrom, found] = [0, -1]
   return at => {

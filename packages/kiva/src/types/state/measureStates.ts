@@ -1,4 +1,4 @@
-// How large what a state diagram shows is, and what stands in it.
+// Measures states and notes, and lays out the text in them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
@@ -8,7 +8,7 @@ import type { LabelBlock } from '../../text/label.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
 import type { StateGraphNode } from './stateGraph.ts'
 
-/** "hidden" ones are places that only the layout needs. */
+/** "hidden" items aren't drawn. They only affect the layout. */
 export type StateBoxKind =
   | 'state'
   | 'described'
@@ -24,15 +24,17 @@ export type StateBoxKind =
 
 export interface StateBox extends GraphSceneNode {
   kind: StateBoxKind
-  /** Nothing for hidden ones that no statement made. */
+  /** Undefined for hidden groups that the layout added. */
   node?: StateGraphNode
   style: SplitStyle
   label: LabelBlock
-  /** What stands below the label. */
+  /** Descriptions below the label. */
   lines: readonly LabelBlock[]
-  /** Of the band that holds a composite state's label. */
+  /** Height of the title bar of a composite state. */
   titleH: number
-  /** Among its siblings. */
+  /**
+   * Sort key: states that transitions mention earlier have lower numbers. Infinity if no transition mentions the state.
+   */
   order: number
 }
 
@@ -66,7 +68,7 @@ const REGION_PAD_PX = 10
 const BAR_THICKNESS_PX = 8
 const NOTE_WRAP_MIN_PX = 320
 const UNWRAPPED_WIDTH = 4000
-/** Keeps the ends of transitions off a state's round corners. */
+/** Length that both rounded corners take up on a side of a state. No transition may start or end there. */
 export const TOTAL_STATE_CORNER_MARGIN = 24
 
 export const isForkOrJoin = (kind: StateBoxKind) => kind === 'fork' || kind === 'join'
@@ -76,7 +78,10 @@ export function stateBoxKindOf({ shape, isGroup }: StateGraphNode): StateBoxKind
   return STATE_SHAPE_KINDS.get(shape) ?? 'state'
 }
 
-/** `hasVerticalFlow` when transitions meet it at its top and bottom. `maxEndsPerSide` is how many do on the busier side. */
+/**
+ * `hasVerticalFlow` means that transitions end at the top and bottom of the state, not at its left and right.
+ * `maxEndsPerSide` is the number of its incoming or outgoing transitions, whichever is greater.
+ */
 export function measureState(
   node: StateGraphNode,
   style: SplitStyle,
@@ -94,7 +99,7 @@ export function measureState(
     const label = layoutText(size, UNWRAPPED_WIDTH)
     const titleH = label.height > 0 ? label.height + 12 : 0
     const box = newGroupLayoutNode(COMPOSITE_PAD_PX, titleH + COMPOSITE_PAD_PX, COMPOSITE_PAD_PX)
-    // Transitions that come, go or pass through meet its border side by side.
+    // Let the layout spread the ends of transitions over the complete side.
     const span = Number.POSITIVE_INFINITY
     const minW = label.width + 2 * COMPOSITE_PAD_PX
     Object.assign(box, { minW, span })
@@ -130,7 +135,7 @@ export function measureState(
   return { ...createStateBox(kind, box), node, style, label, lines }
 }
 
-/** Drawn as large as its box is now; the layout gives groups their size. */
+/** Creates an item that is drawn at the current size of its box. For groups, the layout sets the size later. */
 export function createStateBox(kind: StateBoxKind, box: LayoutNode): StateBox {
   const { w, h } = box
   return {

@@ -1,4 +1,5 @@
-// A state diagram, as its text describes it: the tree of its statements, and what its top level says.
+// The model of a state diagram: all statements, and maps of the states and style classes that are declared at the top
+// level.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 import { type StateGraph, stateToGraph } from './stateGraph.ts'
 import {
@@ -20,7 +21,7 @@ export interface StateRecord {
   doc?: StateDocument
   note?: StateNote
   classes: string[]
-  /** Declarations. States that were styled together share one list, so nobody may change it. */
+  /** Style declarations. States that were styled by the same statement share this list, so it must not be modified. */
   styles: readonly string[]
   textStyles: string[]
 }
@@ -37,7 +38,7 @@ export interface StateRelation {
   relationTitle: string
 }
 
-/** Both as written, with their quotes. */
+/** `url` and `tooltip` still include the quotes from the text of the diagram. */
 export interface StateLink {
   url: string
   tooltip: string
@@ -46,7 +47,10 @@ export interface StateLink {
 export class StateDiagramModel extends BaseDiagramModel {
   readonly type = 'state'
   rootDoc: StateDocument = []
-  /** What composite states hold isn't in these tables, but in the tree and in the graph. */
+  /**
+   * `states`, `relations` and `classes` only contain what is declared at the top level. The contents of composite
+   * states are in `rootDoc` and `graph`.
+   */
   states = new Map<string, StateRecord>()
   relations: StateRelation[] = []
   classes = new Map<string, StateStyleClass>()
@@ -137,9 +141,9 @@ export class StateDiagramModel extends BaseDiagramModel {
     this.relations.push({ id1: first.id.trim(), id2: second.id.trim(), relationTitle })
   }
 
-  // ---- Styles and links. Lists of states are separated by commas.
+  // ---- Styles and links. The parameters `ids` and `stateIds` can contain several ids, separated by commas.
 
-  /** Creates the states that don't exist yet. */
+  /** Returns the states with the given ids, and creates those that don't exist yet. */
   named(stateIds: string): StateRecord[] {
     return stateIds.split(',').map(id => {
       if (!this.states.has(id)) this.addState(id)
@@ -174,12 +178,15 @@ export class StateDiagramModel extends BaseDiagramModel {
     return `divider-id-${this.dividerCount}`
   }
 
-  /** That of the whole diagram: the last one that a statement gives. */
+  /** The direction of the whole diagram: the last one that is declared at the top level. */
   get direction(): string {
     return docDirection(this.rootDoc)
   }
 
-  /** The first one that a statement gives, which `setDirection` changes. */
+  /**
+   * Returns the first direction at the top level, which `setDirection` changes. The property `direction` returns the
+   * last one.
+   */
   getDirection(): string {
     return this.rootDoc.find(isDirectionStatement)?.value ?? 'TB'
   }

@@ -1,4 +1,4 @@
-// From the text of a state diagram to its model.
+// Parses the text of a state diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexStateDiagram, type StateToken } from './lexStateDiagram.ts'
@@ -22,7 +22,7 @@ export function parseStateDiagram(
 class StateParser {
   private readonly cursor: TokenCursor<StateToken>
   private readonly model: StateDiagramModel
-  /** What is open: the diagram's own statements, and those of the composite states around the current one. */
+  /** A stack of statement lists: first that of the diagram, then those of all open composite states. */
   private readonly openDocuments: StateDocument[] = [[]]
 
   constructor(source: string, model: StateDiagramModel) {
@@ -51,7 +51,7 @@ class StateParser {
     if (entry !== 'nl') this.openDocuments.at(-1)!.push(entry)
   }
 
-  /** What follows up to the closing brace stands in it. */
+  /** Adds a composite state. All statements up to its closing brace become part of it. */
   private openComposite(id: string, description: string): void {
     this.cursor.take()
     const doc: StateDocument = []
@@ -59,7 +59,7 @@ class StateParser {
     this.openDocuments.push(doc)
   }
 
-  /** Two tokens: a keyword, and a value that can be of one kind only. */
+  /** Takes a keyword and the value after it, and returns the value. */
   private takeKeywordValue(kind: StateToken): string {
     this.cursor.take()
     return this.cursor.expect(kind).trim()
@@ -113,7 +113,7 @@ class StateParser {
     },
     acc_descr: () => this.addAccDescription(this.takeKeywordValue('acc_descr_value')),
     acc_descr_multiline_value: () => {
-      // An empty one follows where the text ends without a closing brace.
+      // Ignore an empty text. The lexer adds one at the end of the diagram if the closing brace is missing.
       const text = this.cursor.take().trim()
       if (text) this.addAccDescription(text)
     },
@@ -166,7 +166,7 @@ class StateParser {
     )
   }
 
-  /** `state "A description" as A` */
+  /** Parses `state "A description" as A`. */
   private parseDescribedState(): void {
     const { cursor } = this
     const quotedText = cursor.take()
@@ -208,7 +208,7 @@ class StateParser {
     const isHref = cursor.accept('HREF')
     const url = cursor.expect('STRING', isHref ? undefined : "'STRING', 'HREF'")
     const tooltip = isHref ? '' : cursor.expect('STRING')
-    // Blanks swallow the line end behind them.
+    // The lexer skips a line break after spaces, so there may be no "NL" token.
     if (!cursor.isOnNewLine) cursor.expect('NL')
     this.addToDocument({ stmt: 'click', id, url, tooltip })
   }

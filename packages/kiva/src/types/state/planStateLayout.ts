@@ -1,34 +1,43 @@
-// Who stands in whom, and what runs where, before anything is measured.
+// Prepares the layout of a state diagram before anything is measured: determines the nesting, directions, notes and
+// transitions.
 import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import type { LayoutDirection } from '../../layout/cluster/records.ts'
 import type { StateGraph, StateGraphEdge, StateGraphNode } from './stateGraph.ts'
 
-/** 1 before, 2 after, 3 both. */
+/** 0: no notes, 1: before the state, 2: after the state, 3: on both sides. */
 export type StateNoteSides = 0 | 1 | 2 | 3
 
-/** Lists by item. */
+/** All lists except `edges` have one entry for each node. */
 export interface StateLayoutPlan {
   nodes: StateGraphNode[]
-  /** The composite state or region around it, -1 for none. */
+  /** Index of the composite state or region around the node, -1 at the top level. */
   parents: number[]
-  /** The state that a note belongs to, -1 for all that are no notes. */
+  /** For a note, the index of its state. -1 for all other nodes. */
   noteTargets: number[]
-  /** Where its notes stand: before it, after it, on both sides or nowhere. */
+  /** The sides of the node that have notes. */
   noteSides: StateNoteSides[]
-  /** Of what lies in it. */
+  /** Direction of the node's content. */
   directions: LayoutDirection[]
-  /** Whether transitions leave or enter composite states that run across what is around them. */
+  /**
+   * Whether a transition crosses the border of a composite state with a perpendicular direction, such as "LR" inside
+   * "TB".
+   */
   hasPerpendicularCrossing: boolean
-  /** Transitions run past it from top to bottom, or back. */
+  /** For each node: true if transitions start and end at its top and bottom, false if they use its left and right. */
   hasVerticalFlow: boolean[]
-  /** How many transitions leave it or enter it, whichever is more. */
+  /** Number of incoming or outgoing transitions, whichever is greater. */
   maxEndsPerSide: number[]
-  /** When a transition names it first, infinite for never. */
+  /**
+   * Sort key: nodes that transitions mention earlier have lower numbers. Infinity if no transition mentions the node.
+   */
   order: number[]
   edges: { edge: StateGraphEdge; start: number; end: number }[]
 }
 
-/** With `alignCrossedComposites`, composite states that transitions leave or enter run as what is around them does. */
+/**
+ * With `alignCrossedComposites`, a composite state loses its own direction if transitions cross its border. It then has
+ * the direction of its surroundings.
+ */
 export function planStateLayout(
   graph: StateGraph,
   direction: LayoutDirection,
@@ -96,7 +105,7 @@ export function planStateLayout(
   }
 }
 
-/** The composite states and regions that transitions leave or enter on their way to what lies in them. */
+/** Returns the composite states and regions whose borders are crossed by transitions. */
 function findCrossedComposites(parents: readonly number[], edges: StateLayoutPlan['edges']): Set<number> {
   const crossed = new Set<number>()
   const ancestorsOf = (index: number) => {
@@ -113,7 +122,10 @@ function findCrossedComposites(parents: readonly number[], edges: StateLayoutPla
   return crossed
 }
 
-/** Two composite states may lie in each other. The first that is met again on the way out becomes an outermost one. */
+/**
+ * The text can declare that A contains B, and B contains A. This function breaks such a cycle by moving one of the
+ * states to the top level.
+ */
 function breakParentCycles(parents: number[]): void {
   const isVisited = parents.map(() => false)
   parents.forEach((_, index) => {
@@ -128,7 +140,7 @@ function breakParentCycles(parents: number[]): void {
   })
 }
 
-/** Whether one of them is a composite state with the other in it, at any depth. */
+/** Whether `outerIndex` is a group that contains `innerIndex` at any depth. */
 export function containsState(
   { nodes, parents }: StateLayoutPlan,
   outerIndex: number,

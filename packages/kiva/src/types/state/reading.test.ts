@@ -53,7 +53,7 @@ it.each([
   ['class a, b done', 'class=class CLASSENTITY_IDS=a, b STYLECLASS=done'],
   ['classDef a fill:red', 'classDef=classDef CLASSDEF_ID=a CLASSDEF_STYLEOPTS=fill:red'],
   ['accTitle: x', 'acc_title=accTitle: acc_title_value=x'],
-])('the tokens of %j', (text, tokens) => expect(tokensOf(text)).toBe(tokens))
+])('splits %j into the tokens %j', (text, tokens) => expect(tokensOf(text)).toBe(tokens))
 
 it.each([
   ['A->B', /^Parse error on line 2: … Expecting '\$end', 'NL', 'ID', .*'EDGE_STATE', got 'INVALID'$/],
@@ -72,14 +72,14 @@ it.each([
     'state A {\nx\n}\nA : one\nA : two',
     /^Group nodes can only have label\. Remove the additional description for node \[A\]$/,
   ],
-])('refuses %j', (text, message) => expect(errorOf(text)).toMatch(message))
+])('rejects %j', (text, message) => expect(errorOf(text)).toMatch(message))
 
 describe('a state diagram', () => {
-  it('may be empty', () => {
+  it('can be empty', () => {
     expect(modelOf('', '')).toMatchObject({ rootDoc: [], graph: { nodes: [], edges: [] }, direction: 'TB' })
   })
 
-  it('names starts and ends after their scopes', () => {
+  it('names start and end states after the scope that contains them', () => {
     const { states, relations, graph } = modelOf('[*] --> A', 'A --> [*]', 'state X {', '[*] --> B', '}')
     expect([...states.keys()]).toEqual(['root_start', 'A', 'root_end', 'X'])
     expect(relations.map(({ id1, id2 }) => [id1, id2])).toEqual([
@@ -97,7 +97,7 @@ describe('a state diagram', () => {
     expect(graph.edges.map(({ id }) => id)).toEqual(['edge0', 'edge1', 'edge2'])
   })
 
-  it('numbers regions by their dividers, and the last ones after all of these', () => {
+  it('numbers regions by the dividers after them, and the last regions after all dividers', () => {
     const { graph } = modelOf(
       'state X {',
       'A',
@@ -131,7 +131,7 @@ describe('a state diagram', () => {
     ])
   })
 
-  it('keeps its own dividers, but names starts after the parts between them', () => {
+  it('keeps the dividers at its top level, but names start states after the regions between them', () => {
     const model = new StateDiagramModel()
     const state = (id: string) => ({ stmt: 'state' as const, id, type: 'default' as const })
     const divider = { stmt: 'state' as const, id: model.getDividerId(), type: 'divider' as const }
@@ -155,7 +155,7 @@ describe('a state diagram', () => {
     [['A --> A', 'state A {', 'B', '}', 'A : one'], 'roundedWithTitle', 'one', []],
     [['state A <<choice>>', '[*] --> A'], 'choice', 'A', []],
     [['[*] --> A', 'state A <<choice>>'], 'choice', 'A', []],
-  ])('%j is shown as %s', (lines, shape, label, description) => {
+  ])('shows %j as %s', (lines, shape, label, description) => {
     expect(modelOf(...lines).graph.nodes.find(({ id }) => id === 'A')).toMatchObject({
       shape,
       label,
@@ -163,7 +163,7 @@ describe('a state diagram', () => {
     })
   })
 
-  it('ties notes to their states', () => {
+  it('connects notes with their states', () => {
     const { graph } = modelOf(
       'note left of A : hello',
       'A --> B',
@@ -188,7 +188,7 @@ describe('a state diagram', () => {
     ])
   })
 
-  it('styles states, which a style class may name before they are there', () => {
+  it('applies styles and style classes, and creates the states that they mention', () => {
     const model = modelOf(
       'classDef hot fill:red,color:white',
       'class A,B hot',
@@ -212,7 +212,7 @@ describe('a state diagram', () => {
     })
   })
 
-  it('reads links, also where blanks stand behind them', () => {
+  it('reads links, even if spaces follow them', () => {
     const { links, states } = modelOf('click A "https://a.b" "Read"  ', 'B --> C', 'click B href "x"')
     expect([...links]).toEqual([
       ['A', { url: '"https://a.b"', tooltip: '"Read"' }],
@@ -221,7 +221,7 @@ describe('a state diagram', () => {
     expect([...states.keys()]).toEqual(['B', 'C'])
   })
 
-  it('describes itself, even where a brace is missing', () => {
+  it('has an accessible title and description, even if a closing brace is missing', () => {
     expect(modelOf('accTitle: Orders', 'accDescr: short', 'A')).toMatchObject({
       accTitle: 'Orders',
       accDescr: 'short',
@@ -229,7 +229,7 @@ describe('a state diagram', () => {
     expect(modelOf('A', 'accDescr {', ' two', '  lines').accDescr).toBe('two\nlines')
   })
 
-  it('has the direction that its last statement gives', () => {
+  it('has the direction of its last direction statement', () => {
     const model = modelOf('direction LR', 'state A {', 'direction BT', 'B', '}', 'direction RL')
     expect([model.direction, model.getDirection()]).toEqual(['RL', 'LR'])
     expect(model.graph.nodes[0]!.dir).toBe('BT')
@@ -238,12 +238,12 @@ describe('a state diagram', () => {
 })
 
 it.each([
-  ['blanks', ' '.repeat(45_000)],
-  ['lines of blanks', ' \n'.repeat(22_000)],
+  ['spaces', ' '.repeat(45_000)],
+  ['lines that contain one space', ' \n'.repeat(22_000)],
   ['quotes', '"'.repeat(45_000)],
   ['directions', 'direction '.repeat(4_500)],
   ['a note without an end', `note left of A${'\n end'.repeat(9_000)}`],
-  ['words behind "state"', `state ${'a '.repeat(22_000)}`],
+  ['words after "state"', `state ${'a '.repeat(22_000)}`],
   ['many "state"', 'state a <<fork>> state b <<join>>'.repeat(1_300)],
   ['colons', `A ${':'.repeat(45_000)}`],
   ['descriptions', 'A : x\n'.repeat(7_000)],
@@ -252,7 +252,7 @@ it.each([
     'states with long styles',
     `classDef x ${'fill:red,'.repeat(2_500)}fill:red\n${Array.from({ length: 1500 }, (_, i) => `A${i}:::x`).join('\n')}`,
   ],
-  ['composite states in each other', `${'state a{\n'.repeat(4_000)}${'}\n'.repeat(4_000)}`],
-])('reading %s takes no longer than other text', (_, text) => {
+  ['nested composite states', `${'state a{\n'.repeat(4_000)}${'}\n'.repeat(4_000)}`],
+])('parsing %s takes no longer than other text', (_, text) => {
   expect(cpuTime(() => errorOf(text))).toBeLessThan(1000)
 })

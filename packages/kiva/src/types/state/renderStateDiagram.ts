@@ -1,4 +1,4 @@
-// Draws a state diagram: laid out, and written layer by layer.
+// Draws a state diagram: computes the layout, then writes each layer as SVG.
 import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
@@ -28,7 +28,7 @@ import type { StateDiagramModel } from './model.ts'
 import { borderCrossingXsByY, drawRegionDividers, writeComposite } from './writeComposites.ts'
 import { writeStateSvg } from './writeStates.ts'
 
-/** They have no fill of their own. */
+/** Shapes that are filled with the colour of lines. This colour has to be visible on the background. */
 const KINDS_FILLED_WITH_INK = new Set<StateBoxKind>(['start', 'fork', 'join'])
 
 const STATE_KIND_CLASSES: Partial<Record<StateBoxKind, string>> = {
@@ -43,7 +43,10 @@ const STATE_KIND_CLASSES: Partial<Record<StateBoxKind, string>> = {
   composite: 'kiva-cluster kiva-state-composite',
 }
 
-/** What the graph calls its own nodes isn't a class of the user's. */
+/**
+ * Classes that `stateToGraph` adds to nodes. They are removed here, because the drawing only contains the user's
+ * classes.
+ */
 const STATE_MARKER_CLASS_PATTERN = /(?:^| )statediagram-(?:state|cluster-alt|cluster|note)(?![^ ])/g
 
 export function renderStateDiagram(
@@ -56,7 +59,10 @@ export function renderStateDiagram(
   return narrowestDrawing(options, isHorizontal, draw, { mayCompact: false })
 }
 
-/** Where transitions leave a composite state beside its flow, a state's loop may have no side to itself. */
+/**
+ * Whether a transition starts or ends on the side of a state that the state's loops use. This can happen if it leaves a
+ * composite state with a perpendicular direction.
+ */
 function hasCrossedLoop(
   { transitions, hasVerticalFlow }: StateScene,
   pathOf: (transition: SceneTransition) => EdgePath | undefined,
@@ -75,7 +81,10 @@ function hasCrossedLoop(
   })
 }
 
-/** A transition that leaves a composite state beside its flow may have other states in its way. */
+/**
+ * Whether a transition runs behind a state. This can happen if it leaves a composite state with a perpendicular
+ * direction.
+ */
 function hasHiddenTransition(
   { items, transitions }: StateScene,
   pathOf: (transition: SceneTransition) => EdgePath | undefined,
@@ -121,7 +130,7 @@ function drawStateDiagram(
   }
 }
 
-/** All but the transitions. Notes lie over the states. */
+/** Writes everything except transitions. Notes are on top of the states. */
 function writeStatesAndNotes(
   scene: StateScene,
   model: StateDiagramModel,
@@ -138,7 +147,7 @@ function writeStatesAndNotes(
   const inset = padding / 2
   let dividers = drawRegionDividers(outermost, [inset, inset, width - inset, height - inset])
   let [clusters, titles, states, notes] = ['', '', '', '']
-  // Each comes after the group around it.
+  // Groups come before their content, because their fill is the background of the content.
   const queue = [...outermost]
   for (const item of queue) {
     const { kind, node, box, titleH } = item
@@ -159,7 +168,7 @@ function writeStatesAndNotes(
       clusters += `<g ${attrs}>${wrapInLink(cluster, node.id, model, links, options)}</g>`
       titles += title
       const regionDividers = drawRegionDividers(content, [left, top + titleH, right, bottom])
-      // Seen whatever border the user chose, as none.
+      // Dividers have to be visible even if the user removed the border of the composite state.
       dividers +=
         regionDividers && `<g${faintStrokeAttrs(contrastInk(style.shape) ?? style.ink)}>${regionDividers}</g>`
       continue

@@ -1,4 +1,4 @@
-// Parts the ends of transitions where the layout let them meet a state in one point.
+// Moves the ends of transitions apart if the layout placed them at the same point of a state.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
@@ -13,13 +13,13 @@ import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.
 const MAX_END_GAP = 16
 const SIDE_MARGIN = 14
 const BAR_END_MARGIN = 6
-/** Arrowheads so close to each other cover one another. */
+/** Minimum distance between arrowheads. With less, they would overlap. */
 const MIN_END_GAP_ON_BAR = 8
 const SEPARATED_KINDS: ReadonlySet<StateBoxKind> = new Set(['state', 'described', 'composite', 'choice'])
 
 /**
- * That happens beside notes, and in groups with a direction of their own. A transition that leaves where another one
- * enters would seem to have an arrowhead at both ends.
+ * Separates ends that the layout placed at the same point, which happens next to notes and in groups with their own
+ * direction. Otherwise, an outgoing transition would seem to have an arrowhead at its start.
  */
 export function separateTransitionEnds(
   items: readonly StateBox[],
@@ -38,7 +38,7 @@ export function separateTransitionEnds(
       continue
     }
     if (!SEPARATED_KINDS.has(kind) || !areTooClose(ends)) continue
-    // What only leaves a choice may leave it at its tip.
+    // A choice is a diamond. Transitions may share one of its corners if they all start there, or all end there.
     if (kind === 'choice' && ends.every(({ at }) => (at === 0) === (ends[0]!.at === 0))) continue
     const gap = Math.min(MAX_END_GAP, (sideLength - SIDE_MARGIN) / (ends.length - 1))
     const sorted = ends
@@ -50,7 +50,10 @@ export function separateTransitionEnds(
   }
 }
 
-/** Transitions meet the long sides of a bar where they come from, or as near to it as the others let them. */
+/**
+ * Straightens the transitions at the long sides of a fork or join. Each end moves in line with the rest of its
+ * transition, or as close to it as there is space.
+ */
 function separateEndsOnBar(
   ends: readonly LinkEndAtNode[],
   middle: number,
@@ -76,10 +79,11 @@ function separateEndsOnBar(
     return length
   })
   const scale = Math.min(1, (2 * halfLength) / length)
-  // Those that would stand too close, or in the wrong order, share the place between them.
+  // Ends that would be too close to each other or in the wrong order form a group, which is placed at their average
+  // position.
   const groups: { start: number; weight: number; count: number }[] = []
   sorted.forEach(({ from, own: wanted }, index) => {
-    // What runs straight to a state stays where it is.
+    // Transitions that are already straight get a very high weight, so that they stay straight.
     const weight = Math.abs(from - wanted) < 0.5 ? 1e6 : 1
     let group = { start: wanted - offsets[index]! * scale, weight, count: 1 }
     for (let previous = groups.at(-1); previous && previous.start > group.start; previous = groups.at(-1)) {

@@ -1,4 +1,5 @@
-// The states and transitions that are drawn: every state once, however often the text names it.
+// Creates the graph of states and transitions that is drawn. Each state occurs only once, even if several statements
+// mention it.
 import { KivaError } from '../../contract/error.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
 import { compactLongDeclarationList } from '../../svg/style.ts'
@@ -6,21 +7,24 @@ import { docDirection, type StateDocument, type StateNote, type StateStatement }
 
 export interface StateGraphNode {
   id: string
-  /** Nothing for a state that only a note names. */
+  /** Undefined for a state that is only mentioned by a note. */
   shape?: string
   label: string
-  /** The lines below the label. */
+  /** Lines below the label. */
   description: readonly string[]
   cssClasses: string
-  /** What its style classes declare, and what it declares itself. Nodes share these lists. */
+  /**
+   * `cssCompiledStyles` contains the declarations of the node's style classes, `cssStyles` the node's own declarations.
+   * Nodes share these lists, so they must not be modified.
+   */
   cssCompiledStyles: readonly string[]
   cssStyles: readonly string[]
   type?: 'group' | 'node'
   isGroup: boolean
-  /** Of a group. */
+  /** Direction of a group's content. */
   dir?: string
   parentId?: string
-  /** The state that a note belongs to. */
+  /** Id of the state to which a note belongs. */
   noteFor?: string
   position?: string
 }
@@ -39,16 +43,19 @@ export interface StateGraph {
   edges: StateGraphEdge[]
 }
 
-/** What style classes and style statements say, by state and by class. */
+/**
+ * `StyledStates` maps the id of a state to the style classes and styles that statements assign to it. `StyleClasses`
+ * maps the name of a class to its styles.
+ */
 type StyledStates = ReadonlyMap<string, { classes: readonly string[]; styles: readonly string[] }>
 type StyleClasses = ReadonlyMap<string, { styles: readonly string[] }>
 
 interface OpenDocument {
-  /** The composite state or region around the document. */
+  /** The composite state or region whose statements are in `document`. Undefined for the diagram itself. */
   parent: StateStatement | undefined
   document: StateDocument
   nextIndex: number
-  /** Every second level. */
+  /** True for every second nesting level. Composite states at these levels get the class `statediagram-cluster-alt`. */
   isAlternate: boolean
 }
 
@@ -81,16 +88,16 @@ export function stateToGraph(
   return builder.build()
 }
 
-/** What the text has said of a state so far. */
+/** A node that is still being built, because later statements can add to it. */
 interface PartialNode {
   node: StateGraphNode
-  /** Those of its node, which grow. */
+  /** The same list as `node.description`, but writable. */
   lines: string[]
-  /** Its label is a description, not its id. */
+  /** Whether the label is a description instead of the id. */
   isDescribed: boolean
 }
 
-/** What the language's own closing tags would be called. */
+/** Ids that don't create a state: the empty id, and texts that look like closing tags. */
 const IGNORED_IDS = new Set(['', '</join></fork>', '</choice>'])
 
 class StateGraphBuilder {
@@ -100,7 +107,7 @@ class StateGraphBuilder {
   private readonly partialNodes = new Map<string, PartialNode>()
   private readonly nodes = new Map<string, StateGraphNode>()
   private readonly edges: StateGraphEdge[] = []
-  /** Of transitions and notes together. */
+  /** Number of transitions and notes so far. It is part of their ids. */
   private edgeCount = 0
 
   constructor(states: StyledStates, classes: StyleClasses) {
@@ -117,7 +124,8 @@ class StateGraphBuilder {
       this.partialNodes.set(id, partialNode)
     }
     const { node } = partialNode
-    // Many declare it below the transitions that lead there.
+    // A fork, join or choice is often declared only after the transitions that lead to it, so change the shape of the
+    // existing node.
     const isPseudoState = type === 'fork' || type === 'join' || type === 'choice'
     if (isPseudoState && !partialNode.isDescribed && !node.isGroup) node.shape = type
     if (description) addDescriptions(partialNode, [description].flat())
@@ -172,7 +180,7 @@ class StateGraphBuilder {
     return { cssClasses, cssCompiledStyles: this.resolveClassStyles(cssClasses) }
   }
 
-  /** The group around a note and its state isn't drawn, but holds them together. */
+  /** Adds a note, and an invisible group that contains it. */
   private addNote(
     { id, cssClasses, cssCompiledStyles }: StateGraphNode,
     { position, text }: StateNote,
@@ -210,7 +218,7 @@ class StateGraphBuilder {
     })
   }
 
-  /** What is there already keeps its place. */
+  /** Adds a node. If there already is a node with this id, updates that node, which keeps its place in the order. */
   private addNode(node: StateGraphNode): void {
     if (IGNORED_IDS.has(node.id)) return
     const existing = this.nodes.get(node.id)
@@ -219,7 +227,7 @@ class StateGraphBuilder {
   }
 }
 
-/** The first description takes the place of the id, the others stand below it. */
+/** The first description replaces the id as label. All others are shown below it. */
 function addDescriptions(partialNode: PartialNode, added: readonly string[]): void {
   const { node, lines } = partialNode
   for (const text of added) {
@@ -231,7 +239,9 @@ function addDescriptions(partialNode: PartialNode, added: readonly string[]): vo
   else node.shape = node.isGroup ? 'roundedWithTitle' : 'rect'
 }
 
-/** Nodes with the same classes share what these declare. */
+/**
+ * Returns a function that collects the declarations of all given classes. Nodes with the same classes share the result.
+ */
 function createClassStyleResolver(classes: StyleClasses): (cssClasses: string) => readonly string[] {
   const stylesByClasses = new Map<string, readonly string[]>()
   const declarationsByClass = new Map(

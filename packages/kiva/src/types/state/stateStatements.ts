@@ -1,25 +1,25 @@
-// The statements of a state diagram. Composite states hold statements of their own.
+// The statements of a state diagram. Composite states contain statements of their own.
 
 export type StateType = 'default' | 'fork' | 'join' | 'choice' | 'divider'
 
 export interface StateNote {
-  /** "left of" or "right of", as written. */
+  /** "left of" or "right of", in upper or lower case as in the text. */
   position: string
   text: string
 }
 
 export interface StateStatement {
   stmt: 'state'
-  /** "[*]" for a start or an end, until its scope gives it a name. */
+  /** "[*]" for a start or end state, until `resolveStartAndEndStates` replaces it. */
   id: string
-  /** Absent where a note names the state. */
+  /** Absent if the statement only adds a note to the state. */
   type?: StateType
   description?: string | string[]
-  /** What stands in a composite state, or in one of its regions. */
+  /** The statements in a composite state or region. */
   doc?: StateDocument
   note?: StateNote
   classes?: string[]
-  /** Of a start (true) or an end (false). */
+  /** True for a start state, false for an end state, otherwise absent. */
   start?: boolean
 }
 
@@ -38,7 +38,7 @@ export type StateDiagramStatement =
   | { stmt: 'click'; id: StateStatement; url: string; tooltip: string }
   | { stmt: 'dir'; value: string }
 
-/** Texts are statements that say nothing about states. */
+/** Strings are statements that don't affect states, such as accessible titles. */
 export type StateDocument = (StateDiagramStatement | string)[]
 
 export function isDirectionStatement(entry: StateDocument[number]): entry is { stmt: 'dir'; value: string } {
@@ -50,8 +50,9 @@ export function docDirection(document: StateDocument): string {
 }
 
 /**
- * Gives starts and ends the names of the scopes that they stand in, and parts what a composite state holds at its
- * dividers. The diagram's own statements stay as they are, but their starts and ends belong to the parts, too.
+ * Replaces each "[*]" with an id such as "root_start" or "A_end", where "A" is the composite state or region around it.
+ * Also splits composite states into regions at their dividers. The top level keeps its statements: its regions are only
+ * used for these ids.
  */
 export function resolveStartAndEndStates(rootDoc: StateDocument, createDividerId: () => string): void {
   const stack: [scope: string, entry: StateDocument[number], isStart: boolean][] = []
@@ -74,7 +75,7 @@ export function resolveStartAndEndStates(rootDoc: StateDocument, createDividerId
   }
 }
 
-/** A region for each part, or the document itself when no divider stands in it. */
+/** Returns a region for each part between the dividers, or the document itself if it contains no divider. */
 function splitAtDividers(document: StateDocument, newDividerId: () => string): StateDocument {
   const regions: StateStatement[] = []
   let regionContent: StateDocument = []

@@ -1,4 +1,4 @@
-// Writes composite states: their boxes, their titles, and the lines between their regions.
+// Writes composite states: their boxes and titles, and the lines between their regions.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
@@ -15,14 +15,20 @@ const STATE_CORNER_RADIUS_PX = 10
 const TITLE_INSET = 16
 const MIN_TITLE_GAP = 6
 
-/** Where transitions cross the borders of composite states, by row. */
+/**
+ * Returns the points where transitions cross the borders of composite states: for each rounded y coordinate, the x
+ * coordinates of the crossings.
+ */
 export function borderCrossingXsByY({ transitions }: StateScene): ReadonlyMap<number, readonly number[]> {
   const rows = new Map<number, number[]>()
   for (const { link } of transitions) indexPointsByRow(rows, link.route.slice(3, -3))
   return rows
 }
 
-/** `background` is the colour that one sees through it. `title` is one that a transition would cross. It lies before them all. */
+/**
+ * `background` is visible through a composite state without a fill. If a transition crosses the title, the title is
+ * returned separately, so that the caller can write it on top of the transitions.
+ */
 export function writeComposite(
   { box, node, style, label, titleH }: StateBox,
   boxes: readonly LayoutNode[],
@@ -47,7 +53,7 @@ export function writeComposite(
   return { cluster: outline + line, title }
 }
 
-/** In the middle, or where no transition crosses the title. */
+/** Returns the x coordinate of the title. The title is centred, unless transitions would cross it there. */
 export function placeStateTitleX(
   { x, y, w, h }: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>,
   titleWidth: number,
@@ -67,7 +73,7 @@ export function placeStateTitleX(
   return best
 }
 
-/** Lines between regions side by side or below each other; boxes around regions that stand neither way. */
+/** Draws lines between regions that form a row or a column. In any other arrangement, each region gets a border. */
 export function drawRegionDividers(
   items: readonly StateBox[],
   [left, top, right, bottom]: readonly [left: number, top: number, right: number, bottom: number],

@@ -1,4 +1,4 @@
-// Writes the states and notes of a diagram, each around its own middle.
+// Writes states and notes as SVG. The origin is the middle of each shape.
 import type { IconResolver } from '../../contract/options.ts'
 import {
   circleOutline,

@@ -4,7 +4,9 @@ import { parseFlowchart } from '../flowchart/parseFlowchart.ts'
 import { renderFlowchart } from '../flowchart/renderFlowchart.ts'
 import { swimlaneLayoutStrategy } from './swimlaneLayoutStrategy.ts'
 
-/** Flowchart text whose outermost subgraphs are lanes. */
+/**
+ * A flowchart whose outermost subgraphs are drawn as swimlanes: parallel columns or rows that cross the whole diagram.
+ */
 export const swimlaneDiagram: DiagramDefinition<FlowchartModel> = {
   type: 'swimlane',
   math: true,

@@ -1,4 +1,5 @@
-// The places of one pass, and the way from them to the screen and back.
+// The positions that a layout pass has computed, measured across and along the swimlanes. Converts them to screen
+// coordinates and back, whether lanes are columns or rows.
 import type { LaneGraph } from './laneGraph.ts'
 
 export interface LanePosition {
@@ -7,18 +8,20 @@ export interface LanePosition {
 }
 
 interface LaneFrameSizes {
-  /** Depth of the titles, which all lanes share. */
+  /** Height of the title bars, or their width if lanes are rows. It is the same for all lanes. */
   titleDepth: number
-  /** Of the lanes, titles included. */
+  /** Length of the lanes, including their titles. */
   length: number
-  /** Where each lane begins, and the last one ends. */
+  /**
+   * Where each lane starts, followed by the end of the last one: [0, 100, 250] for two lanes that are 100 and 150 wide.
+   */
   laneStarts: readonly number[]
   paddings: readonly number[]
-  /** Centres, by item. */
+  /** The centre of each item. */
   itemPositions: readonly LanePosition[]
 }
 
-/** The flow runs up or to the left, toward the titles of the lanes. */
+/** Whether edges run up or to the left, towards the titles of the lanes. */
 export const isFlowUpOrLeft = ({ direction }: LaneGraph) => direction === 'BT' || direction === 'RL'
 
 export class LaneFrame implements LaneFrameSizes {
@@ -44,7 +47,10 @@ export class LaneFrame implements LaneFrameSizes {
     return this.laneStarts.at(-1)!
   }
 
-  /** Titles stay at the top or left, also where the flow runs the other way. */
+  /**
+   * Mirrors the position if edges run up or to the left. Titles always stay at the top or left, so only the part after
+   * them is mirrored.
+   */
   private mirrorPositionIfNeeded(along: number): number {
     return this.isMirrored ? this.titleDepth + this.length - along : along
   }

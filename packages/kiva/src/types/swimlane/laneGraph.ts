@@ -1,22 +1,24 @@
-// A swimlane diagram as its layout sees it. One axis runs across the lanes, the other along them, from rank to rank;
-// which of the two is upright on the screen matters only at the edges of this folder.
+// The input of the swimlane layout. Positions are measured across and along the lanes, so that most of the layout works
+// for both columns and rows.
 import type { LayoutDirection, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
 import { assignRanks, breakCycles } from '../../layout/layered/ranks.ts'
 import { type LayoutEdge, makeLayoutEdge, newGraphNode } from '../../layout/layered/records.ts'
 
-/** Chains of parents may run in a circle. */
+/**
+ * Maximum number of parents to visit while searching for the lane of a node. Without this limit, the search would never
+ * end if two groups contain each other.
+ */
 const LANE_ANCESTOR_WALK_LIMIT = 10_000
 
 export const LANE_PADDING_PX = 24
-/** On both sides of what an edge of a group says. */
+/** Free space on both sides of an edge's label, if the edge connects groups. */
 const EDGE_LABEL_MARGIN = 32
 
-/** A node that is placed by itself: everything but lanes and groups with members. */
+/** A node with its own position: everything except lanes and groups with members. */
 export interface LaneNode {
   node: number
   lane: number
   rank: number
-  /** Across the lanes, and along them. */
   sizeAcross: number
   sizeAlong: number
 }
@@ -29,26 +31,26 @@ export interface LaneGraph {
   nodes: LayoutNode[]
   links: LayoutLink[]
   direction: LayoutDirection
-  /** Ranks run from side to side. */
+  /** Whether edges run horizontally, so that lanes are rows. */
   isHorizontal: boolean
   /**
-   * The nodes of the lanes, in their order. Empty when all items share one that isn't drawn. A lane whose groups stand
-   * beside each other comes once for each.
+   * Index of each lane's node in `nodes`, or an empty list if the diagram has no lanes. If the groups of a lane are
+   * placed side by side, the lane is listed once for each part.
    */
   lanes: number[]
   laneCount: number
-  /** Lanes and groups whose groups stand beside each other. */
+  /** Lanes and groups whose child groups are placed next to each other. */
   splitGroups: ReadonlySet<number>
   minLaneWidths: number[]
   paddings: number[]
   maxPadding: number
   items: LaneNode[]
   edges: LaneEdge[]
-  /** They begin or end at the title of a lane. */
+  /** Links that start or end at the title of a lane. */
   titleLinks: LayoutLink[]
-  /** Nodes that an edge joins to themselves: its room is on the far side, seen across the lanes. */
+  /** Nodes that have a link to themselves. Such loops are at the right of the node, or below it if lanes are rows. */
   nodesWithLoops: ReadonlySet<number>
-  /** 2 leaves a rank between nodes for labels and second edges. */
+  /** 1, or 2 if every second rank stays empty as space for labels and parallel edges. */
   rankStep: 1 | 2
 }
 
@@ -75,7 +77,7 @@ export function createLaneGraph(
   nodes.forEach((node, index) => {
     if (isLane(node) || isGroupWithMembers(index)) return
     let padding = basePadding
-    /** For the titles of all groups around it. */
+    /** Minimum width of the lane, so that the titles of all groups around the node fit. */
     let widthForTitles = 2 * basePadding
     let top = index
     let laneIndex: number | undefined
@@ -93,7 +95,7 @@ export function createLaneGraph(
     }
     const lane = laneIndex ?? 0
     paddings[lane] = Math.max(paddings[lane]!, padding)
-    // Titles of groups are level in all lanes.
+    // The titles of groups are always horizontal, so they don't affect the height of lanes that are rows.
     if (!isHorizontal) minLaneWidths[lane] = Math.max(minLaneWidths[lane] ?? 0, widthForTitles)
     itemOf.set(index, items.length)
     const [sizeAcross, sizeAlong] = isHorizontal ? [node.h, node.w] : [node.w, node.h]
@@ -106,7 +108,7 @@ export function createLaneGraph(
     const [w, h] = isHorizontal ? [labelH, labelW] : [labelW, labelH]
     return [{ ...makeLayoutEdge(tail, head, minlen ?? 1), labelW: w, labelH: h, link }]
   })
-  // Where lanes are rows, a title may be longer than what its group holds.
+  // If lanes are rows, the title of a group may be longer than its content and then needs extra space.
   const titlePaddings = nodes.flatMap(node =>
     isHorizontal && node.isGroup && !isLane(node) ? [node.minW / 2] : [],
   )
@@ -146,14 +148,20 @@ export function createLaneGraph(
   }
 }
 
-/** Each lane, or if it is parted its groups, parted as well or not, and what else it holds where that was written. */
+/**
+ * Splits the lanes in `splitGroups` into their child groups, and these groups in the same way. Members that aren't in a
+ * child group share one additional part.
+ */
 function splitLanes(
   nodes: readonly LayoutNode[],
   lanes: readonly number[],
   splitGroups: ReadonlySet<number>,
   isGroupWithMembers: (index: number) => boolean,
 ): { group: number; lane: number }[] {
-  /** Of each lane and group, the last ones first. `~group` stands for what else that one holds. */
+  /**
+   * The child groups of each lane and group, in reverse order. `~group`, a negative number, stands for the members of
+   * `group` that aren't in a child group.
+   */
   const childGroups = new Map<number, number[]>()
   const firstNodeIn = new Map<number, number>()
   const firstDirectNodeIn = new Map<number, number>()
@@ -182,6 +190,6 @@ function splitLanes(
   })
 }
 
-/** Ranks of a reversed edge run against its direction. */
+/** Returns the end of an edge that is on the earlier rank. For a reversed edge, this is its head. */
 export const edgeNodeOnEarlierRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? head : tail)
 export const edgeNodeOnLaterRank = ({ reversed, head, tail }: LayoutEdge) => (reversed ? tail : head)

@@ -1,4 +1,5 @@
-// One pass of the lane layout: order within the ranks, widths of the lanes, places, and the first routes.
+// One pass of the swimlane layout: orders the items of each rank, then sets the widths of lanes, all positions, and the
+// first routes.
 
 import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
 import type { LayoutOptions } from '../../layout/layered/records.ts'
@@ -16,9 +17,9 @@ import { addMissingGroupEdgeRoutes, placeNestedGroups } from './nestedGroups.ts'
 export interface LanePassResult {
   width: number
   height: number
-  /** For each edge, whether it was given a route of its own. */
+  /** For each edge, whether the router gave it a new route. */
   routed: boolean[]
-  /** For each lane, whether such a route runs in its margin. */
+  /** For each lane, whether one of the router's new routes runs in the lane's padding. */
   margins: boolean[]
   work: number
 }
@@ -26,9 +27,11 @@ export interface LanePassResult {
 const LANE_TITLE_BAND_MIN_PX = 34
 const LANE_ORDER_SWEEPS = 8
 const POSITION_SWEEPS = 4
-/** In longer layers, items may have to move past too many others. */
+/**
+ * Layers with more items than this aren't sorted with insertion sort, because it is slow if it has to move items far.
+ */
 const MAX_INSERTION_SORT = 64
-/** Below the titles, for each edge that ends there. */
+/** Space next to the lane titles for each edge that ends at a title. */
 const TITLE_TRACK_SIZE = 16
 const MAX_TITLE_TRACKS = 8
 const LANE_DUMMY_BUDGET = 20_000
@@ -37,14 +40,16 @@ const LANE_RANK_GAP_DIVISOR = 3
 const ROUTED_LABEL_SPACE = 40
 const POSITION_TOLERANCE = 0.5
 
-/** An item of the diagram, or the place where a long edge crosses a rank. */
+/**
+ * An item in a layer: either a node of the diagram, or a dummy, which reserves space where a long edge crosses a rank.
+ */
 interface LayerItem {
   lane: number
   rank: number
   sizeAcross: number
   sizeAlong: number
   isDummy: boolean
-  /** How many were placed before it. */
+  /** Order of creation. Decides between items with equal sort keys. */
   index: number
   center: number
   sortKey: number
@@ -70,7 +75,7 @@ export function laneLayoutPass(
   const layers = groupByRank(layerItems)
   orderLayers(layers)
 
-  // ---- Across the lanes
+  // ---- Positions across the lanes
   const gapBetween = (a: LayerItem, b: LayerItem) =>
     a.isDummy || b.isDummy ? options.edgeSep : options.nodeSep
   const runsOfLayers = layers.map(splitByLane)
@@ -129,7 +134,7 @@ export function laneLayoutPass(
     }
   })
 
-  // ---- Along the lanes
+  // ---- Positions along the lanes
   const titleDepth =
     lanes.length === 0 ? 0 : Math.max(LANE_TITLE_BAND_MIN_PX, ...lanes.map(lane => nodes[lane]!.padTop))
   const gaps = computeRankGaps(
@@ -193,7 +198,8 @@ export function laneLayoutPass(
   addMissingGroupEdgeRoutes(graph)
 
   const routePoints = links.reduce((sum, { route }) => sum + route.length / 3, 0)
-  // Those of groups are led, too.
+  // Count `links` instead of `edges`. Only `links` contains the edges that start or end at a group, and these are
+  // rerouted, too.
   const linkCount = links.filter(({ src, dst }) => src !== dst).length
   const work = linkCount * (items.length + links.length + routePoints)
   const rerouted =
@@ -213,7 +219,7 @@ function spaceForTitleLinks({ titleLinks, isHorizontal }: LaneGraph): number {
 
 interface EdgeChain {
   dummies: LayerItem[]
-  /** The one that keeps room for the edge's label. */
+  /** The dummy that reserves space for the label of the edge. */
   label?: LayerItem
 }
 
@@ -241,7 +247,7 @@ function createLayerItem(
   }
 }
 
-/** Joins the items by their edges, through a dummy on each rank between them. */
+/** Links the items at both ends of each edge. A long edge also gets a dummy item on each rank in between. */
 function createEdgeChains(
   { edges, rankStep }: LaneGraph,
   layerItems: LayerItem[],
@@ -272,7 +278,8 @@ function createEdgeChains(
       const lane = start.lane + Math.round(((end.lane - start.lane) * (rank - start.rank)) / span)
       const isLabel = rank === labelRank
       const [across, along] = isLabel ? [edge.labelW, edge.labelH] : [0, 0]
-      // Most of what is placed are these: a list that begins with its one item takes the least room.
+      // Most layer items are dummies. Passing `[last]` here takes less memory than adding `last` to an empty list
+      // later.
       const dummy = createLayerItem(layerItems.length, lane, rank, across, along, true, [last])
       if (last === start) start.after.push(dummy)
       else last.after = [dummy]
@@ -295,7 +302,10 @@ function groupByRank(layerItems: readonly LayerItem[]): LayerItem[][] {
   return layers
 }
 
-/** Down and up again, layer by layer, each time with the neighbours on the side that was just done. */
+/**
+ * Visits the layers from the first to the last and back, several times. `side` is "before" on the way forward, and
+ * "after" on the way back.
+ */
 function sweepLayers<Layer>(
   layers: readonly Layer[],
   sweeps: number,
@@ -311,7 +321,7 @@ function sweepLayers<Layer>(
 const compareInLayer = (a: LayerItem, b: LayerItem) =>
   a.lane - b.lane || a.sortKey - b.sortKey || a.index - b.index
 
-/** Most are nearly in order already, and each item only moves past a few. */
+/** Insertion sort is fast here, because most layers are almost in order. */
 function insertionSort(layer: LayerItem[]): void {
   for (let at = 1; at < layer.length; at++) {
     const item = layer[at]!
@@ -322,7 +332,9 @@ function insertionSort(layer: LayerItem[]): void {
   }
 }
 
-/** Lanes stand side by side in every layer; within each, items go where their neighbours are. */
+/**
+ * Sorts the items of each layer by lane. Within a lane, items are placed close to their neighbours in adjacent layers.
+ */
 function orderLayers(layers: readonly LayerItem[][]): void {
   const sort = (layer: LayerItem[]) => {
     if (layer.length > MAX_INSERTION_SORT) layer.sort(compareInLayer)
@@ -344,7 +356,7 @@ function orderLayers(layers: readonly LayerItem[][]): void {
   })
 }
 
-/** The items of a layer, lane by lane. */
+/** Splits a layer into the items of each lane. */
 function splitByLane(layer: readonly LayerItem[]): LayerItem[][] {
   const runs: LayerItem[][] = []
   let run: LayerItem[] = []
@@ -358,7 +370,10 @@ function splitByLane(layer: readonly LayerItem[]): LayerItem[][] {
   return runs
 }
 
-/** The space after each rank. Once edges have ways of their own, only those between the nodes need it whole. */
+/**
+ * Returns the space after each rank. If the router has replaced some routes, only ranks that other edges need get the
+ * full space, `fullGap`.
+ */
 function computeRankGaps(
   { items, edges, rankStep }: LaneGraph,
   layerItems: readonly LayerItem[],
@@ -375,7 +390,7 @@ function computeRankGaps(
     gaps[rank] = Math.max(gaps[rank]!, gap)
   }
   if (items.length >= MIN_CROWDED_BOX_COUNT_IF_FAR_APART) {
-    // Edges that lead around nodes run side by side here.
+    // Reserve space for edges that are routed around nodes, because they run next to each other in these gaps.
     const positions: number[] = []
     const sortedItems = [...items.keys()].sort((a, b) => layerItems[a]!.center - layerItems[b]!.center)
     sortedItems.forEach((item, position) => {

@@ -1,20 +1,26 @@
-// Gives edges between lanes a way with one or two bends that keeps clear of nodes, labels and other edges.
+// Finds separate routes for edges between lanes: lines with one or two bends that avoid nodes, labels and other edges.
 import type { LayoutLink } from '../../layout/cluster/records.ts'
 import { polylineToEdgeRoute } from '../../layout/polylineToEdgeRoute.ts'
 import type { LaneFrame, LanePosition } from './laneFrame.ts'
 import type { LaneEdge, LaneGraph } from './laneGraph.ts'
 
-/** Up to this much work edges are given ways of their own, one by one. */
+/**
+ * If the estimated work, `LanePassResult.work`, is greater than this, edges keep their first routes. Comparing each new
+ * route with all others would take too long.
+ */
 export const LANE_SEARCH_WORK_LIMIT = 250_000
 
-/** One shared end or one crossing is worse than any detour. */
+/**
+ * Added to the cost of a route for each crossing, and for each end that it shares with another edge. Any detour costs
+ * less.
+ */
 const LANE_ROUTE_PENALTY = 1_000_000
 const LANE_CHANNEL_INSET_PX = 14
 const LANE_COLLINEAR_TOLERANCE_PX = 4
 const ITEM_MARGIN = 8
 const LABEL_MARGIN = 8
 
-/** Low and high ends on both axes, of the frame or of the screen. */
+/** A rectangle, either in screen coordinates, or with x measured across the lanes and y along them. */
 type Rect = readonly [x0: number, y0: number, x1: number, y1: number]
 
 const rectBetween = (a: readonly [number, number], b: readonly [number, number], margin = 0): Rect => [
@@ -47,7 +53,10 @@ export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame): RerouteRes
   return { routed, margins }
 }
 
-/** A stretch of a route on the screen: at `position` on the axis `fixedAxis`, from `low` to `high` on the axis `runAxis`. */
+/**
+ * A horizontal or vertical part of a route on the screen. `position` is its coordinate on `fixedAxis`. It runs from
+ * `low` to `high` on `runAxis`.
+ */
 interface ScreenSegment {
   fixedAxis: 0 | 1
   runAxis: 0 | 1
@@ -66,11 +75,13 @@ class LaneRouter {
   private readonly frame: LaneFrame
   private readonly links: readonly LayoutLink[]
   private readonly obstacles: readonly Rect[]
-  /** Centres of all labels, in the frame. */
+  /** Centres of all labels, measured across and along the lanes. */
   private readonly labelPositions: LanePosition[]
-  /** The edges that have one, but for loops. */
+  /** Indexes of the links that have a label, except loops. */
   private readonly labelledLinks: readonly number[]
-  /** Groups within lanes, as the screen shows them. An edge that runs along a border can't be seen. */
+  /**
+   * Groups inside lanes, in screen coordinates. Routes avoid their borders, because an edge on a border is invisible.
+   */
   private readonly groupRects: readonly Rect[]
 
   constructor(graph: LaneGraph, frame: LaneFrame) {
@@ -90,7 +101,10 @@ class LaneRouter {
     this.labelPositions = graph.links.map(({ labelX, labelY }) => frame.toLanePosition(labelX, labelY))
   }
 
-  /** The lane whose margin the new route takes, "free" for one that needs none, null when the old one stays. */
+  /**
+   * Returns the lane whose padding contains the new route, "free" if the route doesn't run in any padding, or null if
+   * the edge keeps its old route.
+   */
   reroute(edge: LaneEdge): number | 'free' | null {
     const { items } = this.graph
     const [t, h] = [items[edge.tail]!, items[edge.head]!]
@@ -132,7 +146,7 @@ class LaneRouter {
         if (this.isRouteFree(edge, points, 1)) candidates.push({ points, lane })
       }
     }
-    // To hold a route against all others takes long.
+    // Comparing a route with all others is slow, so skip the comparison if there is only one candidate.
     const cheapest =
       candidates.length < 2
         ? candidates
@@ -154,7 +168,7 @@ class LaneRouter {
     return LANE_ROUTE_PENALTY * faults + length
   }
 
-  /** Whether nothing is in the way of a route. */
+  /** Whether the route avoids nodes, labels, group borders, loops and parallel edges. */
   private isRouteFree(edge: LaneEdge, points: readonly FramePoint[], clearance: number): boolean {
     const segments = segmentsOf(points)
     const isFree = segments.every(([a, b]) =>
@@ -168,7 +182,7 @@ class LaneRouter {
     return !this.isOnLoopSide(edge.tail, points[0]!) && !this.isOnLoopSide(edge.head, points.at(-1)!)
   }
 
-  /** Unless its label has no room there. */
+  /** Sets the route of the edge. Returns false if the route has no space for the label. */
   private applyRoute(edge: LaneEdge, points: readonly FramePoint[]): boolean {
     const link = this.links[edge.link]!
     if (link.labelW > 0) {
@@ -196,7 +210,7 @@ class LaneRouter {
     )
   }
 
-  /** The middle of the longest leg that has room for the label. */
+  /** Returns the middle of the longest segment that has space for the label. */
   private findLabelPosition(
     edge: LaneEdge,
     segments: readonly (readonly [FramePoint, FramePoint])[],
@@ -221,7 +235,7 @@ class LaneRouter {
     return best
   }
 
-  // ---- What is in the way
+  // ---- Obstacles
 
   private isAreaFree(area: Rect, link: number, ...ownItems: number[]): boolean {
     for (let item = 0; item < this.obstacles.length; item++)
@@ -261,7 +275,7 @@ class LaneRouter {
     )
   }
 
-  /** Edges with a common end may share a way. */
+  /** Ignores edges with the same start or the same end, because they may run on top of each other. */
   private runsAlongOtherEdge(
     { fixedAxis, runAxis, position, low, high }: ScreenSegment,
     link: number,

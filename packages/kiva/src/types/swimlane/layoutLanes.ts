@@ -1,4 +1,5 @@
-// Lays a swimlane diagram out, and again: edges that found a way of their own need no room between the nodes.
+// Lays out a swimlane diagram in several passes. If the router gives an edge a new route in one pass, the next pass
+// doesn't reserve space for this edge between the nodes.
 import type { LayoutOptions } from '../../layout/layered/records.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { createLaneGraph, LANE_PADDING_PX, type LaneGraph } from './laneGraph.ts'
@@ -10,9 +11,9 @@ import { separateEnteringAndLeavingEdges } from './separateEnteringAndLeavingEdg
 
 const LANE_RELAYOUT_PASSES = 3
 const MAX_SPLITS = 2
-/** Between groups one below the other. */
+/** Minimum space between groups that are one below the other. */
 const GROUP_GAP = 12
-/** Up to this much work edges are led around what hides them. */
+/** If the estimated work is greater than this, edges aren't rerouted, even if nodes or other edges hide them. */
 const LANE_REROUTE_WORK_LIMIT = 2_000_000
 
 const hasSameFlags = (a: readonly boolean[], b: readonly boolean[]) =>
@@ -26,7 +27,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   let result = runLanePasses(graph, spacing)
   let groupsToSplit = findGroupsWithTooLittleSpace(graph)
   if (groupsToSplit.size > 0) {
-    // Groups below one another only need more room between the ranks.
+    // First try more space between the ranks, which is enough if the groups are one below the other.
     const spaceBetweenGroups = nodes.map(({ parent, padTop, padBottom }) =>
       parent < 0 ? 0 : padTop + padBottom + GROUP_GAP,
     )
@@ -57,7 +58,7 @@ function runLanePasses(graph: LaneGraph, options: LayoutOptions): LanePassResult
   let pass = runPass(nothingRerouted)
   for (let count = 0; count < LANE_RELAYOUT_PASSES && pass.result.work <= LANE_SEARCH_WORK_LIMIT; count++) {
     const { given, result } = pass
-    // An edge that failed to find its way again goes back between the nodes.
+    // If the router no longer finds a new route for an edge, reserve space for the edge between the nodes again.
     const routed =
       count === 0 ? result.routed : result.routed.map((flag, edge) => flag && given.routed[edge]!)
     if (hasSameFlags(routed, given.routed) && hasSameFlags(result.margins, given.margins)) break

@@ -1,38 +1,44 @@
-// Tells which edges run beside another one for so long that the two look like one.
+// Detects edges that look like a single line, because they run very close to each other over a long distance.
 
 import { canShareRoute, type LineEndBoxes, type Rect } from '../../layout/routes.ts'
 import { SpatialGrid } from '../../layout/spatialGrid.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
 
 export interface DrawnLine extends LineEndBoxes {
-  /** As it is drawn, x and y in turn. */
+  /** The points of the line as it is drawn, as alternating x and y coordinates. */
   points: readonly number[]
-  /** It runs elsewhere than when lines were looked at last. */
+  /** Whether the line has changed since the last check. */
   hasChanged: boolean
 }
 
-/** Lines so close to each other look like one, */
+/** Maximum distance between two lines that look like one. */
 const MERGED_DISTANCE = 4
-/** if they run together for so long. */
+/** Lines that run close to each other for at most this length are still distinguishable. */
 const MIN_MERGED_LENGTH = 20
-/** Where one begins at the node at which the other ends, both are seen to do so. */
+/**
+ * Like `MIN_MERGED_LENGTH`, but for a line that starts at the node where the other one ends. The limit is higher,
+ * because both ends are visible at that node.
+ */
 const MIN_MERGED_LENGTH_AT_NODE = 44
-/** But only if no more of a short one lies on the other. */
+/** For short lines, this share of the shorter line's length is used instead of `MIN_MERGED_LENGTH_AT_NODE`. */
 const MAX_COVERED_SHARE = 0.5
 const SAMPLE_DISTANCE = 4
 
 export class MergedLineDetector {
-  /** Those that stand as before, and the others. */
+  /** The segments of all added lines, divided by whether their line has changed since the last check. */
   private readonly unchangedSegments: SpatialGrid
   private readonly changedSegments: SpatialGrid
-  /** Of each stretch, its line and where it begins there. Those of one line follow each other. */
+  /**
+   * Segment `i` belongs to `lines[i]`, and starts at the index `segmentStarts[i]` of that line's `points`. Segments of
+   * the same line are consecutive.
+   */
   private readonly lines: DrawnLine[] = []
   private readonly segmentStarts: Int32Array
-  /** Of each one that comes near the line that is asked about: between which shares of its length. */
+  /** The part of each segment that is close to the line being checked, from 0 (start of the segment) to 1 (its end). */
   private readonly nearFrom: Float64Array
   private readonly nearUntil: Float64Array
 
-  /** `lines` are all that may be added. */
+  /** `lines` has to contain all lines that will be added, because their points determine the size of the arrays. */
   constructor(bounds: Rect, lines: readonly DrawnLine[]) {
     const most = lines.reduce((sum, { points }) => sum + points.length / 2, 0)
     this.segmentStarts = new Int32Array(most)
@@ -56,7 +62,10 @@ export class MergedLineDetector {
     }
   }
 
-  /** Whether one of them can be mistaken for this line. Two that stand as before were held against each other then. */
+  /**
+   * Whether the line and a previously added one look like a single line. Two unchanged lines aren't compared, because
+   * the last check has already done that.
+   */
   looksMerged(line: DrawnLine): boolean {
     const near = this.findNearbySegments(line)
     const isHidden = this.hasMergedSegment(line, near)
@@ -91,7 +100,7 @@ export class MergedLineDetector {
             MAX_COVERED_SHARE * Math.min(lengthOf(points), lengthOf(line.points)),
           )
         : MIN_MERGED_LENGTH
-      // Most lines only cross here.
+      // Most lines only cross each other. Such a short contact needs no further check.
       const isCrossing = last < steps - 1 && mergedLength + ((last - first + 1) * length) / steps < minLength
       for (let step = first; step <= last && !isCrossing; step++) {
         const px = x + (w * step) / steps
@@ -111,7 +120,10 @@ export class MergedLineDetector {
     return false
   }
 
-  /** In order. Those of lines that may run beside this one are left out. */
+  /**
+   * Returns the segments that are close to the line, in ascending order. Lines that may share a part of their route
+   * with it are left out.
+   */
   private findNearbySegments(line: DrawnLine): number[] {
     const near: number[] = []
     this.addNearbySegments(line, this.changedSegments, near)
@@ -145,7 +157,7 @@ export class MergedLineDetector {
         const offset = (otherX - x) * dy - (otherY - y) * dx
         const change = (nextX - otherX) * dy - (nextY - otherY) * dx
         if (change === 0 && Math.abs(offset) > maxDistance) continue
-        // All of it where they run side by side.
+        // If both lines are parallel, they are close to each other over the full length.
         const middle = change === 0 ? 0 : -offset / change
         const reach = change === 0 ? 1 : maxDistance / Math.abs(change)
         const enter = Math.max(0, middle - reach)

@@ -1,4 +1,4 @@
-// Groups within lanes lie around what they hold, and edges may end on them.
+// Groups inside lanes: places them around their members, and routes the edges that end at them.
 import { createBoxIndex } from '../../layout/boxIndex.ts'
 import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutNode } from '../../layout/cluster/records.ts'
@@ -7,7 +7,7 @@ import { boxToRect } from '../../scene/backgrounds.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
 const MAX_PARENTS = 10_000
-/** For an arrow that is seen to be one. */
+/** Minimum length of an edge, so that its arrowhead is recognizable. */
 const MIN_EDGE_LENGTH = 16
 
 export function placeNestedGroups({ nodes, items }: LaneGraph): void {
@@ -46,8 +46,8 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
 }
 
 /**
- * Lanes and groups in which a group reaches over what stands beside it, or leaves no room for an edge between the two.
- * With all that lie around these, and what was parted before.
+ * Returns the lanes and groups in which a child group overlaps its neighbour, or leaves no space for an edge between
+ * them. Also returns all groups around these, and everything in `splitGroups`.
  */
 export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: LaneGraph): ReadonlySet<number> {
   const crowded = new Set(splitGroups)
@@ -76,14 +76,15 @@ export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: Lane
   return crowded
 }
 
-/** From border to border. */
+/** Routes each edge that has no route yet as a straight line between the borders of its two boxes. */
 export function addMissingGroupEdgeRoutes({ nodes, links }: LaneGraph): void {
   for (const link of links) {
     if (link.route.length > 0 || link.src === link.dst) continue
     const [source, target] = [nodes[link.src]!, nodes[link.dst]!]
     const horizontalGap = Math.abs(source.x - target.x) - (source.w + target.w) / 2
     const verticalGap = Math.abs(source.y - target.y) - (source.h + target.h) / 2
-    // A group doesn't face what it holds.
+    // 1 if the boxes are side by side, 0 if one is above the other. Undefined if they overlap, such as a group and its
+    // own member.
     const facingAxis =
       Math.max(horizontalGap, verticalGap) < 0 ? undefined : Number(horizontalGap > verticalGap)
     const [x0, y0] = edgeEndAtBox(source, target, facingAxis)
@@ -95,7 +96,10 @@ export function addMissingGroupEdgeRoutes({ nodes, links }: LaneGraph): void {
   }
 }
 
-/** On the side that faces the other box: the head of an arrow that runs along a border is half hidden. */
+/**
+ * Returns where an edge ends at `box`: on the side that faces the other box. On another side, it could run along the
+ * border, which would hide half of its arrowhead.
+ */
 function edgeEndAtBox(box: LayoutNode, other: LayoutNode, facingAxis: number | undefined): [number, number] {
   const point = laneBoundaryPoint(box, other)
   if (facingAxis === undefined || nodeSideOfPoint(point, 0, box) % 2 === facingAxis) return point
@@ -104,7 +108,7 @@ function edgeEndAtBox(box: LayoutNode, other: LayoutNode, facingAxis: number | u
   return [box.x + (directionX * box.w) / divisorX, box.y + (directionY * box.h) / divisorY]
 }
 
-/** The titles of groups keep off the points at which edges pass their upper borders. */
+/** Adds a point to each route where it crosses the upper border of a group. The titles of groups avoid these points. */
 export function addBorderCrossingPoints({ nodes, links }: LaneGraph): void {
   const groups = nodes.filter(({ isGroup, parent }) => isGroup && parent >= 0)
   for (const { x, y, w, h } of groups) {
@@ -121,7 +125,10 @@ export function addBorderCrossingPoints({ nodes, links }: LaneGraph): void {
 
 type Point = Pick<LayoutNode, 'x' | 'y'>
 
-/** Where the line from a box's centre to a point leaves the box; from a point inside, the nearest side. */
+/**
+ * Returns the point at which a line from the centre of the box to `point` crosses the border. If `point` is inside the
+ * box, returns the closest point on the border.
+ */
 export function laneBoundaryPoint(
   box: Pick<LayoutNode, 'x' | 'y' | 'w' | 'h'>,
   point: Point,

@@ -1,5 +1,5 @@
-// Leads edges around what hides them, once all nodes stand: behind a node, or along an edge between others, they say
-// something untrue.
+// Reroutes hidden edges after all nodes have been placed. An edge behind a node, or on top of another edge, would seem
+// to connect the wrong nodes.
 import { type BoxIndex, createBoxIndex } from '../../layout/boxIndex.ts'
 import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
 import type { LayoutLink } from '../../layout/cluster/records.ts'
@@ -27,18 +27,18 @@ import { addBorderCrossingPoints } from './nestedGroups.ts'
 const MAX_ROUNDS = 3
 const MAX_PARENTS = 10_000
 const ARROW_MARKER = 'arrow_point'
-/** Below the title of a group. */
+/** Space below the title of a group. */
 const TITLE_GAP = 8
-/** It reaches so much further to the sides than what the group holds. */
+/** How far the title of a group may extend into the padding on each side. */
 const TITLE_OVERHANG = 6
 
 interface RoutedEdge extends DrawnLine {
   link: LayoutLink
-  /** What `points` were made of. Empty if they have to be looked at anew. */
+  /** The route from which `points` was calculated. If empty, `points` has to be calculated again. */
   drawnRoute: readonly number[]
-  /** How far it runs straight on from its start. */
+  /** Length of the straight part at the start of the edge. */
   startInset: number
-  /** If it was led. It still makes room for others. */
+  /** The new route, if the edge was rerouted. It may still move to make room for other edges. */
   newRoute: readonly number[] | undefined
 }
 
@@ -52,13 +52,16 @@ export function rerouteHiddenEdges(
   const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), hasManyItems)
   if (options.tracks) rerouter.curve = 'step'
   else if (options.straight) rerouter.curve = 'linear'
-  // A way may come to run beside a slant, which then takes one of its own.
+  // A new route may run next to a diagonal edge, which then has to be rerouted in the next round.
   let rounds = 0
   while (rounds < MAX_ROUNDS && rerouter.rerouteHidden()) rounds++
   rerouter.placeLabels()
 }
 
-/** For diagrams whose edges are too many to be held against each other: all find a way at once, with room for each. */
+/**
+ * Reroutes all edges at once, with enough space for each. Used if there are too many edges to compare each one with all
+ * others.
+ */
 export function rerouteAllEdges(graph: LaneGraph, width: number, height: number): void {
   const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), true)
   rerouter.rerouteAll()
@@ -66,7 +69,7 @@ export function rerouteAllEdges(graph: LaneGraph, width: number, height: number)
 }
 
 class EdgeRerouter {
-  /** What is drawn between the points of a route. */
+  /** The curve that connects the points of a route, such as "step" or "linear". */
   curve: string | undefined
   private readonly graph: LaneGraph
   private readonly bounds: Rect
@@ -94,7 +97,7 @@ class EdgeRerouter {
     })
     this.portsOf = memoizePerBox((id: number) => {
       if (this.isLane(id)) {
-        // Lanes touch, so that edges of theirs begin and end at their titles.
+        // Lanes touch each other, so edges can't end at their borders. They start and end at the titles instead.
         const { padTop, ...lane } = nodes[id]!
         const [left, top, right, bottom] = boxToRect(lane)
         const title: Rect = isHorizontal
@@ -112,7 +115,7 @@ class EdgeRerouter {
     const others = this.edges.filter(edge => !this.connectsGroupToMember(edge))
     this.updateLines(unchanged)
     this.findNewRoutes(others, unchanged)
-    // To those that boxes leave no way at all, labels keep a distance, too.
+    // Edges that are blocked by boxes on all sides keep their old lines. Labels have to avoid these lines, too.
     this.updateLines(others.filter(({ newRoute }) => !newRoute))
   }
 
@@ -121,7 +124,7 @@ class EdgeRerouter {
     return isGroup && parent < 0
   }
 
-  /** Between a group within a lane and what it holds. */
+  /** Whether the edge connects a group inside a lane with one of its own members. */
   private connectsGroupToMember({ from, to }: RoutedEdge): boolean {
     return this.groupContains(from, to) || this.groupContains(to, from)
   }
@@ -133,14 +136,14 @@ class EdgeRerouter {
     return at === group && !this.isLane(group)
   }
 
-  /** Whether there were any. */
+  /** Reroutes all hidden edges. Returns whether there were any. */
   rerouteHidden(): boolean {
     const { edges } = this
     this.updateLines(edges)
     const [unchanged, hidden]: [RoutedEdge[], RoutedEdge[]] = [[], []]
     const mergeDetector = new MergedLineDetector(this.bounds, edges)
     let hasHidden = false
-    // Edges that have bends looked for a free place already.
+    // Edges with bends come first. They have already been routed around obstacles, so the others should avoid them.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
       const connectsLane = !edge.newRoute && (this.isLane(edge.from) || this.isLane(edge.to))
       const isHidden =
@@ -186,7 +189,7 @@ class EdgeRerouter {
     })
   }
 
-  /** With an arrow at each end, as most are. */
+  /** Updates the points of edges whose routes have changed. Assumes that each edge has one arrowhead, as most do. */
   private updateLines(edges: readonly RoutedEdge[]): void {
     if (edges.length === 0) return
     const { nodes } = this.graph
@@ -235,7 +238,10 @@ class EdgeRerouter {
   }
 }
 
-/** Of the groups within lanes, where they will stand: they keep off the edges that come in from above. */
+/**
+ * Returns the areas that the titles of groups inside lanes will cover. Titles move aside for edges that enter the group
+ * from above.
+ */
 function groupTitleRects(graph: LaneGraph): Rect[] {
   addBorderCrossingPoints(graph)
   const crossingsByRow = new Map<number, number[]>()
@@ -267,7 +273,7 @@ function boundsOf(points: readonly number[]): Rect {
 const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((value, at) => value === b[at])
 
-/** Lines stay within the drawing, and off the titles of the lanes. */
+/** Returns the area in which lines may run: the drawing without the titles of the lanes. */
 function boundsForLines({ nodes, lanes, isHorizontal }: LaneGraph, width: number, height: number): Rect {
   const titleDepth = lanes.length > 0 ? nodes[lanes[0]!]!.padTop : 0
   return isHorizontal ? [titleDepth, 0, width, height] : [0, titleDepth, width, height]

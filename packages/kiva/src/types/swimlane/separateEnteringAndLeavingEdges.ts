@@ -1,11 +1,11 @@
-// Parts the edges that leave a node from those that enter it on the same side: from one point, the former would seem to
-// have an arrowhead at both ends.
+// Separates edges that leave a node from edges that enter it on the same side. If they shared a point, the outgoing
+// edges would seem to have an arrowhead at both ends.
 import { endsBySide, type LinkEndAtNode, linkEndPositionAlongSide } from '../../scene/ends.ts'
 import type { LaneGraph } from './laneGraph.ts'
 
 const END_DISTANCE = 10
 const SIDE_MARGIN = 8
-/** Between ends that were apart before. */
+/** Minimum distance between a new position and all current ends on the same side. */
 const MIN_END_DISTANCE = 5
 const POSITION_TOLERANCE = 0.5
 
@@ -22,7 +22,7 @@ export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): vo
     const leaving = ends.filter(end => !hasMarker(end) && isInMiddle(end))
     const entering = ends.filter(end => hasMarker(end) && isInMiddle(end))
     if (leaving.length === 0 || entering.length === 0) continue
-    // A straight edge would pull its other end along.
+    // A straight edge can't be moved at only one end.
     const canMove = (group: readonly LinkEndAtNode[]) =>
       group.every(end => positionAfterTurn(end) !== undefined)
     const moved = [leaving, entering].find(canMove)
@@ -33,7 +33,8 @@ export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): vo
     const isFree = (position: number) =>
       !ends.some(end => Math.abs(linkEndPositionAlongSide(end) - position) < MIN_END_DISTANCE)
     const half = offset / 2
-    // On a slanted outline, only those that end as far from its middle bend at one height, and don't cross.
+    // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
+    // then stay at the same height, so the edges don't cross.
     if (canMove(others) && isFree(middle + half) && isFree(middle - half)) {
       for (const end of moved) moveFirstStretch(end, middle + half)
       for (const end of others) moveFirstStretch(end, middle - half)
@@ -47,7 +48,7 @@ export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): vo
 const meanTurnPosition = (ends: readonly LinkEndAtNode[], middle: number) =>
   ends.reduce((sum, end) => sum + (positionAfterTurn(end) ?? middle), 0) / ends.length
 
-/** Where the edge goes when it first turns off. Nothing for a straight one. */
+/** Returns the position of the edge after its first turn, or undefined if it is straight. */
 function positionAfterTurn(end: LinkEndAtNode): number | undefined {
   const { link, at, side } = end
   const own = linkEndPositionAlongSide(end)
@@ -59,7 +60,7 @@ function positionAfterTurn(end: LinkEndAtNode): number | undefined {
   return undefined
 }
 
-/** With all of its first stretch. */
+/** Moves the end together with the straight part next to it. */
 function moveFirstStretch(end: LinkEndAtNode, position: number): void {
   const { link, at, side } = end
   const own = linkEndPositionAlongSide(end)

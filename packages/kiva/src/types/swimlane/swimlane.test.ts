@@ -34,7 +34,7 @@ const laneBoxes = (svg: string): Box[] =>
     })
     .sort((a, b) => a.x - b.x)
 
-it('lays lanes side by side, one for what stands outside of all', () => {
+it('places lanes next to each other, with an extra one for nodes outside of all lanes', () => {
   const lanes = laneBoxes(
     svgOf('A --> B', 'subgraph One', 'B --> C', 'end', 'subgraph Two', 'direction LR', 'D', 'end'),
   )
@@ -45,21 +45,21 @@ it('lays lanes side by side, one for what stands outside of all', () => {
   })
 })
 
-it('turns titles where lanes are rows', () => {
+it('rotates titles if lanes are rows', () => {
   const rows = render('swimlane-beta LR\nsubgraph One [Title]\nA --> B\nend', {
     measurer: fallbackMeasurer,
   }).svg
   expect(rows).toMatch(/<g transform="rotate\(-90 [^)]*\)"><text[^>]*>Title/)
 })
 
-it('finds the border of a box', () => {
+it('finds the point at which a line from the centre of a box crosses its border', () => {
   const box = { x: 0, y: 0, w: 100, h: 40 }
   expect(laneBoundaryPoint(box, { x: 0, y: 0 })).toEqual([0, 20])
   expect(laneBoundaryPoint(box, { x: 100, y: 0 })).toEqual([50, 0])
   expect(laneBoundaryPoint({ ...box, w: 20 }, { x: 0, y: 0 })).toEqual([10, 0])
 })
 
-/** Lanes, nodes in them, and edges between any two. */
+/** Returns random lanes with nodes in them, and edges between any two nodes. */
 function randomLanes(seed: number) {
   const random = randomFrom(seed)
   const randomBelow = (max: number) => Math.floor(random() * max)
@@ -84,7 +84,7 @@ function randomLanes(seed: number) {
 }
 
 it.each(seeds(200))(
-  'no node overlaps another, and no edge with its own way runs through one (seed %i)',
+  "nodes don't overlap, and edges with a separate route don't cross any node (seed %i)",
   seed => {
     const { boxes, links, lanes, direction } = randomLanes(seed)
     const { width, height } = layoutLanes(boxes, links, direction, OPTIONS, false)
@@ -102,7 +102,7 @@ it.each(seeds(200))(
       const legs = Array.from({ length: route.length / 3 - 1 }, (_, i) => route.slice(i * 3, i * 3 + 6))
       for (const [x, y] of [route.slice(0, 2), route.slice(-3)] as [number, number][])
         expect(x >= 0 && x <= width && y >= 0 && y <= height).toBe(true)
-      // Only a way of its own bends from upright to level.
+      // Only separate routes have both horizontal and vertical parts.
       if (new Set(route.filter((_, i) => i % 3 === 2)).size < 2) continue
       for (const [x0, y0, , x1, y1] of legs as [number, number, number, number, number][]) {
         const leg = { x: (x0 + x1) / 2, y: (y0 + y1) / 2, w: Math.abs(x1 - x0), h: Math.abs(y1 - y0) }
@@ -114,7 +114,7 @@ it.each(seeds(200))(
   },
 )
 
-it('no edge hides in the border of a group', () => {
+it('no edge runs along the border of a group', () => {
   const lanes = ['Dev\nfix --> push', 'CI\nsubgraph Checks\nlint --> test\nend', 'Ops\ndeploy']
   const text = `swimlane-beta TD\n${lanes.map(lane => `subgraph ${lane}\nend`).join('\n')}\npush --> lint\ntest -->|red| fix`
   const { svg } = render(text, { measurer: fallbackMeasurer })
@@ -122,7 +122,7 @@ it('no edge hides in the border of a group', () => {
   expect(/data-id="L_push_lint_0"[^>]*><path d="([^"]*)"/.exec(svg)![1]).not.toContain(`,${top}`)
 })
 
-it('the title of a group within a lane stands beside what leaves it at the top', () => {
+it('the title of a group in a lane is next to an edge that leaves the group at the top', () => {
   const bank = ['subgraph Bank', 'subgraph Checks', 'b --> c', 'end', 'end']
   const svg = render(['swimlane-beta LR', 'subgraph Shop', 'a', 'end', ...bank, 'b --> a'].join('\n'), {
     measurer: fallbackMeasurer,
@@ -131,30 +131,30 @@ it('the title of a group within a lane stands beside what leaves it at the top',
 })
 
 it.each([78, 108, 162])(
-  'edges leave a node beside those that enter it, in the large diagram of seed %i',
+  'edges that leave a node are separate from those that enter it, in the large diagram of seed %i',
   seed => {
     const { svg } = render(agentDiagram('swimlane', seed, 40), { measurer: fallbackMeasurer })
     expect(lineFaults(svg, fallbackMeasurer).join()).not.toMatch(/shared end|as one/)
   },
 )
 
-it.each([160, 310])('labels stay within the lanes (seed %i)', seed => {
+it.each([160, 310])('labels stay inside the lanes (seed %i)', seed => {
   const { svg } = render(agentDiagram('swimlane', seed, 12, true), { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('cut off')
 })
 
-it('an edge that points both ways lends its arrow to no other', () => {
+it("an edge with two arrowheads doesn't share its end with edges that have none there", () => {
   const svg = svgOf('subgraph A', 'a <--> b', 'end', 'subgraph B', 'c', 'd', 'end', 'a --> c', 'a --> d')
   expect(lineFaults(svg, fallbackMeasurer).join()).not.toContain('shared end')
 })
 
-it('what comes back to a decision crosses none of its answers', () => {
+it("an edge back to a decision doesn't cross the outgoing edges", () => {
   const svg = svgOf('subgraph Shop', 'b{In stock?} -->|yes| c', 'b -->|no| d', 'd --> b', 'end')
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
 it.each(['TB', 'BT', 'LR', 'RL'])(
-  'edges of lanes lead from title to title, or past all nodes (%s)',
+  'edges between lanes run from title to title, or past all nodes (%s)',
   direction => {
     const lanes = ['Shop', 'Bank', 'Post'].flatMap(lane => [
       `subgraph ${lane}`,
@@ -170,7 +170,7 @@ it.each(['TB', 'BT', 'LR', 'RL'])(
   },
 )
 
-it('edges of groups within lanes run behind no node', () => {
+it("edges of groups in lanes don't run behind nodes", () => {
   const lanes = ['Dev\ncode --> push --> tag', 'Review\nread --> comment --> approve']
   const prod = 'subgraph Ops\nsubgraph Prod\ndb --> web\nend\nend'
   const text = [...lanes.map(lane => `subgraph ${lane}\nend`), prod, 'push --> Prod', 'Prod -->|alerts| code']
@@ -178,23 +178,34 @@ it('edges of groups within lanes run behind no node', () => {
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
-it.each(['TB', 'LR'])('what leads back to a group is told from what comes out of it, from %s', direction => {
-  const lane = ['subgraph Build', 'code --> compile', 'end', 'compile --> test', 'test -->|red| Build']
-  const text = [`swimlane-beta ${direction}`, 'subgraph Dev', ...lane, 'test -->|green| done', 'end']
-  const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
-  expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
-})
+it.each(['TB', 'LR'])(
+  'an edge back to a group is separate from one that leaves the group (%s)',
+  direction => {
+    const lane = ['subgraph Build', 'code --> compile', 'end', 'compile --> test', 'test -->|red| Build']
+    const text = [`swimlane-beta ${direction}`, 'subgraph Dev', ...lane, 'test -->|green| done', 'end']
+    const { svg } = render(text.join('\n'), { measurer: fallbackMeasurer })
+    expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
+  },
+)
 
-it.each(['TB', 'LR'])('a node hides no arrowhead of what comes from a group, from %s', direction => {
-  const lane = ['subgraph Repair', 'restart --> check --> scale', 'end', 'Repair --> report[Write a report]']
-  const text = [`swimlane-beta ${direction}`, 'subgraph Ops', ...lane, 'end'].join('\n')
-  const { lines, items } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
-  const [head] = lines.find(({ id }) => id === 'L_Repair_report_0')!.markers
-  const { area } = items.find(({ id }) => id === 'report')!
-  const across = Math.min(head!.right, area.right) - Math.max(head!.left, area.left)
-  const down = Math.min(head!.bottom, area.bottom) - Math.max(head!.top, area.top)
-  expect(Math.min(across, down)).toBeLessThan(1)
-})
+it.each(['TB', 'LR'])(
+  "a node doesn't cover the arrowhead of an edge that comes from a group (%s)",
+  direction => {
+    const lane = [
+      'subgraph Repair',
+      'restart --> check --> scale',
+      'end',
+      'Repair --> report[Write a report]',
+    ]
+    const text = [`swimlane-beta ${direction}`, 'subgraph Ops', ...lane, 'end'].join('\n')
+    const { lines, items } = readDrawing(render(text, { measurer: fallbackMeasurer }).svg, fallbackMeasurer)
+    const [head] = lines.find(({ id }) => id === 'L_Repair_report_0')!.markers
+    const { area } = items.find(({ id }) => id === 'report')!
+    const across = Math.min(head!.right, area.right) - Math.max(head!.left, area.left)
+    const down = Math.min(head!.bottom, area.bottom) - Math.max(head!.top, area.top)
+    expect(Math.min(across, down)).toBeLessThan(1)
+  },
+)
 
 it.each([
   [
@@ -213,7 +224,7 @@ it.each([
     ['subgraph g [All that is checked before the first customer of a day comes]', 'a', 'end'],
   ],
   [
-    'another group in the same one',
+    'another group in the same group',
     'TB',
     [
       'subgraph Region',
@@ -225,18 +236,18 @@ it.each([
     ],
   ],
   [
-    'what it is joined to',
+    'the node that it is connected to',
     'TB',
     ['monitor', 'subgraph Cluster', 'n1 --> n2', 'end', 'monitor -->|watches| Cluster'],
   ],
-])('no group within a lane reaches over %s', (_, direction, lane) => {
+])("a group in a lane doesn't overlap %s", (_, direction, lane) => {
   const lanes = ['subgraph Shop', ...lane, 'end', 'subgraph Store', 'pack --> ship', 'end']
   const { svg } = render([`swimlane-beta ${direction}`, ...lanes].join('\n'), { measurer: fallbackMeasurer })
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
   expect(laneBoxes(svg)).toHaveLength(2)
 })
 
-it('groups and other boxes beside each other in a lane keep their order', () => {
+it('groups and nodes that are next to each other in a lane keep their order', () => {
   const groups = ['First', 'Second', 'Third'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
   const svg = svgOf('subgraph Shop', groups[0]!, 'box', ...groups.slice(1), 'end')
   const boxes = readDrawing(svg, fallbackMeasurer).items.filter(
@@ -265,7 +276,7 @@ it('a group with a long title stays in its lane', () => {
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
-it('groups that follow each other stand one below the other', () => {
+it('groups that follow each other are placed one below the other', () => {
   const phases = ['One', 'Two', 'Three'].map(name => `subgraph ${name}\n${name}1 --> ${name}2\nend`)
   const svg = svgOf('subgraph Shop', ...phases, 'One2 --> Two1', 'Two2 --> Three1', 'end')
   const groups = [
@@ -279,7 +290,7 @@ it('groups that follow each other stand one below the other', () => {
   })
 })
 
-it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, from %s', direction => {
+it.each(['TB', 'LR'])("edges don't cross groups that contain neither of their ends (%s)", direction => {
   const sprints = (team: string) =>
     [1, 2].map(at => `subgraph ${team}${at}\n${team}${at}Plan --> ${team}${at}Do\nend`).join('\n')
   const lanes = ['A', 'B'].map(team => `subgraph Team${team}\n${sprints(team)}\n${team}1 --> ${team}2\nend`)
@@ -288,13 +299,13 @@ it.each(['TB', 'LR'])('edges cross no group that holds neither of their ends, fr
   expect(lineFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
-it('what edges say covers no title of a group', () => {
+it("edge labels don't cover the title of a group", () => {
   const group = ['subgraph Fulfilment', 'pack', 'end']
   const svg = svgOf('subgraph Shop', 'order -->|paid| pack', ...group, 'Fulfilment -->|lost| order', 'end')
   expect(textFaults(svg, fallbackMeasurer)).toEqual([])
 })
 
-it('what edges say covers no title that steps aside for them', () => {
+it("edge labels don't cover a title that was moved away from an edge", () => {
   const group = ['subgraph Follow-up', 'check', 'test', 'end']
   const edges = ['order -->|yes| pay', 'order -->|later on| test']
   const text = ['swimlane-beta LR', 'subgraph Shop', ...group, ...edges, 'end']

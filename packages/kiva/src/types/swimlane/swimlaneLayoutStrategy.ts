@@ -1,4 +1,4 @@
-// What makes a swimlane diagram of a flowchart: its outermost groups are bands across the whole drawing.
+// Turns a flowchart into a swimlane diagram: its outermost groups become lanes that cross the whole drawing.
 import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
 import { contrastInk } from '../../svg/style.ts'
@@ -7,7 +7,7 @@ import type { FlowGraph } from '../flowchart/flowGraph.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
 import { layoutLanes } from './layoutLanes.ts'
 
-/** Collects the nodes that stand in no subgraph. */
+/** The lane of all nodes that aren't in a subgraph. */
 const DEFAULT_LANE_ID = '__swimlane_default__'
 
 export const swimlaneLayoutStrategy: LayoutStrategy = {
@@ -41,9 +41,10 @@ export const swimlaneLayoutStrategy: LayoutStrategy = {
   },
 }
 
-/** Lanes share one direction, and every node stands in one. */
+/** Makes all lanes run in the same direction, and puts every node into a lane. */
 function prepare({ nodes, edges }: FlowGraph): void {
-  // Those that turn at once run along their node, or past its lane's other ones.
+  // With "stepBefore" and "stepAfter", edges turn directly at a node. They would run along its border, or past other
+  // nodes of its lane.
   for (const edge of edges) if (edge.curve?.startsWith('step')) edge.curve = 'step'
   for (const node of nodes) if (node.isGroup) node.dir = undefined
   const nodesWithoutLane = nodes.filter(node => !node.isGroup && node.parentId === undefined)

@@ -1,4 +1,4 @@
-// The boxes of a timeline before they are placed: their labels, sizes and colours.
+// Creates the boxes of a timeline with their labels, sizes and colours. They are placed later.
 import type { DiagramConfig, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { seriesInkAttr } from '../../drawing/renderContext.ts'
@@ -11,11 +11,11 @@ import type { LabelBlock } from '../../text/label.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
 import type { TimelineModel, TimelinePeriod } from './parseTimeline.ts'
 
-/** Around the text of a box, both sides together. */
+/** Horizontal padding around the text of a box, left and right together. */
 export const TIMELINE_BOX_PADDING = 24
 const BOX_HEIGHT_PADDING = 16
 export const TIMELINE_BOX_GAP = 20
-/** From the boxes of periods over the axis to those of events, in a timeline that runs down. */
+/** Space between the boxes of periods and those of events in a vertical timeline. The axis runs through it. */
 const AXIS_SPACE = 48
 
 export interface TimelineBox {
@@ -31,7 +31,7 @@ export interface MeasuredTimelinePeriod extends TimelineBox {
 }
 
 export interface MeasuredTimelineSection {
-  /** Absent for the periods before the first section. */
+  /** Undefined for periods before the first section. */
   name?: string
   color: string
   ink: string
@@ -45,7 +45,7 @@ export interface MeasuredTimeline {
   eventWidth: number
   bodyWidth: number
   title: LabelBlock
-  /** A label of a section that may be so wide. */
+  /** Creates the box for the name of a section. `width` is the width of the box. */
   createSectionBox: (name: string, width: number) => TimelineBox
 }
 
@@ -127,7 +127,10 @@ export function measureTimeline(
   }
 }
 
-/** Widths of text. Where a label doesn't fit, boxes grow as far as they may before anything is cut. */
+/**
+ * If a word is too long, the boxes become wider, up to a limit. Only then is the word broken. All widths are without
+ * padding.
+ */
 function layoutLabels(
   { periods }: TimelineModel,
   measurer: TextMeasurer,

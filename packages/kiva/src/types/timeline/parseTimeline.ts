@@ -1,4 +1,4 @@
-// Reads periods, the events of each, and the sections that they belong to.
+// Parses timelines: periods, their events, and the sections that contain them.
 import { KivaError } from '../../contract/error.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import {
@@ -11,7 +11,7 @@ import { TokenCursor } from '../../reading/tokenCursor.ts'
 export interface TimelinePeriod {
   text: string
   events: string[]
-  /** The name of its section, empty before the first one, and its place, -1 there. */
+  /** Name and index of the section that contains the period. Before the first section, they are empty and -1. */
   section: string
   sectionIndex: number
 }
@@ -19,12 +19,12 @@ export interface TimelinePeriod {
 export interface TimelineModel extends DiagramTexts {
   type: 'timeline'
   direction: 'LR' | 'TD'
-  /** A name may occur twice, as two sections. */
+  /** Several sections may have the same name. */
   sections: string[]
   periods: TimelinePeriod[]
 }
 
-/** "STRAY" is what messages call invalid: a colon without an event. */
+/** "STRAY" is a colon without an event. Error messages call it "INVALID". */
 type TimelineToken = 'timeline' | 'timeline_lr' | 'timeline_td' | 'section' | 'period' | 'event' | 'STRAY'
 
 const KEYWORD_PATTERNS: readonly StatementTokenPattern<TimelineToken | 'title'>[] = [
@@ -35,7 +35,7 @@ const KEYWORD_PATTERNS: readonly StatementTokenPattern<TimelineToken | 'title'>[
 ]
 const OTHER_PATTERNS: readonly StatementTokenPattern<TimelineToken>[] = [
   [/section\s[^:\n]+/iy, 'section'],
-  // Up to the next event of the line.
+  // An event ends where the next one on the same line starts.
   [/:\s(?!:\s)[^\n]+?(?=\n|:\s|$)/y, 'event'],
   [/:/y, 'STRAY'],
   [/.[^#:\n]*/sy, 'period'],

@@ -1,4 +1,4 @@
-// Draws periods along an axis, each with its events on the other side.
+// Draws a timeline: periods on one side of the axis, and their events on the other.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -16,7 +16,6 @@ import {
 
 const TITLE_GAP = 16
 const EVENT_GAP = 8
-/** The length of the axis' arrowhead. */
 const ARROWHEAD_LENGTH = 7
 
 export function renderTimeline(model: TimelineModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -53,7 +52,7 @@ function drawTimeline(
   return { svg, width, height, links: [] }
 }
 
-/** Periods below each other at the left of the axis, their events at its right. */
+/** Draws periods one below the other at the left of the axis, and their events at its right. */
 function drawVertical(timeline: MeasuredTimeline, left: number, top: number): TimelineBody {
   const { sections, hasPeriods, periodWidth, eventWidth, bodyWidth, createSectionBox } = timeline
   const boxEnd = left + periodWidth
@@ -101,7 +100,7 @@ function drawVertical(timeline: MeasuredTimeline, left: number, top: number): Ti
   }
 }
 
-/** Periods beside each other above the axis, their events below it. */
+/** Draws periods next to each other above the axis, and their events below it. */
 function drawHorizontal(timeline: MeasuredTimeline, left: number, top: number): TimelineBody {
   const { sections, hasPeriods, periodWidth, bodyWidth, createSectionBox } = timeline
   const columnDistance = periodWidth + TIMELINE_BOX_GAP

@@ -5,7 +5,7 @@ import { parseTimeline } from './parseTimeline.ts'
 
 const parse = (text: string, title?: string) => parseTimeline(`${text}\n`, title)
 
-it('reads periods with their events, and sections', () => {
+it('parses periods with their events, and sections', () => {
   const text =
     'timeline title  Plan\n2021 : a : b:c\n: d\nTitle\nsection A : e\n2022 # note : x\naccTitle: Read\naccDescr {\n one\n\n  two }\nsection A\n'
   expect(parse(text, 'Front')).toEqual({
@@ -27,9 +27,9 @@ it.each([
   ['timeline\ntimeline', /got 'timeline'$/],
   ['timeline\naccDescr { x', /got '1'$/],
   ['timeline\nsection A : x', 'An event needs a time period before it.'],
-])('%j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
+])('rejects %j: %s', (text, problem) => expect(errorOf(text)?.message.split('\n').at(-1)).toMatch(problem))
 
-it('draws a period across or down', () => {
+it('draws a period horizontally or vertically', () => {
   const across = renderDiagram('timeline\n2021 : a')
   expect([across.width, across.height]).toEqual([212, 133])
   for (const piece of [
@@ -50,14 +50,14 @@ it('draws a period across or down', () => {
   expect(renderDiagram('timeline')).toMatchObject({ width: 16, height: 16 })
 })
 
-it('runs down where it would be too wide', () => {
+it('becomes vertical if it would be too wide', () => {
   const text = `timeline\n${'a : b\n'.repeat(5)}`
   expect(renderDiagram(text, { maxWidth: 400 }).width).toBe(400)
   expect(renderDiagram(text, { maxWidth: 700 }).width).toBe(996)
   expect(renderDiagram(text, { maxWidth: 400, autoDirection: false }).width).toBe(996)
 })
 
-it('gives each section, or each period without any, its colour', () => {
+it('gives each section its own colour, or each period if there are no sections', () => {
   const colorSlots = (text: string) =>
     Array.from(
       renderDiagram(text).svg.matchAll(/<circle[^>]* fill="var\(--(?:kiva-series-)?(\w+)/g),
@@ -71,7 +71,7 @@ it('gives each section, or each period without any, its colour', () => {
   expect(colorSlots('timeline\na\nsection A\nb\nc\nsection B\nd')).toBe('_m112')
 })
 
-it('reads and draws whatever it is given, or says what is wrong', () => {
+it('any text results in a faultless drawing or an error', () => {
   const pieces = [
     '2021',
     ' : a',

@@ -1,4 +1,4 @@
-// The elements that timelines are made of, whichever way they run.
+// Writes the elements of horizontal and vertical timelines.
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
@@ -30,7 +30,7 @@ export function writeSectionBar(
   return writeBox(box, x, y, width, color, ` font-weight="var(--_hw)"${ink}`)
 }
 
-/** Around the bar of a section and its periods. Periods before the first section have none. */
+/** Groups the name of a section and its periods in one element. Periods before the first section aren't grouped. */
 export function wrapInSectionGroup({ name }: MeasuredTimelineSection, content: string): string {
   if (name === undefined) return content
   return `<g class="kiva-cluster kiva-section" data-id="${decodeAndEscape(name.trim())}">${content}</g>`
@@ -53,7 +53,7 @@ export function writeEvent(
   return `<g class="kiva-node kiva-event">${box}${text}</g>`
 }
 
-/** `connector` leads from the box over the dot on the axis to the events. */
+/** `connector` is the line from the period's box to its events. It crosses the axis at the dot. */
 export function writePeriod(
   measured: MeasuredTimelinePeriod,
   [x, y, width, height]: readonly [x: number, y: number, width: number, height: number],
@@ -69,7 +69,7 @@ export function writePeriod(
   return `<g class="kiva-node kiva-period" data-id="${id}">${box}${line}${dot}${events}</g>`
 }
 
-/** With an arrowhead at its end, pointing right or down. */
+/** Writes the axis with an arrowhead at its end, which points to the right or down. */
 export function timelineAxisToSvg(line: string, endX: number, endY: number, isVertical: boolean): string {
   const axis = pathElement(line, ` class="kiva-axis" fill="none" stroke="${LINE_COLOR}"`)
   return axis + writeMarker('arrow_point', endX, endY, isVertical ? 0 : 1, isVertical ? 1 : 0, LINE_COLOR)

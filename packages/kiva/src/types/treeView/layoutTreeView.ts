@@ -1,5 +1,5 @@
-// A row for each entry, as deep as its folder says. Where there is little room, names wrap and have their
-// descriptions below them; else descriptions stand in a column of their own.
+// Lays out a tree of files as rows. Descriptions have their own column. In a narrow drawing, names are wrapped, and
+// descriptions are below them.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
@@ -19,14 +19,16 @@ export interface TreeViewRow {
   children: TreeViewRow[]
   depth: number
   icon?: string
-  /** The same for all entries of a folder. */
+  /**
+   * Width that is reserved for the icon. It is the same for all entries of a folder, so that their names are aligned.
+   */
   iconSpace: number
   isHighlighted: boolean
   name: string
   description: string
-  /** Only where names wrap. */
+  /** Only set in a narrow drawing, in which names are wrapped. */
   wrapped?: { label: LabelBlock; description: LabelBlock }
-  /** From the left of the tree, and from its top. */
+  /** `x`, `labelX`, `top` and `middle` are relative to the top left corner of the tree. */
   x: number
   labelX: number
   top: number
@@ -44,9 +46,9 @@ interface TreeSpacing {
 export interface TreeViewLayout {
   rows: TreeViewRow[]
   spacing: TreeSpacing
-  /** How much further right each level stands. */
+  /** Indentation of each level relative to the level above it. */
   levelIndent: number
-  /** Where descriptions begin that have a column of their own. */
+  /** Left edge of the column with descriptions. */
   descriptionX: number
   width: number
   height: number
@@ -116,7 +118,7 @@ export function layoutTreeView(
   return { rows, spacing, levelIndent, descriptionX, width, height: y }
 }
 
-/** From top to bottom. */
+/** Returns the rows of all entries, from top to bottom. */
 function listRows({ root }: TreeViewModel, config: DiagramConfig, fontSize: number): TreeViewRow[] {
   const settings = treeViewIconSettings(config)
   const rows: TreeViewRow[] = []

@@ -1,20 +1,20 @@
-// Folders and what is in them.
+// The files and folders of a tree view.
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export interface TreeViewNode {
   id: number
-  /** How far it is indented; -1 for the folder around everything. */
+  /** Number of characters by which the entry is indented, or -1 for the root. */
   level: number
   name: string
   nodeType: 'directory' | 'file'
-  /** "none" for none, whatever the configuration shows. */
+  /** "none" hides the icon, even if the configuration contains an icon for this entry. */
   icon?: string
   cssClass?: string
   description?: string
   children: TreeViewNode[]
 }
 
-/** What a line says about its entry beside the name. */
+/** Optional properties that follow the name of an entry. */
 export type TreeViewNodeOptions = Pick<TreeViewNode, 'icon' | 'cssClass' | 'description'>
 
 export class TreeViewModel {
@@ -22,7 +22,7 @@ export class TreeViewModel {
   title?: string
   accTitle?: string
   accDescr?: string
-  /** Of all entries and the root. */
+  /** Number of entries, including the root. */
   count = 1
   readonly root: TreeViewNode = { id: 0, level: -1, name: '/', nodeType: 'directory', children: [] }
   private readonly openFolders = [this.root]
@@ -31,7 +31,9 @@ export class TreeViewModel {
     Object.assign(this, texts)
   }
 
-  /** Below the nearest entry above that is less indented. A name that ends in "/" is a folder's; "/" alone stays. */
+  /**
+   * Adds an entry as a child of the closest entry above it that is less indented. Names that end with "/" are folders.
+   */
   addNode(level: number, nameInText: string, annotations: TreeViewNodeOptions): void {
     const isDirectory = nameInText.endsWith('/')
     const node: TreeViewNode = {

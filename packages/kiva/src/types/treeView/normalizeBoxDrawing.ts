@@ -1,10 +1,10 @@
-// Listings as tools print them, with lines drawn in characters, become plain indented ones.
+// Converts file trees that are drawn with characters such as "├──", as many tools print them, to indented lines.
 import { KivaError } from '../../contract/error.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 
 interface IndentedListing {
   text: string
-  /** The place in the given text of one in the new text. */
+  /** Converts an offset in `text` to the matching offset in the original text. */
   toSourceOffset(offset: number): number
 }
 
@@ -18,9 +18,9 @@ const INDENT = '    '
 
 interface ListingLine {
   text: string
-  /** In the given text. */
+  /** Offset of the line in the original text. */
   sourceStart: number
-  /** From a column of this line to one of the given line. */
+  /** Maps a column of this line to the original line. Undefined if the line is unchanged. */
   toSourceColumn?: (column: number) => number
 }
 
@@ -55,7 +55,10 @@ function boxIndentUnit(entries: readonly string[]): number {
   return INDENT.length
 }
 
-/** No line for those that only go on with the drawing. */
+/**
+ * Converts a line such as "├── src" to an indented "src". Returns an empty list if the line only contains a part of the
+ * drawing, such as "│".
+ */
 function toIndentedLine(line: ListingLine, indentWidth: number, source: string): ListingLine[] {
   const { text, sourceStart } = line
   if (NOT_AN_ENTRY.test(text)) return [line]

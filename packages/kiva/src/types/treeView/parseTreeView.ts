@@ -1,4 +1,5 @@
-// An entry a line, as deep as it is indented, with a class, an icon and a description behind its name.
+// Parses tree views. Each line is a file or folder, whose level depends on its indentation. Its name may be followed by
+// a class, an icon and a description.
 import { isBlankChar } from '../../reading/characters.ts'
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import { currentParseContext, withParseContext } from '../../reading/parseContext.ts'
@@ -20,7 +21,7 @@ const HEADER_PATTERN = /treeView-beta(?=[\t ]*(?:%%|[\r\n]|$))/y
 const TREE_VIEW_TOKENS: readonly TokenDef[] = [
   {
     name: 'treeView-beta',
-    // Further down it is a name like any other.
+    // This is only a keyword at the start of the diagram. On later lines, the same text is a normal name.
     match: (text, at, previous) => (previous < 0 ? endOfMatch(HEADER_PATTERN, text, at) : -1),
     first: 't',
   },
@@ -45,7 +46,7 @@ const BARE_NAME = 12
 const NOT_A_NAME = /[\t \r\n"']|:::|icon\(|##/y
 const ANNOTATION = /##|icon\(|:::[\t ]*[A-Za-z_]/y
 
-/** To the end of the line, or to what is written behind the name. */
+/** Returns the end of a name without quotes: the end of the line, or the start of an annotation after the name. */
 export function matchBareName(text: string, nameStart: number): number {
   if (endOfMatch(NOT_A_NAME, text, nameStart) >= 0) return -1
   let at = nameStart
@@ -58,7 +59,10 @@ export function matchBareName(text: string, nameStart: number): number {
   return at
 }
 
-/** Errors name places in the listing as it was written. */
+/**
+ * Converts trees that are drawn with characters such as "├──" to indented lines before parsing. Errors still refer to
+ * positions in the original text.
+ */
 export function parseTreeView(source: string, frontMatterTitle?: string): TreeViewModel {
   const { text, toSourceOffset } = normalizeBoxDrawing(source)
   const outer = currentParseContext()
@@ -81,7 +85,7 @@ function parseTreeViewGrammar(text: string, frontMatterTitle?: string): TreeView
   return model
 }
 
-/** An expression would try again at each of many blanks within. */
+/** Removes spaces and tabs at the end. A regular expression would take too long for names that contain many spaces. */
 function trimTrailingBlanks(name: string): string {
   let end = name.length
   while (end > 0 && isBlankChar(name.charCodeAt(end - 1))) end--

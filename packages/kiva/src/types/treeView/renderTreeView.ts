@@ -1,4 +1,4 @@
-// Draws a tree of files: a row for each, with lines from every folder to what is in it.
+// Draws a tree of files: one row for each entry, and lines from each folder to its contents.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
@@ -12,7 +12,7 @@ import type { TreeViewModel } from './model.ts'
 import { TREE_ROW_HIGHLIGHT_MARGIN, writeTreeRow } from './writeTreeRow.ts'
 
 const TITLE_GAP = 12
-/** Where the line down from a folder runs. */
+/** Horizontal position of the line down from a folder, relative to the start of the folder's row. */
 const GUIDE_X = 7
 const GUIDE_CORNER = 4
 
@@ -56,7 +56,7 @@ function drawTreeView(
   }
 }
 
-/** From a folder down to its last entry, with a branch to each of the others. */
+/** Draws the line from a folder down to its last entry, with a branch to each entry. */
 function writeGuideLines(
   { x, top, height, children }: TreeViewRow,
   tree: TreeViewLayout,

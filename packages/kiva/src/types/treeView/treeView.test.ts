@@ -11,7 +11,7 @@ const describeNode = ({ name, nodeType, children }: TreeViewNode): string =>
   (children.length > 0 ? `(${children.map(describeNode).join(' ')})` : '')
 const treeOf = (text: string) => modelOf(`treeView-beta\n${text}`).root.children.map(describeNode).join(' ')
 
-describe('a tree of files as text', () => {
+describe('parsing a tree of files', () => {
   it.each([
     ['src/\n    main.c\nREADME', 'src/(main.c) README'],
     ['a\n      b\n   c\n    d', 'a(b c(d))'],
@@ -25,11 +25,11 @@ describe('a tree of files as text', () => {
     ['.\n┣━━ src\n┃\t┗━━ main.c', '.(src(main.c))'],
     ['/\n  etc/', '//(etc/)'],
     ['.\n├──\u00a0src\n│\u00a0\u00a0 └──\u00a0a', '.(src(a))'],
-  ])('%j', (text, tree) => {
+  ])('%j results in %j', (text, tree) => {
     expect(treeOf(text)).toBe(tree)
   })
 
-  it('has a title, and notes behind its names', () => {
+  it('supports a title, and annotations after names', () => {
     const model = modelOf(
       'treeView-beta  \n  title  My   files\naccDescr {\n All of\n   them\n}\na :::hot  icon(x:y) ## the   last ##',
     )
@@ -48,7 +48,7 @@ describe('a tree of files as text', () => {
     ['.\n│\n├── a\n│   └── "b', 5, 'Lexical error on line 5. Unrecognized text.\n│   └── "b\n--------^'],
     ['a\ntitle b', 3, 'Expecting a name but found `title b`.'],
     ['.\n├── a\n│\n└── title b', 5, 'line 5:\n└── title b\n'],
-  ])('%j is refused, with its place as written', (text, line, message) => {
+  ])('fails for %j with an error in line %i of the original text', (text, line, message) => {
     const error = errorOf(`treeView-beta\n${text}`)
     expect([error?.code, error?.type, error?.line]).toEqual(['syntax', 'treeView', line])
     expect(error?.message).toContain(message)
@@ -56,7 +56,7 @@ describe('a tree of files as text', () => {
   })
 })
 
-describe('a tree of files', () => {
+describe('the drawing of a tree of files', () => {
   const iconsOf = (text: string, treeView: object) =>
     [
       ...renderDiagram(`treeView-beta\n${text}`, { config: { treeView } }).svg.matchAll(
@@ -75,11 +75,11 @@ describe('a tree of files', () => {
       ['~m', '~m', 'x:y'],
     ],
     ['constructor\na.constructor', { showIcons: true, filenameIcons: {} }, ['~file', '~file']],
-  ])('%j with %j has the icons %j', (text, config, icons) => {
+  ])('%j with the configuration %j has the icons %j', (text, config, icons) => {
     expect(iconsOf(text, config)).toEqual(icons)
   })
 
-  it('draws lines from a folder to its entries', () => {
+  it('has lines from a folder to its entries', () => {
     const { svg, height } = renderDiagram('treeView-beta\na/\n b\n c')
     expect(svg).toContain('d="M15,34V74Q15,78 19,78H23M15,50H23"')
     expect(height).toBe(3 * 28 + 16)
@@ -87,21 +87,21 @@ describe('a tree of files', () => {
     expect(renderDiagram('treeView-beta\na/\n b\n c', { config }).svg).toBe(svg)
   })
 
-  it('marks a row, and makes room for that', () => {
+  it('highlights a row, and is wider in that case', () => {
     const plain = renderDiagram('treeView-beta\na\nb')
     const marked = renderDiagram('treeView-beta\na :::highlight\nb')
     expect(marked.width).toBe(plain.width + 8)
     expect(marked.svg).toContain('class="kiva-tree-highlight"')
   })
 
-  it('wraps its names where there is little room, with descriptions below them', () => {
+  it('wraps names if there is little space, with descriptions below them', () => {
     const text = 'treeView-beta\nfolder/\n    a file with a long name.txt ## and what it is for'
     const narrow = renderDiagram(text, { maxWidth: 160 })
     expect(narrow.width).toBeLessThanOrEqual(160)
     expect(narrow.height).toBeGreaterThan(renderDiagram(text).height)
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it('is faultless for any text that can be parsed', () => {
     const pieces = ['a', '/', '\n', ' ', '\n  b', '├── ', '│', '└', ' :::x', ' icon(', ')', ' ## ', '"', '\t']
     for (const seed of seeds(300)) {
       const text = randomText(seed, 'treeView-beta\nr\n', pieces)

@@ -1,4 +1,4 @@
-// Which icon an entry has.
+// Chooses the icons of files and folders.
 import type { DiagramConfig, IconResolver } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import type { TreeViewNode } from './model.ts'
@@ -34,7 +34,7 @@ export function treeViewIconSettings(config: DiagramConfig): IconSettings {
   }
 }
 
-/** A pack and a name, separated by a colon. */
+/** Returns the icon with its pack, such as "vurezad-treeview:folder", or undefined for no icon. */
 export function treeViewIcon(node: TreeViewNode, settings: IconSettings): string | undefined {
   const { nodeType } = node
   const icon = node.icon ?? (settings.showIcons ? findConfiguredIcon(node, settings) : 'none')
@@ -47,7 +47,7 @@ export function treeViewIcon(node: TreeViewNode, settings: IconSettings): string
 
 const builtInIconName = (nodeType: TreeViewNode['nodeType']) => (nodeType === 'directory' ? 'folder' : 'file')
 
-/** Empty when the configuration has none for it. */
+/** Returns an empty string if no icon is configured for this name. */
 function findConfiguredIcon(
   { name, nodeType }: TreeViewNode,
   { filenameIcons, extensionIcons }: IconSettings,
@@ -63,7 +63,7 @@ function findConfiguredIcon(
   return found.find((icon): icon is string => typeof icon === 'string' && icon !== '') ?? ''
 }
 
-/** What the caller doesn't know is drawn as a folder or a file. */
+/** Returns a resolver that draws a folder or file for each icon that the caller doesn't provide. */
 export function withBuiltInIconFallback(
   icons: IconResolver | undefined,
   { nodeType }: TreeViewNode,

@@ -1,4 +1,4 @@
-// Writes one entry of a tree of files.
+// Writes a row of a tree view as SVG.
 import type { RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
@@ -6,10 +6,13 @@ import { writeIconSvg, writeTextBlock } from '../../text/writeLabel.ts'
 import type { TreeViewLayout, TreeViewRow } from './layoutTreeView.ts'
 import { withBuiltInIconFallback } from './treeViewIcon.ts'
 
-/** How far the ground of a marked row reaches beyond the tree. */
+/** How far the background of a highlighted row extends beyond the tree. */
 export const TREE_ROW_HIGHLIGHT_MARGIN = 4
 
-/** `treePosition` is that of the tree, and the width of the whole drawing. */
+/**
+ * `treePosition` contains the position of the tree in the drawing (`left` and `top`), and the `width` of the complete
+ * drawing.
+ */
 export function writeTreeRow(
   row: TreeViewRow,
   { spacing, descriptionX }: TreeViewLayout,

@@ -1,11 +1,11 @@
-// Sections within sections, and values in them.
+// The nested sections of a treemap, and the leaves with their values.
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
 export interface TreemapNode {
   name: string
-  /** Only sections have them, perhaps none. */
+  /** Only sections have children. The list may be empty. */
   children?: TreemapNode[]
-  /** Only leaves have one. NaN when no number was written. */
+  /** Only leaves have a value. It is NaN if the text contains no valid number. */
   value?: number
   classSelector?: string
   cssCompiledStyles?: string[]
@@ -17,7 +17,7 @@ export interface TreemapModel extends DiagramTexts {
   classes: Map<string, string[]>
 }
 
-/** A line as written, with how far it stands to the right. */
+/** A line of the text. `level` is the number of characters by which it is indented. */
 export interface TreemapTextLine {
   level: number
   name: string
@@ -25,7 +25,7 @@ export interface TreemapTextLine {
   classSelector?: string
 }
 
-/** A row belongs to the last section before it that stands further left. */
+/** Builds the tree. The parent of a row is the last section before it that is less indented. */
 export function treemapRowsToTree(
   rows: readonly TreemapTextLine[],
   classes: ReadonlyMap<string, string[]>,

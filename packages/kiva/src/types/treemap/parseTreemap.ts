@@ -1,4 +1,4 @@
-// Reads names and values. Blanks before a name say where it belongs.
+// Parses treemaps. The indentation of a name determines the section that contains it.
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
 import {
   ACC_DESCR,
@@ -24,7 +24,8 @@ const TREEMAP_TOKENS: readonly TokenDef[] = [
   { name: 'STYLE_SEPARATOR', pattern: ':::' },
   { name: 'SEPARATOR', pattern: ':' },
   { name: 'COMMA', pattern: ',' },
-  // Blanks that end a line are none: nobody sees them, so they can't say where the next name belongs.
+  // Spaces at the end of a line don't count as indentation. Otherwise, they would change the level of the next name,
+  // although the user can't see them.
   { name: 'INDENTATION', pattern: /[\t ]+(?![\t\r\n ]|%%|$)/, first: '\t ' },
   { name: 'WS', pattern: /[\t ]+/, first: '\t ', hidden: true },
   { name: 'ML_COMMENT', pattern: /%%[^\n\r]*/, first: '%', hidden: true },
@@ -61,14 +62,14 @@ export function parseTreemap(text: string, frontMatterTitle?: string): TreemapMo
   return { type: 'treemap', ...cleanDiagramTexts(texts, frontMatterTitle), roots, classes }
 }
 
-/** Definitions of one name add up. */
+/** If a class is defined several times, all of its declarations apply. */
 function addClassDefinition(classes: Map<string, string[]>, token: string): void {
   const [, name = '', style = ''] = CLASS_DEFINITION.exec(token) ?? []
   const declarations = style.split(/(?<!\\),/).map(declaration => declaration.replaceAll('\\,', ','))
   classes.set(name, [...(classes.get(name) ?? []), ...declarations])
 }
 
-/** With a value it is a leaf, without one a section. */
+/** A row with a value is a leaf, all others are sections. */
 function readTreemapRow(parser: TokenParser, level: number): TreemapTextLine {
   const row: TreemapTextLine = { level, name: parser.expect(STRING).slice(1, -1) }
   const next = parser.kind === INDENTATION ? parser.kinds[parser.i + 1] : parser.kind

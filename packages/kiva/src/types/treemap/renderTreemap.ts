@@ -1,4 +1,4 @@
-// A treemap with its title.
+// Draws a treemap with its title.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax, contentWidthBudget } from '../../drawing/widths.ts'
 import { clampToRange, readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -20,7 +20,7 @@ import { type TreemapRenderContext, treemapLeafToSvg, treemapSectionToSvg } from
 
 const MIN_WIDTH = 200
 const TITLE_GAP = 8
-/** Square pixels for each leaf below which a map is as dense as it gets. */
+/** If the average area of a leaf is at most this many square pixels, the gaps have their minimum size. */
 const DENSE_LEAF_AREA = 800
 
 export function renderTreemap(model: TreemapModel, config: DiagramConfig, options: RenderOptions): Drawing {
@@ -59,12 +59,12 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
   let sections = ''
   let leaves = ''
   const backgrounds = createGroupBackgrounds(false)
-  // Each comes after the section around it.
+  // Sections come before their content, because their fill is the background of the content.
   for (const cell of cells) {
     const { w, h, header, node } = cell
     const box = { x: cell.x + w / 2, y: cell.y + h / 2, w, h }
     const ownStyle = resolveStyle(node.cssCompiledStyles ?? unstyled, unstyled)
-    // The colour of its series only tints a section.
+    // By default, a section is only tinted with the series colour, so the section around it shows through.
     const showsBackground = node.children ? !isFillSolid(ownStyle.shape) : isFillTransparent(ownStyle.shape)
     const style = styleOnBackground(box, ownStyle, backgrounds, showsBackground)
     if (node.children) sections += treemapSectionToSvg(cell, style, context)

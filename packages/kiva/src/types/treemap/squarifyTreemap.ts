@@ -1,15 +1,16 @@
-// Fills a rectangle with cells whose areas follow their values, each as near to a square as it gets.
+// Divides a rectangle into cells. Their areas are proportional to their values, and their shapes are as close to
+// squares as possible.
 import { clampToRange } from '../../reading/config.ts'
 import type { TreemapNode } from './model.ts'
 
 export interface TreemapCell {
   node: TreemapNode
   parent?: TreemapCell
-  /** The root that it belongs to: colours follow it. */
+  /** Index of the root that contains the cell. Determines the colour. */
   series: number
   value: number
   children: TreemapCell[]
-  /** The height of the band with its name, 0 for none. */
+  /** Height of the bar with the section's name, or 0 if there is none. */
   header: number
   x: number
   y: number
@@ -18,16 +19,19 @@ export interface TreemapCell {
 }
 
 interface TreemapSpacing {
-  /** Between siblings. */
+  /** Space between siblings. */
   gap: number
-  /** Around the children of a section with a header. */
+  /** Padding around the children of a section with a header. */
   side: number
 }
 
 export const TREEMAP_SECTION_HEADER_HEIGHT = 28
 const SHORT_HEADER_HEIGHT = 18
 
-/** In the order in which they are drawn: sections before what they hold. Cells without a value are left out. */
+/**
+ * Returns the cells in the order in which they are drawn: sections come before their contents. Cells without a value
+ * are left out.
+ */
 export function squarifyTreemap(
   roots: readonly TreemapNode[],
   width: number,
@@ -58,7 +62,7 @@ export function squarifyTreemap(
 export const isPositiveNumber = (value: number | undefined): value is number =>
   value !== undefined && Number.isFinite(value) && value > 0
 
-/** Parents before their children. */
+/** Creates all cells, and adds up the values of sections. Parents come before their children. */
 function createCells(roots: readonly TreemapNode[]): TreemapCell[] {
   const createCell = (node: TreemapNode, series: number, parent?: TreemapCell): TreemapCell => ({
     node,
@@ -93,7 +97,8 @@ function placeInBox(cells: readonly TreemapCell[], box: Box, gap: number, drawn:
   if (cellsWithValue.length === 0 || !Number.isFinite(total)) return
   const w = Math.max(0, box.w)
   const h = Math.max(0, box.h)
-  // Half a gap more on every side: cells touch the edges and keep a whole gap between them.
+  // Each cell will lose half a gap on every side. Enlarge the box by the same amount, so that the outer cells still
+  // touch its original edges.
   if (w > 0 && h > 0)
     placeSquarifiedRows(
       cellsWithValue,
@@ -112,7 +117,7 @@ function placeInBox(cells: readonly TreemapCell[], box: Box, gap: number, drawn:
   }
 }
 
-/** `cells` from the largest to the smallest. */
+/** `cells` must be sorted from the largest to the smallest. */
 function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: Box, gap: number): void {
   let { x, y, w, h } = box
   let remaining = total
@@ -136,7 +141,8 @@ function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: 
       sum = extendedSum
     }
     const thickness = sum / short
-    // Beside a value that is greater by many powers, the rest has no room that a number could name.
+    // If one value is many orders of magnitude greater than the others, the remaining space is too small for a
+    // floating-point number. All other cells get no area.
     if (!(thickness > 0 && thickness < Infinity)) {
       for (const cell of cells.slice(first))
         Object.assign(cell, { x: Math.round(x), y: Math.round(y), w: 0, h: 0 })
@@ -165,7 +171,7 @@ function placeSquarifiedRows(cells: readonly TreemapCell[], total: number, box: 
   }
 }
 
-/** In whole pixels, without half a gap at both ends where that leaves something. */
+/** Rounds the span to whole pixels, and removes half a gap at both ends unless nothing would be left. */
 function insetSpan(from: number, to: number, gap: number): [start: number, size: number] {
   const inset = Math.round(to - gap / 2) > Math.round(from + gap / 2) ? gap / 2 : 0
   const start = Math.round(from + inset)

@@ -19,11 +19,11 @@ it.each([
   ['"a": 1,234.5\n\'b\' , 1_000\n"c" :.\n"d":.5', 'a=1234.5 b=1 c=NaN d=0.5'],
   ['"a"   \n  "b": 1 \t\n  "c": 2  %% note\n   \n  "d": 3 ', 'a(b=1 c=2 d=3)'],
   ['"a"    \n"b": 1', 'a() b=1'],
-])('%j becomes %j', (lines, expected) => {
+])('parses %j as %j', (lines, expected) => {
   expect(describeNodes(modelOf(lines).roots)).toBe(expected)
 })
 
-it('has classes, wherever they stand', () => {
+it('supports classes that are defined anywhere in the text', () => {
   const { roots, classes } = modelOf(
     'classDef big fill:#f96,stroke:#333;\n"a":::big\n  "b": 1:::other\nclassDef big font-family:a\\,b\nclassDef none\n"c": 2',
   )
@@ -40,7 +40,7 @@ it.each([
   ['"a": 1 :::b', "Expecting token of type 'STRING2' but found `:::`."],
   ['"a":::1', "Expecting token of type 'ID2' but found `1`."],
   ['"a" {', 'Unrecognized text.'],
-])('%j is refused', (lines, message) => {
+])('rejects %j', (lines, message) => {
   expect(errorOf(`treemap\n${lines}`)?.message).toContain(message)
 })
 
@@ -59,15 +59,15 @@ it.each([
   ['.2e', 12345, '1.23e+4'],
   ['.3s', 1234.5, '1230'],
   ['xyz', 1234.5, '1,234.5'],
-])('by %j, %d is written %s', (pattern, value, text) => {
+])('the format %j writes %d as %s', (pattern, value, text) => {
   expect(valueFormatter(pattern)(value)).toBe(text)
 })
 
-describe('its cells', () => {
+describe('the cells of a treemap', () => {
   const cells = (lines: string) =>
     squarifyTreemap(modelOf(lines).roots, 640, 400, { gap: 4, side: 6 }).map(({ x, y, w, h }) => [x, y, w, h])
 
-  it('follow their values', () => {
+  it('are proportional to their values', () => {
     expect(cells('"a": 3\n"b": 1')).toEqual([
       [0, 0, 479, 400],
       [483, 0, 157, 400],
@@ -86,7 +86,7 @@ describe('its cells', () => {
     expect(cells('"a"\n  "b": 0\n"c"\n"d": .')).toEqual([])
   })
 
-  it('stay in their sections and off each other', () => {
+  it("stay inside their sections and don't overlap", () => {
     for (const seed of seeds(15)) {
       const random = randomFrom(seed)
       const lines = Array.from({ length: 60 }, (_, at) => {
@@ -112,17 +112,17 @@ describe('its cells', () => {
   })
 })
 
-describe('its drawing', () => {
+describe('the drawing of a treemap', () => {
   const svgOf = (lines: string, treemap = {}) =>
     renderDiagram(`treemap\n${lines}`, { config: { treemap } }).svg
 
-  it('measures what its configuration says', () => {
+  it('has the default size, unless the maximum width is smaller', () => {
     expect(renderDiagram('treemap')).toMatchObject({ width: 656, height: 416 })
     expect(renderDiagram('treemap', { maxWidth: 300 }).width).toBe(300)
     expect(renderDiagram('treemap', { maxWidth: 100 }).width).toBe(216)
   })
 
-  it('names its cells, with their values where there is room', () => {
+  it('contains the names of cells, and their values if there is space', () => {
     const svg = svgOf('"R&D"\n  "one": 1234\n  "two": 0.1', { valueFormat: ',.1f' })
     expect(svg).toMatch(/>R&amp;D<\/text><text class="kiva-value"[^>]*>1,234.1</)
     expect(svg).toMatch(/>one<\/text><text class="kiva-value"[^>]*>1,234.0</)
@@ -133,17 +133,17 @@ describe('its drawing', () => {
   it.each([
     ['Applications and their support files', 'Applications and their'],
     ['培训与团队建设以及长期发展的各种计划项目安排', '培训'],
-  ])('writes %j in lines rather than small', (name, begins) => {
+  ])('wraps %j instead of reducing the font size', (name, begins) => {
     const { svg } = renderDiagram(`treemap\n"Photos" : 310\n"${name}" : 120\n"Docker" : 95\n"Rest" : 97`)
     expect(svg).toMatch(new RegExp(`font-size="16"[^>]*><tspan[^>]*>${begins}`))
   })
 
-  it('says in which sections a cell lies that show no names', () => {
+  it('shows the names of sections without a header in the tooltips of their cells', () => {
     const svg = svgOf('"big": 10000\n"thin"\n  "inner"\n    "leaf": 1')
     expect(svg).toContain('<title>thin › inner › leaf</title>')
   })
 
-  it('has texts that can be read on every colour', () => {
+  it('has readable text on every colour', () => {
     const svg = svgOf(
       '"a":::dark\n  "b": 1\n  "c": 1:::light\nclassDef dark fill:#102040\nclassDef light fill:#ffffcc',
     )
@@ -158,13 +158,13 @@ describe('its drawing', () => {
     expect(tinted).toMatch(/font-weight="var\(--_hw\)">a</)
   })
 
-  it('keeps a font size that a class asks for', () => {
+  it('keeps a font size that is set by a class', () => {
     const big = '"a": 1:::big\n"b": 3\nclassDef big font-size:20px'
     expect(svgOf(big)).toMatch(/font-size="20"[^>]*>a</)
     expect(svgOf(`${big}\n"c": 3000`)).not.toMatch(/>a<\/text>/)
   })
 
-  it('is there or refused, whatever is written', () => {
+  it('is faultless for any text that can be parsed', () => {
     const pieces = [
       '"a"\n',
       '  "b": 2\n',
@@ -188,13 +188,13 @@ describe('its drawing', () => {
       const text = randomText(seed, 'treemap\n', [...pieces, ...pieces, ...more])
       if (!errorOf(text)) expect(svgFaults(renderDiagram(text).svg), text).toEqual([])
     }
-    // Beside the largest, nothing is left for the others that a number could hold.
+    // Compared to the largest value, the space for the others is too small for a floating-point number.
     const unequal = [`1${'0'.repeat(30)}`, 3, 3].map(value => `"s"\n  "a": ${value}`).join('\n')
     expect(svgFaults(svgOf(unequal))).toEqual([])
   })
 })
 
-it('is read in time that grows with the text', () => {
+it('parsing many spaces takes time proportional to their number', () => {
   const time = (count: number) => cpuTime(() => errorOf(`treemap\n"a"${' '.repeat(count)}\n"b": 1`))
   time(1000)
   expect(time(20_000)).toBeLessThan(300)

@@ -1,9 +1,9 @@
-// Writes values as a short pattern asks for: "$,.2f", ".1%" and the like.
+// Formats values with a short pattern such as "$,.2f" or ".1%".
 
 const FORMAT_PATTERN = /^(?:.?[<>=^])?([-+( ])?(\$)?0?\d*(,)?(?:\.(\d+))?(~)?([a-zA-Z%])?$/
 const MAX_PRECISION = 20
 
-/** A pattern that can't be read groups the digits, and so does none. */
+/** Returns a function that formats values. If the pattern is invalid, the function only adds thousands separators. */
 export function valueFormatter(formatPattern: string): (value: number) => string {
   const spec = formatPattern === '$0,0' ? '$,' : formatPattern
   const [, sign, currency = '', comma, precision, tilde, type] =

@@ -1,4 +1,4 @@
-// The sections and leaves of a treemap as SVG, with as much of their names as fits.
+// Writes the sections and leaves of a treemap as SVG, with as much of their names as fits.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
@@ -14,7 +14,7 @@ import { writeLabelText } from '../../text/writeLabel.ts'
 import { TREEMAP_SECTION_HEADER_HEIGHT, type TreemapCell } from './squarifyTreemap.ts'
 
 export interface TreemapRenderContext {
-  /** Where the map begins in the drawing. */
+  /** Position of the treemap in the drawing. */
   left: number
   top: number
   fontSize: number
@@ -25,14 +25,16 @@ export interface TreemapRenderContext {
 
 const LINE_HEIGHT = 1.25
 const BASELINE_SHIFT = 0.35
-/** Between the edge of a section and its texts, and between name and value. */
+/**
+ * `HEADER_INSET` is the space between the edge of a section and its texts, `HEADER_GAP` the space between its name and
+ * its value.
+ */
 const HEADER_INSET = 8
 const HEADER_GAP = 12
 const DEFAULT_CORNER_RADIUS = 4
 
 const cellName = (cell: TreemapCell) => decodeEntities(cell.node.name).trim()
 
-/** Of the cell in the drawing. */
 const cellRectAttrs = ({ x, y, w, h }: TreemapCell, { left, top }: TreemapRenderContext) =>
   `x="${formatNumber(left + x)}" y="${formatNumber(top + y)}" width="${formatNumber(w)}" height="${formatNumber(h)}"`
 
@@ -48,12 +50,12 @@ export function treemapLeafToSvg(
   const bits = fontStyleBits(style)
   const name = cellName(cell)
   const [maxWidth, maxHeight] = [cell.w - 8, cell.h - 4]
-  // A size that the user chose is kept: the name is only cut.
+  // If the user chose a font size, keep it, and truncate names that don't fit.
   const minSize = style.fontSize ?? Math.round(0.5625 * fontSize)
   const maxSize = style.fontSize ?? Math.min(fontSize, Math.floor(maxHeight / LINE_HEIGHT))
   const isHighEnough = maxSize >= minSize && LINE_HEIGHT * maxSize <= maxHeight
   const nameWidth = isHighEnough ? measurer.width(name, maxSize, bits) : 0
-  /** In one line, if all of it is to be seen. */
+  /** Font size at which the complete name fits into one line. */
   const oneLineSize = nameWidth <= maxWidth ? maxSize : Math.floor((maxSize * maxWidth) / nameWidth)
   const canWrap =
     isHighEnough &&
@@ -108,7 +110,7 @@ export function treemapLeafToSvg(
   return writeGroup('leaf', cell, fitted?.text, rect + texts)
 }
 
-/** Where not even one letter could be seen of a name in one line, it has no room in several. */
+/** Whether the width is enough for the first letter and "…". If it isn't, wrapping the name doesn't help either. */
 function fitsFirstLetter(
   name: string,
   width: number,
@@ -121,8 +123,8 @@ function fitsFirstLetter(
 }
 
 /**
- * Larger than it would be in one line, where its words and the height of the cell allow that. `oneLineWidth` is its width at the
- * largest size.
+ * Wraps the name, if this allows a larger font size than a single line. `oneLineWidth` is the width of the unwrapped
+ * name at `maxSize`.
  */
 function wrapName(
   name: string,
@@ -139,7 +141,7 @@ function wrapName(
   if (words.length === 1) return undefined
   const widestWord = words.reduce((max, word) => Math.max(max, measurer.width(word, maxSize, bits)), 0)
   for (let size = maxSize; size >= minSize; size -= size > minSize + 1 ? 2 : 1) {
-    // Most sizes that are too large needn't be tried.
+    // Estimate the number of lines, to skip most sizes that are too large.
     const lines = Math.ceil((oneLineWidth * size) / maxSize / width)
     if ((widestWord * size) / maxSize > width + 1 || (lines + 1) * LINE_HEIGHT * size > height) continue
     const block = layoutLiteralLabel(name, measurer, size, width, bits)
@@ -178,7 +180,8 @@ export function treemapSectionToSvg(
         )
       : undefined
 
-  // The colour of its series only tints the section, so the ink for text on that colour could be unreadable here.
+  // The section is only tinted with the series colour. A text colour that suits the full series colour could be
+  // unreadable here.
   const ink = inkFillAttr(style)
   const x = context.left + cell.x
   const y = context.top + cell.y + cell.header / 2 + 1
@@ -211,7 +214,7 @@ function writeGroup(
   return `<g class="${classes}" data-id="${decodeAndEscape(name)}">${writeTooltip(cell, shown)}${content}</g>`
 }
 
-/** Where the drawing doesn't show the whole name, or not the sections around it. */
+/** Adds a tooltip if the name isn't shown completely, or if a section around the cell doesn't show its name. */
 function writeTooltip(cell: TreemapCell, shown: string | undefined): string {
   const path = [cellName(cell)]
   for (let ancestor = cell.parent; ancestor && ancestor.header === 0; ancestor = ancestor.parent)
@@ -221,7 +224,7 @@ function writeTooltip(cell: TreemapCell, shown: string | undefined): string {
   return `<title>${names.reverse().map(escapeXml).join(' › ')}</title>`
 }
 
-/** Corners of small cells are less round. */
+/** Small cells have smaller corner radii. */
 function limitCornerRadius(attrs: string, { w, h }: TreemapCell): string {
   const rounded = withCornerRadius(attrs)
   const maxRadius = Math.min(w, h) / 4

@@ -1,4 +1,4 @@
-// From what the grammar read to the model: who is who, and whether everything fits together.
+// Builds the model of a use case diagram from its parsed statements. Resolves ids, and rejects contradictions.
 
 import {
   applyMetadata,
@@ -98,7 +98,7 @@ class UsecaseModelBuilder {
     return [...items].sort((a, b) => offsetOf(a) - offsetOf(b))
   }
 
-  // ---- Declarations, as the text has them
+  // ---- Declarations, in the order of the text
 
   private declareAll(): void {
     const { elements, boundaries, jsons, relationships } = this.parsed
@@ -127,7 +127,7 @@ class UsecaseModelBuilder {
     this.declarations.set(id, declared)
   }
 
-  /** Says whether nobody declared it before. */
+  /** Returns true if this is the first declaration of the id. */
   private register(kind: DeclaredElementKind, { id, span, generated, label }: UsecaseBoundaryDecl): boolean {
     const declared = { kind, span, generated, label }
     const existing = this.declarations.get(id)
@@ -191,7 +191,7 @@ class UsecaseModelBuilder {
 
   // ---- Relationships
 
-  /** What nobody declares is a use case. */
+  /** An endpoint that isn't declared anywhere becomes a use case. */
   private resolveEndpointKind({
     id,
     label,
@@ -255,7 +255,7 @@ class UsecaseModelBuilder {
     this.relationships.set(relationship.id, relationship)
   }
 
-  // ---- Metadata in statements of their own
+  // ---- Metadata of system boundaries, and metadata in separate statements
 
   private applyMetadataStatement({ target, span, properties, statement }: MetadataDeclaration): void {
     const kind = this.declarations.get(target)?.kind
@@ -293,12 +293,12 @@ class UsecaseModelBuilder {
     else if (edge && key === 'animate' && typeof value === 'boolean') edge.animate = value
     else if (edge && key === 'animation' && (value === 'fast' || value === 'slow')) edge.animation = value
     else return false
-    // Whatever else is said of it.
+    // An edge with an animation speed is always animated, even if its metadata contains `animate: false`.
     if (edge && edge.animation !== undefined) edge.animate = true
     return true
   }
 
-  // ---- What refers to the others
+  // ---- Members, notes and styles, which refer to declared elements
 
   private addBoundaryMembers(): void {
     const declared = [...this.parsed.elements].sort((a, b) => a.span[0] - b.span[0])
@@ -333,7 +333,8 @@ class UsecaseModelBuilder {
       const added = [...new Set(names)]
       for (const { id, span } of targets) {
         const styleTarget = this.findStyleTarget(id, span)
-        // Thousands may get the same, and then share it.
+        // Elements without other classes share the list `added`. One statement can name thousands of elements, and a
+        // copy for each would take too much memory.
         styleTarget.classes =
           styleTarget.classes.length === 0 ? added : mergeClassNames(styleTarget.classes, added)
       }

@@ -1,8 +1,8 @@
-// Ids for what only has a label.
+// Generates ids for elements that only have a label.
 
 /**
- * Every character but ASCII letters, digits and "_" becomes "_". Labels of other scripts would all have one id, so
- * those that come later get a number behind it.
+ * Returns a function that creates an id from a label: "Log in" → "Log_in". Labels in other scripts often result in the
+ * same id, so a number is added to ids that are already used.
  */
 export function createIdFromLabelGenerator(): (label: string) => string {
   const idByLabel = new Map<string, string>()

@@ -1,4 +1,4 @@
-// Writes what stands in a use case diagram: actors, use cases, notes and tables.
+// Draws the nodes of a use case diagram: actors, use cases, notes and JSON tables.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { foldedNote, formatSvgNumbers, rectOutline, unfilledPathElement } from '../../shapes/outlines.ts'
@@ -62,7 +62,7 @@ function writeOutline({ node, kind, w, h, style }: UsecaseBox): string {
   return ellipse + unfilledPathElement(d, ` class="kiva-business" stroke="var(--_b)"${style.line}`)
 }
 
-/** The stereotype above the label. */
+/** Writes the label, with the stereotype above it. */
 function writeTexts(
   measured: UsecaseBox,
   { fontSize, smallSize }: DrawingSettings,

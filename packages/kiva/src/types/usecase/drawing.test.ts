@@ -28,7 +28,7 @@ function layoutOf(...lines: string[]) {
   return scene
 }
 
-it('an empty diagram is empty', () => {
+it('an empty diagram consists only of its padding', () => {
   expect(renderLines([])).toMatchObject({ width: 16, height: 16, links: [] })
   expect(svgOf()).toMatch(/><g class="kiva-nodes"><\/g><\/svg>$/)
 })
@@ -67,13 +67,13 @@ it.each([
     'kiva-cluster kiva-boundary system-boundary system-boundary-package',
     'class="kiva-boundary-tab"',
   ],
-])('%j is drawn', (text, classes, piece) => {
+])('draws %j', (text, classes, piece) => {
   const svg = svgOf(text)
   expect(svg).toContain(`<g class="${classes}" data-id="A"`)
   expect(svg).toContain(piece)
 })
 
-it('an actor is seen in a boundary that the user filled', () => {
+it('an actor is visible on the fill that the user chose for its boundary', () => {
   const svg = svgOf('systemBoundary S', 'actor Clerk', 'end', 'classDef dark fill:#123', 'class S dark')
   expect(svg).toMatch(/<path [^>]*stroke="var\(--kiva-fg-on-dark/)
   expect(svg).toMatch(/kiva-label" fill="var\(--kiva-fg-on-dark[^>]*>Clerk/)
@@ -86,18 +86,18 @@ describe('a relationship', () => {
     ['A e@--> B\ne@{ animate: true }', 'kiva-association edge-animation-fast', ' stroke-dasharray="9 5"'],
     ['A --|> B', 'kiva-generalization', ''],
     ['A\nnote for A x', 'kiva-note', ' stroke-dasharray="2 3"'],
-  ])('%j has its look', (text, kind, dashes) => {
+  ])('%j has the line style of its kind', (text, kind, dashes) => {
     const [, path] = new RegExp(`<g class="kiva-edge ${kind}" data-id="[^"]*"><path d="[^"]*"(.*?)/>`).exec(
       svgOf(text),
     )!
     expect(path).toBe(dashes)
   })
 
-  it('that includes or extends says so', () => {
+  it('shows «include» or «extend» as its label', () => {
     expect(svgOf('A ..> : extend B')).toMatch(/<text fill="var\(--_m\)"[^>]*>«extend»</)
   })
 
-  it('ends on the figure of its actor and on the outline of its use case', () => {
+  it('ends at the figure of an actor and at the outline of a use case', () => {
     const { nodes, edges } = layoutOf('actor A --> B', 'A --> B')
     const [actor, useCase] = nodes
     const [first, second] = edges.map(({ link }) => link.route)
@@ -108,13 +108,13 @@ describe('a relationship', () => {
     expect(((x - box.x) / (w / 2)) ** 2 + ((y - box.y) / (h / 2)) ** 2).toBeCloseTo(1)
   })
 
-  it('with a stroke of the user’s carries it into its marks, escaped', () => {
+  it('has markers in the colour that the user chose, with special characters escaped', () => {
     const svg = svgOf('A e@--> B', "style e stroke: a'b', fill: 1", 'style e stroke: var("c")')
     expect(svg).toMatch(/<path class="kiva-marker"[^>]* fill="var\(&quot;c&quot;\)"/)
   })
 })
 
-it('an ellipse holds a label of many lines', () => {
+it('an ellipse is large enough for a label with many lines', () => {
   const [useCase] = layoutOf(`u("${'Keeps the lamp lit '.repeat(8)}")`).nodes
   const { label, w, h } = useCase!
   expect(label.lines.length).toBeGreaterThan(4)
@@ -124,10 +124,10 @@ it('an ellipse holds a label of many lines', () => {
 
 it.each([
   ['in the middle', [], 200],
-  ['beside a line', [200], 156],
+  ['next to a line', [200], 156],
   ['between two lines', [150, 250], 200],
   ['in the widest gap', [130, 160, 210, 260], 185],
-])('the title of a boundary stands %s', (_, points, x) => {
+])('the title of a boundary is %s', (_, points, x) => {
   const place = placeBoundaryLabelX(
     { x: 200, y: 150, w: 200, h: 100 },
     points.length === 4 ? 60 : 76,
@@ -136,13 +136,13 @@ it.each([
   expect(place).toBe(x)
 })
 
-it('what isn’t markdown shows as it is written', () => {
+it('text without markdown is shown exactly as written', () => {
   const svg = svgOf('A("a<br>b & \\n *c*")', 'B("`*d*`")')
   expect(svg).toContain('>a&lt;br&gt;b &amp; \\n *c*<')
   expect(svg).toMatch(/font-style="italic"[^>]*>(<tspan[^>]*>)?d</)
 })
 
-it('turns where it is too wide', () => {
+it('a diagram that is too wide changes its direction', () => {
   const lines = Array.from({ length: 6 }, (_, at) => `E${at} --> E${at + 1}`)
   const wide = renderLines(lines).width
   expect(wide).toBeGreaterThan(700)
@@ -169,7 +169,7 @@ function randomUsecaseDiagram(random: () => number): string[] {
   return lines
 }
 
-it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed %i)', seed => {
+it.each(seeds(60))("nodes don't overlap, and every line ends at its nodes (seed %i)", seed => {
   const scene = layoutOf(...randomUsecaseDiagram(randomFrom(seed)))
   expect(findOverlaps(scene.nodes)).toEqual([])
   for (const relationship of scene.edges) {
@@ -192,7 +192,7 @@ it.each(seeds(60))('nothing overlaps, and every line ends where it should (seed 
   }
 })
 
-it.each(seeds(3))('any text ends in a drawing or in an error of the library (seed %i)', seed => {
+it.each(seeds(3))('any text results in a drawing or a KivaError (seed %i)', seed => {
   const random = randomFrom(seed)
   const pieces = [
     ...[
@@ -240,7 +240,7 @@ it.each(seeds(3))('any text ends in a drawing or in an error of the library (see
 })
 
 it.each([41, 48, 287])(
-  'far lines of several actors can be told apart where they cross, with seed %i',
+  'long lines of several actors are distinguishable where they cross (seed %i)',
   seed => {
     const { svg } = render(agentDiagram('usecase', seed, 40), OPTIONS)
     expect(lineFaults(svg, fallbackMeasurer)).toEqual([])

@@ -1,16 +1,21 @@
-// Tells whether lines that travel far between two ranks cross each other, as those of several actors do: side by side as
-// they are, nobody sees which of them goes where.
+// Detects long lines that cross at a shallow angle, because they are hard to follow. If there are any, the diagram is
+// laid out again, with a separate level for each line that runs far sideways.
 import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
 import type { LayoutDirection, LayoutLink } from '../../layout/cluster/records.ts'
 
-/** So many times further along the ranks than from one to the next. */
+/**
+ * A segment is shallow if its sideways distance, divided by its distance towards the next rank, is greater than this.
+ */
 const MIN_SIDEWAYS_RATIO = 2
 
-/** What a line travels from one rank to the next. */
+/**
+ * A part of a line that runs between two ranks at a shallow angle. `low` and `high` are the coordinates of its ends in
+ * the direction from rank to rank.
+ */
 interface ShallowSegment extends Pick<LayoutLink, 'src' | 'dst'> {
   low: number
   high: number
-  /** Along the rank, at both. */
+  /** Sideways coordinates of the two ends: `from` belongs to `low`, `to` belongs to `high`. */
   from: number
   to: number
 }
@@ -43,7 +48,7 @@ function findShallowSegments({ src, dst, route }: LayoutLink, alongAxis: 0 | 1):
   return segments
 }
 
-/** Whether they do, and run the same way. */
+/** Whether two segments that lean to the same side cross each other. Lines with a common start or end don't count. */
 function areCrossing(a: ShallowSegment, b: ShallowSegment): boolean {
   if (a.src === b.src || a.dst === b.dst || a.from < a.to !== b.from < b.to) return false
   const low = Math.max(a.low, b.low)

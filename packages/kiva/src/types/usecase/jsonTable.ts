@@ -1,4 +1,4 @@
-// JSON in a use case diagram, and the rows of the table that shows it.
+// Parses the JSON in a use case diagram, and converts it to the rows of a table.
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, isPlainObject } from '../../reading/config.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
@@ -7,9 +7,12 @@ import { advanceLineColumn } from './positions.ts'
 export type JsonKeyOrderByPointer = ReadonlyMap<string, readonly string[]>
 
 export interface JsonTableRow {
-  /** Empty where a list goes on. */
+  /**
+   * Path to the value. For a list of simple values, only the first row contains the path, and the key of all other rows
+   * is empty.
+   */
   key: string
-  /** The whole path. */
+  /** The complete path, even if `key` is empty. */
   accessibleKey: string
   value: string
 }
@@ -23,7 +26,9 @@ export class JsonTokenError extends Error {
   }
 }
 
-/** `startOf` says at which line and column the text begins; only errors ask. */
+/**
+ * `startOf` returns the line and column at which the text starts. It is slow, so it's only called if there is an error.
+ */
 export function parseJsonObjectRoot(
   text: string,
   startOf: () => [line: number, column: number],
@@ -41,7 +46,7 @@ export function parseJsonObjectRoot(
   return { value, propertyOrder: order.propertyOrder }
 }
 
-/** As numbers they would lose their last digits. */
+/** Puts quotes around numbers that are too long for a double, so that they keep all digits. */
 function quoteLongNumbers(text: string, numbers: readonly (readonly [start: number, end: number])[]): string {
   let quoted = ''
   let at = 0
@@ -83,7 +88,10 @@ function usecaseJsonError(message: string, line: number, column: number): KivaEr
   return new KivaError(fullMessage, 'syntax', { type: 'usecase', line, column })
 }
 
-/** Engines word their errors differently, and some name no place. */
+/**
+ * Finds the position that an error message of `JSON.parse` mentions. Every JavaScript engine has its own messages, and
+ * some contain no position.
+ */
 export function jsonErrorPosition(
   message: string,
   text: string,
@@ -104,12 +112,15 @@ export function jsonErrorPosition(
 
 interface OpenContainer {
   pointer: string
-  /** Of an object: its keys, and which of the recorded objects stand in the value of each. */
+  /**
+   * `keys` lists the keys of an object, and is undefined for a list. `objectRanges` tells which entries of
+   * `objectPointers` are inside the value of each key.
+   */
   keys?: string[]
   objectRanges: Map<string, readonly [first: number, end: number]>
   key: string
   firstObjectOfKey: number
-  /** Of a list: the place of the current value. */
+  /** For a list, the index of the current item. */
   itemIndex: number
 }
 
@@ -117,10 +128,10 @@ const escapePointer = (key: string) => key.replaceAll('~', '~0').replaceAll('/',
 const NUMBER = /-?(?:0|[1-9]\d*)(?:\.\d+)?(?:[eE][+-]?\d+)?/y
 const SPACE = /[ \t\n\r]*/y
 
-/** The order of keys as they are written, which objects don't keep for keys that are numbers. */
+/** Reads the order of the keys in each object. `JSON.parse` doesn't preserve the order of keys that are numbers. */
 export function readUsecaseJson(jsonText: string): {
   propertyOrder: JsonKeyOrderByPointer
-  /** Where whole numbers stand that are too long for a double. */
+  /** Positions of integers that are too long for a double. */
   longNumbers: [start: number, end: number][]
 } {
   const propertyOrder = new Map<string, string[]>()
@@ -162,7 +173,7 @@ export function readUsecaseJson(jsonText: string): {
     if (jsonText[at] !== '"') fail()
     const key = JSON.parse(readString()) as string
     const previousRange = object.objectRanges.get(key)
-    // The last value of a key counts.
+    // If a key occurs several times, only its last value counts. Remove what was recorded for the previous value.
     if (previousRange) for (const inner of objectPointers.slice(...previousRange)) propertyOrder.delete(inner)
     else object.keys.push(key)
     object.key = key
@@ -172,7 +183,7 @@ export function readUsecaseJson(jsonText: string): {
     at++
     pointer = `${object.pointer}/${escapePointer(key)}`
   }
-  /** Says whether a value is complete; a container that holds something isn't yet. */
+  /** Returns false if the value is an object or a list whose content still has to be read. */
   const readValue = (): boolean => {
     skipSpace()
     const char = jsonText[at]
@@ -237,7 +248,7 @@ export function readUsecaseJson(jsonText: string): {
 
 const isObjectOrArray = (value: unknown): value is object => typeof value === 'object' && value !== null
 
-/** What lies in lists and objects has a row of its own, with the way to it as its key. */
+/** Returns a row for each simple value. Its key is the path to the value, such as "a.list[0]". */
 export function jsonPointerEntries(root: unknown, propertyOrder: JsonKeyOrderByPointer): JsonTableRow[] {
   const rows: JsonTableRow[] = []
   const addRow = (key: string, accessibleKey: string, value: string) => {

@@ -1,4 +1,4 @@
-// From a use case diagram to its places.
+// Measures the elements of a use case diagram, and lays them out together with their relationships.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters, MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
@@ -18,9 +18,9 @@ export interface PositionedRelationship extends GraphSceneLink {
 export interface PositionedUsecaseDiagram extends GraphScene {
   nodes: UsecaseBox[]
   edges: PositionedRelationship[]
-  /** Lines that travel far run on one each. */
+  /** Whether each line that runs far sideways has its own level between two rows of nodes. */
   usesTrackLevels: boolean
-  /** Of the whole layout. */
+  /** Size of the complete layout. */
   width: number
   height: number
 }

@@ -1,11 +1,11 @@
-// Cuts the text of a use case diagram into tokens.
+// Splits the text of a use case diagram into tokens.
 import { isWordChar } from '../../reading/characters.ts'
 import { usecaseLexError } from './positions.ts'
 import type { UsecaseTokens, UsecaseTokenType } from './tokens.ts'
 
 type TokenRule = readonly [pattern: RegExp, type: UsecaseTokenType]
 
-/** What begins with a character that belongs to no word. The first that fits holds. */
+/** Rules for tokens that start with a symbol, by that symbol. The first matching rule is used. */
 const SYMBOL_RULES = new Map<string, readonly TokenRule[]>([
   [
     '-',
@@ -64,7 +64,10 @@ const OTHER_SYMBOL_RULES: readonly TokenRule[] = [
   [/[^ -~\t\n\r]+/y, 'LABEL_SYMBOL'],
 ]
 
-/** A longer word that begins with one of them is a name, which no dash goes on with. */
+/**
+ * A longer word that starts with a keyword, such as "endpoint", is an identifier. Unlike other identifiers, it can't
+ * contain dashes.
+ */
 const KEYWORD =
   /BT|LR|RL|TD|TB|actor|classDef|class|direction|end|[eE][xX][tT][eE][nN][dD]|for|false|[iI][nN][cC][lL][uU][dD][eE]|json|note|systemBoundary|style|true/y
 const KEYWORD_TYPES = new Map<string, UsecaseTokenType>([
@@ -89,7 +92,10 @@ class UsecaseLexer {
   private readonly tokens: UsecaseTokens = { types: [], starts: [], ends: [] }
   private position = 0
   private isLineStart = true
-  /** No later "}" closes a description either. */
+  /**
+   * Whether a description without a closing "}" was found. Later descriptions can't be closed either, so the lexer
+   * doesn't search for the "}" again.
+   */
   private hasUnclosedDescription = false
 
   constructor(text: string) {
@@ -104,7 +110,7 @@ class UsecaseLexer {
       else if (isWordChar(code)) this.takeWord()
       else this.takeSymbol()
     }
-    // The parser looks two tokens ahead.
+    // The parser looks up to two tokens ahead, so the list has to end with three "EOF" tokens.
     for (let count = 0; count < 3; count++) this.take('EOF', this.position)
     return this.tokens
   }
@@ -118,7 +124,7 @@ class UsecaseLexer {
     return true
   }
 
-  /** The end of a sticky match, -1 for none. */
+  /** Returns the end of the match, or -1 if the pattern doesn't match at this position. The pattern must be sticky. */
   private endOfMatch(pattern: RegExp, start = this.position): number {
     pattern.lastIndex = start
     return pattern.test(this.text) ? pattern.lastIndex : -1
@@ -135,7 +141,7 @@ class UsecaseLexer {
     })
   }
 
-  // ---- Signs
+  // ---- Symbols
 
   private takeSymbol(): void {
     const { text, position } = this
@@ -166,7 +172,7 @@ class UsecaseLexer {
     return this.endOfMatch(/"[^"\n\r]*"|'[^'\n\r]*'/y, start)
   }
 
-  /** Up to where a token could begin. */
+  /** Several unclosed quotes in a row are reported as one error. */
   private unclosedStringError(): Error {
     const { text, position } = this
     let next = position + 1
@@ -227,13 +233,13 @@ class UsecaseLexer {
     return false
   }
 
-  /** The name of a table, and the object that it shows. */
+  /** Takes the declaration of a JSON table up to the end of its object, such as json id@{"a": 1}. */
   private takeJsonDeclaration(): boolean {
     const { text } = this
     const start = this.endOfMatch(/json[ \t]+\w+[ \t]*@[ \t]*(?=\{)/y)
     if (start < 0) return false
     this.take('JSON_DECLARATION_START', start)
-    // Braces in strings close nothing.
+    // Find the brace that closes the object. Braces inside strings don't count.
     let depth = 0
     let isString = false
     for (let end = start; end < text.length; end++) {

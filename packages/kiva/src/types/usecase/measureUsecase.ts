@@ -1,4 +1,4 @@
-// How large the boxes of a use case diagram are, and what stands in them.
+// Measures the boxes of a use case diagram, and lays out the texts inside them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { newLayoutNode } from '../../layout/cluster/records.ts'
@@ -22,7 +22,7 @@ export interface UsecaseBox extends GraphSceneNode {
   style: SplitStyle
   label: LabelBlock
   stereotype: LabelBlock
-  /** Of a table. */
+  /** Rows of a JSON table. Empty for all other kinds. */
   rows: readonly MeasuredJsonRow[]
   keyWidth: number
   headHeight: number
@@ -30,7 +30,7 @@ export interface UsecaseBox extends GraphSceneNode {
 
 const UNLIMITED_WIDTH = 4000
 const BOUNDARY_PADDING = 20
-/** A figure, and the gap below it. */
+/** Height of an actor's figure, without and with the gap below it. */
 export const ACTOR_FIGURE_HEIGHT = 60
 export const ACTOR_FIGURE_HEIGHT_WITH_GAP = 66
 const ROW_PADDING = 8
@@ -39,7 +39,7 @@ const ELLIPSE_TEXT_MARGIN = 6
 
 export const stereotypeFontSize = (fontSize: number) => Math.round(0.8125 * fontSize)
 
-/** What isn't markdown shows as it is written. */
+/** Text without markdown is shown exactly as written, so characters with a special meaning are escaped. */
 export function layoutUsecaseLabel(
   text: string | undefined,
   isMarkdown: boolean,
@@ -115,7 +115,10 @@ export function measureUsecaseNode(
   return createBox('ellipse', label, w, h)
 }
 
-/** The least width at which an ellipse holds the corners of a label of many lines, whose middle stands at `y`. */
+/**
+ * Returns the minimum width of an ellipse with height `h` that contains all lines of a label. `y` is the vertical
+ * distance between the centres of the label and the ellipse.
+ */
 function ellipseWidthAround(label: LabelBlock, y: number, h: number): number {
   return label.widths.reduce((max, width, index) => {
     const middle = y - label.height / 2 + lineCenterY(label, index)

@@ -1,4 +1,4 @@
-// Actors and use cases while a model is built: several declarations may speak of one.
+// Merges several declarations of the same actor or use case into one element while the model is built.
 
 import type { UseCase, UsecaseActor } from './model.ts'
 import type { TextSpan } from './positions.ts'
@@ -20,7 +20,10 @@ export function declarationToMergedElement({
   return { ...declared, classes: [...classes], ...(stereotype && { stereotypeSpan: span }) }
 }
 
-/** Nobody changes lists of classes, since elements share them. */
+/**
+ * Returns a list with all classes of both lists, or the original list if there is nothing to add. Elements share lists
+ * of classes, so the lists must never be modified.
+ */
 export function mergeClassNames(classes: string[], added: readonly string[]): string[]
 export function mergeClassNames(classes: readonly string[], added: readonly string[]): readonly string[]
 export function mergeClassNames(classes: readonly string[], added: readonly string[]): readonly string[] {
@@ -29,7 +32,7 @@ export function mergeClassNames(classes: readonly string[], added: readonly stri
   return all.size === classes.length ? classes : [...all]
 }
 
-/** What a later declaration adds. */
+/** Adds the properties of a later declaration to an element. Throws an error if they contradict earlier ones. */
 export function mergeElementDeclaration(
   sourceText: string,
   element: MergedActorOrUseCase,
@@ -55,7 +58,10 @@ export function mergeElementDeclaration(
 
 const ACTOR_TYPES: ReadonlySet<unknown> = new Set(['normal', 'hollow', 'awesome'])
 
-/** Declarations may not contradict each other; a statement of its own replaces what they say. */
+/**
+ * Sets the properties of an element from its metadata. Throws an error if a value contradicts an earlier one, unless
+ * the metadata is in a separate statement (`canReplace`).
+ */
 export function applyMetadata(
   text: string,
   entry: MergedActorOrUseCase,

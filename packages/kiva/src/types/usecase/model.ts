@@ -1,4 +1,4 @@
-// A use case diagram, as its text describes it. All maps keep the order in which the text first names things.
+// The model of a use case diagram. All maps are in the order in which the text first mentions the elements.
 import type { JsonKeyOrderByPointer } from './jsonTable.ts'
 import type { TextSpan } from './positions.ts'
 import type { RelationshipType, UseCaseShape, UsecaseStatement } from './records.ts'
@@ -10,7 +10,7 @@ interface Labelled {
 }
 
 interface Styled {
-  /** Elements may share it. */
+  /** Elements can share this list, so it must not be modified. */
   classes: readonly string[]
   styles: string[]
 }
@@ -18,7 +18,7 @@ interface Styled {
 interface UsecaseElement extends Labelled, Styled {
   business: boolean
   stereotype?: string
-  /** The system boundary around it. */
+  /** Id of the system boundary that contains the element. */
   parentId?: string
 }
 
@@ -81,6 +81,6 @@ export class UsecaseModel {
   accDescr = ''
   source = ''
   headerSpan: TextSpan = [0, 0]
-  /** What each line of the text says, and where. */
+  /** An outline of the text, with the position of every statement. */
   statements: UsecaseStatement[] = []
 }

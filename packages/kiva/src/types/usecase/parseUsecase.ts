@@ -1,4 +1,4 @@
-// The statements of a use case diagram.
+// Parses the statements of a use case diagram.
 import { buildUsecaseModel } from './buildUsecaseModel.ts'
 import { parseJsonObjectRoot } from './jsonTable.ts'
 import type { UsecaseModel } from './model.ts'
@@ -47,10 +47,10 @@ const TOKENS_AFTER_METADATA_START: readonly UsecaseTokenType[] = [
 const STATEMENT_END: UsecaseTokenTypes = new Set(['NEWLINE', 'EOF'])
 const DIRECTIONS: UsecaseTokenTypes = new Set(['TD', 'TB', 'BT', 'LR', 'RL'])
 
-/** Words of a similar language, which would become use cases here. */
+/** Keywords of a similar diagram language. They are rejected, because they would otherwise become use cases. */
 const UNSUPPORTED_KEYWORDS = new Set(['allowmixing', 'newpage', 'package', 'rectangle', 'skinparam'])
 
-/** What may begin a line, as a message lists it. */
+/** Returns the token sequences that can start a statement, as error messages list them. */
 function expectedStatementStarts(): string[] {
   const metadata = NAME_STARTS.flatMap(name =>
     TOKENS_AFTER_METADATA_START.map(next => `${name}, METADATA_START, ${next}`),
@@ -76,7 +76,7 @@ type StatementRecord = Omit<UsecaseStatement, 'span'>
 class UsecaseParser extends UsecaseSyntaxParser {
   private readonly parsed = newParsedUsecase()
   private readonly jsonTables: [declared: UsecaseJsonDecl, literal: TextSpan][] = []
-  /** The system boundary that is being read. */
+  /** The system boundary whose content is being parsed. */
   private currentBoundary: UsecaseBoundaryDecl | undefined
   private statementEnd = 0
   private edgeCount = 0
@@ -114,7 +114,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     else record = this.tokenType === 'ACTOR' ? this.parseActorStatement() : this.parseUsecaseStatement()
     const span = [start, this.statementEnd] as const
     for (const edge of record.edges ?? []) edge.span = span
-    // Metadata knows the record that it stands in, so this must stay the same one.
+    // Don't copy the record, because the metadata in `this.parsed` refers to this object.
     return Object.assign(record, { span })
   }
 
@@ -135,7 +135,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     return TOKENS_AFTER_NODE_NAME.includes(next) || (isName && (next === 'LPAREN' || next === 'LBRACKET'))
   }
 
-  // ---- Statements that begin with a word of the language
+  // ---- Statements that start with a keyword
 
   private readonly statementParsers = {
     ACC_TITLE_LINE: () => {
@@ -313,7 +313,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
       : { kind: 'node', nodes }
   }
 
-  /** Boundaries hold none. */
+  /** Returns undefined inside a system boundary, because relationships aren't allowed there. */
   private parseOptionalRelationship(): RelationshipRef | undefined {
     return !this.currentBoundary && RELATIONSHIP_STARTS.has(this.tokenType)
       ? this.parseUsecaseRelationship()

@@ -1,4 +1,4 @@
-// Where relationships meet actors and use cases: on the outline that is drawn.
+// Calculates where relationships end at actors and use cases, so that they touch the visible outline.
 import { MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
 import type { NodeSide } from '../../layout/cluster/records.ts'
 import { endsBySide, type LinkEndAtNode } from '../../scene/ends.ts'
@@ -9,10 +9,10 @@ import type { PositionedUsecaseDiagram } from './layoutUsecase.ts'
 import { ACTOR_FIGURE_HEIGHT, type UsecaseBox } from './measureUsecase.ts'
 
 const MAX_PORT_DISTANCE = 14
-/** From the middle of an actor's figure to where lines end beside it. */
+/** Horizontal distance between the centre of an actor's figure and the ends of lines next to it. */
 const FIGURE_PORT_DISTANCE = 23
 
-/** The length over which ends are spread. */
+/** Returns the length of the part of a side where lines can end. */
 export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: NodeSide): number {
   const isVerticalSide = isLeftOrRightSide(side)
   if (kind === 'actor') return isVerticalSide ? 30 : 24
@@ -20,7 +20,7 @@ export function usecasePortSpan({ kind, w, h }: UsecaseBox, side: NodeSide): num
   return kind === 'ellipse' ? 0.8 * length : length - 16
 }
 
-/** `offset` is along the side, from its middle. */
+/** Returns a point on the outline. `offset` is its distance from the middle of the side. */
 export function usecasePortPoint(
   { kind, w, h, box }: UsecaseBox,
   side: NodeSide,
@@ -67,7 +67,10 @@ export function spreadUsecasePorts({ nodes, edges, usesTrackLevels }: Positioned
   routePastActorNames(nodes, sides, edges.length >= MIN_CROWDED_LINK_COUNT)
 }
 
-/** How far a line runs straight before it turns off, below 0 if it turns up or left. 0 for one that leans from its start. */
+/**
+ * Returns how far a line runs straight before its first bend. The result is negative if the line then turns up or left,
+ * and 0 if it is diagonal from the start.
+ */
 function signedBendDistance({ link: { route }, at, side }: LinkEndAtNode): number {
   const step = at === 0 ? 3 : -3
   const [bend, next] = [at + step, at + 2 * step]
@@ -80,25 +83,31 @@ function signedBendDistance({ link: { route }, at, side }: LinkEndAtNode): numbe
   )
 }
 
-/** Of those that turn to one side, the first to do so stands there, or it would cross the others. */
+/**
+ * Sorts the ends on one side of a node. If several lines turn in the same direction, the one that turns first has to be
+ * the outermost. Otherwise, it would cross the others.
+ */
 function sortByBend(ends: LinkEndAtNode[]): void {
   const sortKeys = new Map(ends.map(end => [end, 1 / (signedBendDistance(end) || Number.POSITIVE_INFINITY)]))
   ends.sort((a, b) => a.toward - b.toward || sortKeys.get(a)! - sortKeys.get(b)!)
 }
 
-/** From a name to the first bend of a line. */
+/** Distance between a name and the first bend of a line next to it. */
 const NAME_MARGIN = 4
 
 /**
- * Lines that leave beside an actor's figure bend only when they have passed the name below it: all of them, or they would
- * cross each other. Where they are many, those of actors above each other do so, too.
+ * Lines that start beside an actor's figure must pass the name below it before they bend. All lines on that side do the
+ * same, because they would cross each other otherwise.
  */
 function routePastActorNames(
   nodes: readonly UsecaseBox[],
   sides: readonly (readonly LinkEndAtNode[])[],
   isCrowded: boolean,
 ): void {
-  /** By the actor, or by where it stands, how far its side's lines run straight. */
+  /**
+   * How far lines have to run straight, by side and actor. In a crowded diagram, actors with the same x coordinate
+   * share an entry.
+   */
   const straightLengths = new Map<string, number>()
   const keyOf = ({ node, side }: LinkEndAtNode) => `${side} ${isCrowded ? nodes[node]!.box.x : node}`
   for (const ends of sides) {

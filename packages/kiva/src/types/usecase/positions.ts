@@ -1,8 +1,8 @@
-// Names places in the text of a use case diagram as the user wrote it.
+// Describes positions in a use case diagram for error messages. They refer to the text as the user wrote it.
 import { KivaError, type KivaErrorCode } from '../../contract/error.ts'
 import { currentParseContext } from '../../reading/parseContext.ts'
 
-/** Two offsets in the text that the parser got, the second past the end. */
+/** Offsets in the text that the parser received. `end` is exclusive. */
 export type TextSpan = readonly [start: number, end: number]
 
 function toSourcePosition(text: string, offset: number): [source: string, offset: number] {
@@ -10,13 +10,13 @@ function toSourcePosition(text: string, offset: number): [source: string, offset
   return context?.parsed === text ? context.find(offset) : [text, offset]
 }
 
-/** Counted from 1. */
+/** Both numbers start at 1. */
 export function usecaseLineColumn(text: string, offset: number): [line: number, column: number] {
   const [source, sourceOffset] = toSourcePosition(text, offset)
   return advanceLineColumn(source, sourceOffset, 1, 1)
 }
 
-/** The place that is reached from a line and column behind so many characters. */
+/** Returns the position of an offset in `text`. `line` and `column` are the position at which `text` starts. */
 export function advanceLineColumn(
   text: string,
   offset: number,

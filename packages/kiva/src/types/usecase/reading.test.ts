@@ -56,11 +56,11 @@ it.each([
   ['accDescr {', 'IDENTIFIER LBRACE'],
   ['json a@{"b": "}\\"}"} json', 'JSON_DECLARATION_START JSON_OBJECT_LITERAL JSON'],
   ['json a @ {"b": 1', 'JSON_DECLARATION_START UNCLOSED_JSON_OBJECT_LITERAL'],
-])('the tokens of %j', (text, types) => {
+])('splits %j into the tokens %j', (text, types) => {
   expect(lexUsecase(text).types.join(' ')).toBe(`${types} EOF EOF EOF`)
 })
 
-describe('JSON', () => {
+describe('a JSON table', () => {
   const rowsOf = (text: string) => {
     const { value, propertyOrder } = parseJsonObjectRoot(text, () => [1, 1])
     return jsonPointerEntries(value, propertyOrder).map(({ key, value: shown }) => `${key}=${shown}`)
@@ -80,7 +80,7 @@ describe('JSON', () => {
     ],
   ])('%s has the rows %j', (text, rows) => expect(rowsOf(text)).toEqual(rows))
 
-  it('knows the keys of the objects that count', () => {
+  it('ignores the keys of objects that a later value replaces', () => {
     const { propertyOrder } = parseJsonObjectRoot('{"a": {"x": 1}, "b": [{"y": {}}], "a": 3}', () => [1, 1])
     expect([...propertyOrder]).toEqual([
       ['', ['a', 'b']],
@@ -95,11 +95,11 @@ describe('JSON', () => {
     ['bad at position 12', [5, 3]],
     ['Unexpected end of JSON input', [5, 5]],
     ['bad', undefined],
-  ])('finds the place of %j', (message, place) => {
+  ])('finds the position of the error %j', (message, place) => {
     expect(jsonErrorPosition(message, '{"a": 1,\r\n"b"}', 4, 10)).toEqual(place)
   })
 
-  it('names the place of a fault as the user wrote it', () => {
+  it('reports the position of an error in the text that the user wrote', () => {
     const { message, line, code } = errorOf('%% a comment', 'a', 'json x@{"a": 1,', '  b}')
     expect([line, code]).toEqual([5, 'syntax'])
     expect(message).toMatch(/^Invalid JSON: .* \(line 5, column 3\)$/)
@@ -107,7 +107,7 @@ describe('JSON', () => {
 })
 
 describe('a use case diagram', () => {
-  it('holds who does what', () => {
+  it('contains elements, boundaries, relationships and notes', () => {
     const { actors, useCases, systemBoundaries, relationships, notes, direction } = modelOf(
       'actor Customer, Clerk("The clerk") <<staff>>',
       'systemBoundary Shop["The shop"]',
@@ -142,7 +142,7 @@ describe('a use case diagram', () => {
     expect([notes.get('note-0')!.label, direction]).toEqual(['Only in stock', 'TB'])
   })
 
-  it('tells names of other scripts apart', () => {
+  it("has a separate id for each label that isn't in Latin script", () => {
     const { useCases, relationships } = modelOf(
       '"登录" --> "注册"',
       '"登录" --> "Log in"',
@@ -171,11 +171,11 @@ describe('a use case diagram', () => {
     ['a --x b', 4, 1],
     ['a o-- x --- b', 5, 1],
     ['a x-- b', 6, 1],
-  ])('reads %s', (text, arrowType, minlen) => {
+  ])('supports the arrow in %s', (text, arrowType, minlen) => {
     expect(modelOf(text).relationships).toMatchObject([{ source: 'a', target: 'b', arrowType, minlen }])
   })
 
-  it('takes metadata, classes and styles', () => {
+  it('applies metadata, classes and styles', () => {
     const { actors, relationships, systemBoundaries, statements, classDefs } = modelOf(
       'actor A@{',
       '  icon: "user"',
@@ -210,7 +210,7 @@ describe('a use case diagram', () => {
     expect(classDefs.get('big')!.styles).toEqual(['fill:#f90', 'stroke-width:2px'])
   })
 
-  it('has an outline of its text', () => {
+  it('has an outline with the position of each statement', () => {
     const { statements, source, headerSpan } = modelOf(
       '',
       'systemBoundary S',
@@ -285,7 +285,7 @@ it.each([
     "Note target 'S' must be an actor or use case, not boundary at line 4, column 10",
   ],
   ['style x fill:red', "Class/style target 'x' is unresolved or anonymous"],
-])('%j means nothing', (text, message) => {
+])('reports a semantic error for %j', (text, message) => {
   const error = errorOf(text)
   expect(error.message).toContain(message)
   expect(error.code).toBe('semantic')
@@ -315,7 +315,7 @@ it.each([
     'Error lexing usecase diagram: unexpected character: ->"<- at offset: 15, skipped 1 characters. at line 2, column 3 [15,16)',
   ],
   ['a <<\n', 'unexpected character: ->\n<- at offset: 17'],
-])('%j is no statement', (text, message) => {
+])('reports a syntax error for %j', (text, message) => {
   const error = errorOf(text)
   if (typeof message === 'string') expect(error.message).toContain(message)
   else expect(error.message).toMatch(message)
@@ -325,7 +325,7 @@ it.each([
 it.each([
   ['names', 'a1 --> b2\n'.repeat(4_500)],
   [
-    'other scripts',
+    'labels in other scripts',
     Array.from(
       { length: 5_000 },
       (_, at) => `"登${at.toString(2).replaceAll('0', '录').replaceAll('1', '注')}"`,
@@ -334,16 +334,16 @@ it.each([
       .slice(0, 48_000)
       .replace(/\n[^\n]*$/, ''),
   ],
-  ['open descriptions', 'accDescr {\n'.repeat(4_000)],
+  ['unclosed descriptions', 'accDescr {\n'.repeat(4_000)],
   ['dashes', '-'.repeat(48_000)],
-  ['stereotypes', 'a <<\n'.repeat(9_000)],
+  ['unclosed stereotypes', 'a <<\n'.repeat(9_000)],
   ['quotes', `a${`"'`.repeat(20_000)}`],
   ['tables', 'json a @ '.repeat(5_000)],
   [
     'classes',
     `${repeatNumbered('\nA')}\nclass ${repeatNumbered(',A').slice(1)} ${repeatNumbered(',b').slice(1)}`,
   ],
-])('reading %s takes no longer than other text', (_, text) => {
+])('parsing %s takes no longer than other text', (_, text) => {
   const attempt = () => {
     try {
       modelOf(text)

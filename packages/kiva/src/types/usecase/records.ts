@@ -1,4 +1,4 @@
-// What the grammar of use case diagrams reads, before anything of it is checked.
+// Types for the parsed statements of a use case diagram. Nothing in them has been checked for contradictions yet.
 import type { TextSpan } from './positions.ts'
 
 export interface UsecaseLabel {
@@ -19,13 +19,16 @@ export interface NodeRef {
   id: string
   label: UsecaseLabel
   span: TextSpan
-  /** The id was made from a quoted label. */
+  /** Whether the id was derived from a quoted label. */
   generated: boolean
   classes: string[]
   classSpans: TextSpan[]
-  /** More than a name: it has a shape, metadata or a stereotype. */
+  /**
+   * Whether this is a declaration of the node, not only a reference. A declaration has a shape, metadata or a
+   * stereotype, or is a statement of its own.
+   */
   explicit: boolean
-  /** With all that belongs to it. */
+  /** Span of the complete node, including its metadata, stereotype and classes. */
   nodeSpan: TextSpan
   shape?: UseCaseShape
   metadata?: MetadataProperty[]
@@ -38,7 +41,10 @@ export type RelationshipType = 'association' | 'include' | 'extend' | 'generaliz
 
 export interface RelationshipRef {
   type: RelationshipType
-  /** Which marks it has: 0 to 2 a point at its target, at its source, or none; 3 to 6 circles and crosses. */
+  /**
+   * Arrow: 0 at the target, 1 at the source. No markers: 2. Circle or cross: 3 or 4 at the target, 5 or 6 at the
+   * source.
+   */
   arrowType: number
   minlen: number
   target: NodeRef
@@ -48,7 +54,7 @@ export interface RelationshipRef {
   label?: UsecaseLabel
 }
 
-// ---- The outline: a record for each statement
+// ---- Outline of the text, with one record for each statement
 
 type MetadataSummary = Omit<MetadataProperty, 'value'>
 
@@ -108,16 +114,16 @@ export interface UsecaseElementDecl extends UsecaseBoundaryDecl {
 export interface UsecaseJsonDecl {
   id: string
   value: unknown
-  /** The keys of each object as they are written, by its JSON pointer. */
+  /** Maps the JSON pointer of each object to the object's keys in their original order. */
   propertyOrder: ReadonlyMap<string, readonly string[]>
   span: TextSpan
   classes: string[]
 }
 
 export interface UsecaseEndpoint extends Pick<NodeRef, 'id' | 'label' | 'span' | 'generated'> {
-  /** The node is declared here. */
+  /** Whether this statement also declares the node. */
   declares: boolean
-  /** It carries classes. */
+  /** Whether the statement assigns classes to the node. */
   classed: boolean
 }
 
@@ -136,7 +142,7 @@ interface TargetReference {
 
 export interface MetadataDeclaration extends TargetReference {
   properties: MetadataProperty[]
-  /** Its record in the outline. */
+  /** The outline record of the statement that contains the metadata. */
   statement: UsecaseStatement
 }
 

@@ -1,4 +1,4 @@
-// The lines of relationships, and what stands at their ends.
+// Calculates the paths of relationships, and draws the markers at their ends.
 import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -22,7 +22,10 @@ export function findRelationshipPath(
   return link.route.length < 6 ? undefined : buildEdgePath(link.route, undefined, start, end)
 }
 
-/** Stands on the side where others don't: at the right, or below where these run from side to side. */
+/**
+ * Builds the path of a loop, which connects a node with itself. It is at the right, or at the bottom if the diagram
+ * runs horizontally, because other lines rarely end there.
+ */
 function buildLoopPath(
   { link, loopIndex, label }: PositionedRelationship,
   { nodes, direction }: PositionedUsecaseDiagram,
@@ -38,7 +41,7 @@ function buildLoopPath(
   const [out, along] = [reach / length, halfDistance / length]
   const { x: sx, y: sy } = usecasePortPoint(node, side, -halfDistance)
   const { x: ex, y: ey } = usecasePortPoint(node, side, halfDistance)
-  /** `away` from the side, `beside` a point on it. */
+  /** Moves a point by `away` from the side of the node, and by `beside` along it. */
   const offsetPoint = (x: number, y: number, away: number, beside: number): [x: number, y: number] =>
     isBelow ? [x + beside, y + away] : [x + away, y + beside]
   const [x0, y0] = offsetPoint(sx, sy, out * startLength, -along * startLength)
@@ -64,7 +67,7 @@ function buildLoopPath(
   }
 }
 
-/** Generalizations end in a hollow triangle. */
+/** Like `writeMarker`, but also supports the hollow triangle at the end of a generalization. */
 export function writeUsecaseMarker(
   mark: string,
   x: number,

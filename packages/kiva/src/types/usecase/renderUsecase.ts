@@ -1,4 +1,4 @@
-// Draws a use case diagram: laid out, and written layer by layer.
+// Draws a use case diagram: computes the layout, then writes each layer as SVG.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix } from '../../drawing/escape.ts'
 import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
@@ -36,7 +36,7 @@ function drawUsecase(
   const { nodes, edges } = scene
   const title = placeUnderTitle(scene, scene, model.title, options)
   const { width, height } = title
-  // Only the titles of boundaries ask for them.
+  // The points of all lines are only needed to position the titles of system boundaries.
   const crossingsByRow = new Map<number, number[]>()
   if (nodes.some(({ box }) => box.isGroup))
     for (const { link } of edges) indexPointsByRow(crossingsByRow, link.route)

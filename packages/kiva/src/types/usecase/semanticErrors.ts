@@ -1,4 +1,4 @@
-// What a use case diagram may not say, and how its errors name both places.
+// Errors for invalid use case diagrams. If two declarations contradict each other, the message contains both positions.
 import type { KivaError } from '../../contract/error.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './positions.ts'
 import type { MetadataProperty, UsecaseLabel } from './records.ts'
@@ -8,7 +8,7 @@ export type DeclaredElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'e
 export interface DeclarationInError {
   kind: DeclaredElementKind
   span: TextSpan
-  /** Its id was made from its label. */
+  /** Whether the id was derived from the label. */
   generated?: boolean
   label?: UsecaseLabel
 }
@@ -42,7 +42,9 @@ const TARGET_BY_TYPE = new Map<string | boolean, MetadataTarget>([
   ['awesome', 'actor'],
 ])
 
-/** What these properties can only be meant for, if that can be told. */
+/**
+ * Returns the only kind of element that can have all these properties. Undefined if there are several kinds, or none.
+ */
 export function metadataTargets(properties: readonly MetadataProperty[]): MetadataTarget | undefined {
   let targets: readonly MetadataTarget[] = METADATA_TARGETS
   for (const { key, value } of properties) {

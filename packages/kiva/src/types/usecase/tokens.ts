@@ -1,4 +1,4 @@
-// What the text of a use case diagram is cut into. Messages name tokens as they are named here.
+// Kinds of tokens in use case diagrams. Error messages contain these names. `tokenNamesUpTo` relies on their order.
 const TOKEN_NAMES = [
   ...['EOF', 'USECASE', 'ACTOR', 'SYSTEM_BOUNDARY', 'END', 'DIRECTION', 'TD', 'TB', 'BT', 'LR', 'RL', 'NOTE'],
   ...['FOR', 'JSON', 'CLASS_DEF', 'CLASS', 'STYLE', 'INCLUDE', 'EXTEND', 'TRUE', 'FALSE', 'IDENTIFIER'],
@@ -35,7 +35,7 @@ const TOKEN_NAMES = [
 
 export type UsecaseTokenType = (typeof TOKEN_NAMES)[number]
 
-/** Parallel lists. A token's text is what stands between its start and its end. */
+/** Parallel arrays with an entry for each token. `starts` and `ends` are offsets in the text. */
 export interface UsecaseTokens {
   types: UsecaseTokenType[]
   starts: number[]
@@ -44,11 +44,11 @@ export interface UsecaseTokens {
 
 export type UsecaseTokenTypes = ReadonlySet<UsecaseTokenType>
 
-/** All but the end of the text. */
+/** Returns all names up to `last`, except for "EOF". */
 const tokenNamesUpTo = (last: UsecaseTokenType) => TOKEN_NAMES.slice(1, TOKEN_NAMES.indexOf(last) + 1)
 
 export const WORD_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('IDENTIFIER'))
-/** An unquoted label is a run of these. */
+/** Tokens that an unquoted label can consist of. */
 export const LABEL_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('LABEL_SYMBOL'))
 export const LABEL_OR_STRING_TOKENS: UsecaseTokenTypes = new Set(tokenNamesUpTo('MARKDOWN_STRING'))
 
@@ -56,7 +56,7 @@ export const ARROW_TOKENS: readonly UsecaseTokenType[] = [
   ...(['DEPENDENCY_ARROW', 'GENERALIZATION', 'FORWARD_SOLID', 'BACKWARD_SOLID', 'MARKERLESS_SOLID'] as const),
   ...(['FORWARD_CIRCLE', 'BACKWARD_CIRCLE', 'FORWARD_CROSS', 'BACKWARD_CROSS'] as const),
 ]
-/** In the order in which a message lists them. "WORD" is any of `WORD_TOKENS`. */
+/** In the order in which error messages list them. "WORD" stands for any token in `WORD_TOKENS`. */
 export const STYLE_VALUE_TOKEN_NAMES: readonly (UsecaseTokenType | 'WORD')[] = [
   ...([
     'WORD',

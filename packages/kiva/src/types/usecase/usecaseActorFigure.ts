@@ -1,4 +1,4 @@
-// The four figures that an actor may have. Each stands around (0, 0), 60 high.
+// Draws the figure of an actor in one of four variants. Each is centred at (0, 0) and about 60 pixels high.
 import type { IconResolver } from '../../contract/options.ts'
 import { withCornerRadius } from '../../drawing/escape.ts'
 import { formatSvgNumbers, pathElement, unfilledPathElement } from '../../shapes/outlines.ts'
@@ -32,7 +32,7 @@ export function usecaseActorFigure({ node, style }: UsecaseBox, icons?: IconReso
   return node.business ? figure + writeBusinessMark(radius, headY, lineAttrs) : figure
 }
 
-/** A stroke across the head. */
+/** The diagonal stroke through the head that marks a business actor. */
 function writeBusinessMark(radius: number, headY: number, lineAttrs: string): string {
   const d = formatSvgNumbers`M${0.12 * radius},${headY + 0.99 * radius}L${0.92 * radius},${headY - 0.39 * radius}`
   return unfilledPathElement(d, ` class="kiva-business"${lineAttrs}`)

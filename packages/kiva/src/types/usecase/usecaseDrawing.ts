@@ -1,4 +1,4 @@
-// The boxes and lines that a use case diagram is drawn with.
+// Converts a use case diagram to the nodes and edges that are drawn.
 import { createStringPool } from '../../reading/stringPool.ts'
 import { removeOverriddenDeclarations } from '../../svg/style.ts'
 import { type JsonTableRow, jsonPointerEntries } from './jsonTable.ts'
@@ -41,7 +41,7 @@ export interface UsecaseDrawingEdge {
   animation?: 'fast' | 'slow'
   minlen: number
   explicitId: boolean
-  /** It joins a note to what this is about. */
+  /** Whether the edge connects a note with its element. */
   internal: boolean
   label?: string
   labelType?: 'text' | 'markdown'
@@ -206,7 +206,10 @@ function toDrawingEdge(
   }
 }
 
-/** Later classes win. Those who have the same ones share what these say. */
+/**
+ * Returns a function that resolves the styles of classes. Later classes override earlier ones. Nodes with the same
+ * classes share the result.
+ */
 function createClassStyleResolver({
   classDefs,
 }: UsecaseModel): (classes: readonly string[]) => readonly string[] {

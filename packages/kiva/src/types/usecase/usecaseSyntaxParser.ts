@@ -1,4 +1,5 @@
-// The pieces that statements of use case diagrams are made of. Each reads from the current token on.
+// Parses the parts of statements in a use case diagram, such as labels, nodes and metadata. Each method starts at the
+// current token.
 import { createIdFromLabelGenerator } from './createIdGenerator.ts'
 import { lexUsecase } from './lexUsecase.ts'
 import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './positions.ts'
@@ -57,7 +58,7 @@ export class UsecaseSyntaxParser {
     return [this.tokens.starts[index]!, this.tokens.ends[index]!]
   }
 
-  /** Without its quotes. */
+  /** Like `tokenSpan`, but without the quotes of a string. */
   protected spanWithoutQuotes(index = this.index): TextSpan {
     const [start, end] = this.tokenSpan(index)
     const type = this.tokens.types[index]
@@ -69,12 +70,11 @@ export class UsecaseSyntaxParser {
     return this.text.slice(start, end)
   }
 
-  /** The end of the token before the current one. */
   protected get endOfPreviousToken(): number {
     return this.tokens.ends[this.index - 1]!
   }
 
-  /** The index of the token that was taken. */
+  /** Moves to the next token, and returns the index of the current one. */
   protected consumeToken(): number {
     return this.index++
   }
@@ -133,7 +133,7 @@ export class UsecaseSyntaxParser {
     return { text: this.textOfSpan(span), type, span }
   }
 
-  /** Appends to both lists. */
+  /** Appends the names of the classes to `classes`, and their positions to `spans`. */
   protected parseClassList(classes: string[], spans: TextSpan[]): void {
     if (this.tokenType !== 'CLASS_SEPARATOR') return
     this.consumeToken()
@@ -150,7 +150,10 @@ export class UsecaseSyntaxParser {
     return tokens
   }
 
-  /** What gets a style. Relationships that the text gives no id are "edge-0", "edge-1" and so on. */
+  /**
+   * Takes the id of an element that gets a style or class. Relationships without an id in the text are called "edge-0",
+   * "edge-1" and so on.
+   */
   protected consumeStyledElementId(): number {
     return this.tokenType === 'CSS_IDENTIFIER' ? this.consumeToken() : this.consumeExpectedToken('IDENTIFIER')
   }
@@ -204,7 +207,7 @@ export class UsecaseSyntaxParser {
     while (this.consumeTokenIf('NEWLINE'));
   }
 
-  /** They are separated by a comma, by line breaks, or by both. */
+  /** Properties are separated by a comma, by line breaks, or by both. */
   private moreMetadataProperties(): boolean {
     let at = 0
     while (this.peekTokenType(at) === 'NEWLINE') at++
@@ -229,9 +232,9 @@ export class UsecaseSyntaxParser {
     }
   }
 
-  // ---- Nodes and what joins them
+  // ---- Nodes and relationships
 
-  /** With everything that may stand behind its name. */
+  /** Parses a node with everything that can follow its name: a label, metadata, a stereotype and classes. */
   protected parseUsecaseNode(isActor: boolean): NodeRef {
     const [start] = this.tokenSpan()
     const node = this.parseUsecaseNodeRef(!isActor)
@@ -259,7 +262,7 @@ export class UsecaseSyntaxParser {
     }
     this.consumeToken()
     const id = this.textOfSpan(span)
-    // TypeScript would take the type of the token before.
+    // Don't use `this.tokenType` here. TypeScript would assume that it still has the value that was checked above.
     const opening = this.peekTokenType(0)
     const isRect = canBeRect && opening === 'LBRACKET'
     if (!isRect && opening !== 'LPAREN')
@@ -318,7 +321,7 @@ export class UsecaseSyntaxParser {
     return { type, arrowType: 0, minlen: 1, label: { text: type, type: 'text', span } }
   }
 
-  /** Longer lines keep their ends farther apart. */
+  /** Returns the minimum number of ranks between both ends. More dashes in the arrow mean a longer line. */
   private minRankDistance(arrowTokenIndex: number): number {
     const dashes = this.textOfSpan(this.tokenSpan(arrowTokenIndex)).replaceAll(/[^-]/g, '').length
     return Math.max(dashes - 1, 1)

@@ -1,4 +1,4 @@
-// Writes the system boundaries of a use case diagram. Their titles keep clear of the lines that come in from above.
+// Draws the system boundaries of a use case diagram. Their titles avoid lines that enter from above.
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
@@ -16,7 +16,10 @@ const TITLE_MARGIN = 6
 export const customClassAttrSuffix = ({ node }: UsecaseBox) =>
   classListSuffix(node.cssClasses.slice('default '.length))
 
-/** `crossingsByRow` holds the x of all points of lines by their y. A title that a line crosses all the same has a halo, and lies before the lines. */
+/**
+ * `crossingsByRow` maps each y coordinate to the x coordinates of lines at this height. If the title can't avoid all
+ * lines, it gets a halo and is drawn in front of them.
+ */
 export function writeBoundary(
   nodes: readonly UsecaseBox[],
   index: number,
@@ -58,7 +61,10 @@ export function writeBoundary(
   }
 }
 
-/** As near to the middle as a gap between the lines allows, or in the widest gap. */
+/**
+ * Returns the position closest to the middle where the title fits between two lines. If it fits nowhere, returns the
+ * middle of the widest gap.
+ */
 export function placeBoundaryLabelX(
   { x, y, w, h }: { x: number; y: number; w: number; h: number },
   labelWidth: number,

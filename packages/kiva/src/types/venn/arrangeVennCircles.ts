@@ -1,22 +1,26 @@
-// Finds sets places at which exactly those overlap that the text joins.
+// Arranges the circles of a venn diagram: two circles overlap if the text contains a union of their sets, and stay
+// apart otherwise.
 
 import { type CircleCentre, findKnownArrangement } from './findKnownArrangement.ts'
 import { distanceToCentre } from './labelSpots.ts'
 import type { Circle, VennCircle } from './layoutVennCircles.ts'
 
-/** How far the centres of two circles may be from each other. */
+/** Limits for the distance between the centres of two circles. */
 export interface CircleDistanceLimits {
   a: VennCircle
   b: VennCircle
   least: number
   most: number
-  /** As the sizes have it. */
+  /** The distance that results from the sizes in the text. */
   preferred: number
-  /** Where nothing else helps, they may be so much nearer to each other, or further apart. */
+  /** If no arrangement satisfies all limits, they are extended by this distance on both sides. */
   slack: number
 }
 
-/** Circles that have a place in common, or that surround one that is in none of them. */
+/**
+ * Requires an area that all of these circles cover or, if `isShared` is false, a gap between them that none of them
+ * covers.
+ */
 export interface CommonAreaConstraint {
   circles: VennCircle[]
   isShared: boolean
@@ -24,19 +28,30 @@ export interface CommonAreaConstraint {
 
 const SCATTERED_STARTS = 7
 const MAX_ROUNDS = 150
-/** Circles that don't come to rest within so many rounds, but go on as before, never do. */
+/** If the movement hardly decreases within this many rounds, stop, because the circles would never come to rest. */
 const STALLED_ROUNDS = 30
-/** In these, circles only heed the sizes of their common parts. */
+/**
+ * Number of rounds at the start in which circles only move towards their preferred distances. Overlaps of three or more
+ * circles are ignored.
+ */
 const SIZED_ROUNDS = 30
 const GOLDEN_ANGLE = Math.PI * (3 - Math.sqrt(5))
-/** Of the largest radius: how deep a common place is, at least so that it is seen, and how wide one that is in no circle. */
+/**
+ * Minimum depth of a common area, and minimum radius of a gap between circles. Both are shares of the largest radius.
+ */
 const MIN_OVERLAP_DEPTH = 0.12
 const MIN_GAP_RADIUS = 0.03
 const TOLERANCE = 0.03
-/** What lies inside another circle may not stand out of it, nor may circles be joined that aren't in the text. */
+/**
+ * A wrong distance between two circles is as bad as this many wrong overlaps of several circles. For example, two
+ * circles could overlap although the text contains no union.
+ */
 const PAIR_FAULT_COST = 10
 
-/** Leaves circles alone that stand right already. */
+/**
+ * Moves the circles until they satisfy all constraints, or violate as few as possible. Doesn't move them if they
+ * already satisfy all.
+ */
 export function arrangeVennCircles(
   circles: VennCircle[],
   pairs: readonly CircleDistanceLimits[],
@@ -55,7 +70,7 @@ export function arrangeVennCircles(
   const scattered = Array.from({ length: SCATTERED_STARTS }, (_, turn) =>
     scatterCentres(circles.length, turn + 1, radius),
   )
-  // Where circles of one size don't help, others seldom do: one try is enough.
+  // If circles of equal size can only approximate the unions, other sizes rarely do better, so one attempt is enough.
   const starts = !knownCentres
     ? scattered
     : knownArrangement!.isClear
@@ -66,7 +81,7 @@ export function arrangeVennCircles(
     moveCirclesTo(circles, start)
     if (turn > 0 && turn === starts.length - 1) {
       if (knownCentres && areEqual) return
-      // At last, what is hard to see is better than what is wrong.
+      // In the last attempt, allow common areas that are hard to see. They are better than wrong ones.
       pairs = pairs.map(relaxConstraint)
     }
     moveUntilSatisfied(circles, pairs, overlaps, radius, start === knownCentres ? 0 : SIZED_ROUNDS)
@@ -79,7 +94,10 @@ export function arrangeVennCircles(
   moveCirclesTo(circles, best)
 }
 
-/** Whether the sizes of common parts have no say in how far circles of one size are apart. */
+/**
+ * Whether all overlapping pairs have the same preferred distance. In this case, the sizes in the text don't affect the
+ * arrangement of equal circles.
+ */
 function haveEqualDistances(pairs: readonly CircleDistanceLimits[]): boolean {
   const overlapping = pairs.filter(({ most }) => most < Infinity)
   return overlapping.every(({ preferred }) => preferred === overlapping[0]!.preferred)
@@ -120,7 +138,10 @@ function countFaults(
   return faults
 }
 
-/** Whether there is a place so deep in all circles: where two smaller ones cross, or the middle of one that others hold. */
+/**
+ * Whether any point is at least `depth` inside all circles. It's enough to check the centres, and the intersections of
+ * the circles after reducing their radii by `depth`.
+ */
 function haveCommonPoint(depth: number, circles: readonly Circle[]): boolean {
   const isInsideAll = (x: number, y: number) =>
     circles.every(circle => distanceToCentre(circle, x, y) <= (circle.r - depth) * (1 + 1e-9))
@@ -145,7 +166,10 @@ function requiredDepth(circles: readonly Circle[], maxDepth: number): number {
   return depth
 }
 
-/** A circle on its way, and what was asked of it in this round. */
+/**
+ * A circle while it is moved. `moveX` and `moveY` add up the moves that constraints have requested in this round, and
+ * `moveCount` counts them.
+ */
 interface MovingCircle {
   x: number
   y: number
@@ -156,8 +180,8 @@ interface MovingCircle {
 }
 
 /**
- * In each round every circle moves by the mean of what its pairs and meetings want. Nothing else takes as long, so
- * distances are worked out in place, and loops count.
+ * In each round, moves every circle by the average of the moves that its constraints request. Uses plain loops, because
+ * this is the slowest part of the layout.
  */
 function moveUntilSatisfied(
   circles: readonly VennCircle[],
@@ -236,13 +260,13 @@ function moveUntilSatisfied(
     }
     if (farthest >= radius / 300) continue
     if (!isSized) break
-    // Sizes have their way already.
+    // The circles have come to rest. Skip the remaining rounds that only consider sizes.
     round = sizedRounds - 1
   }
   moveCirclesTo(circles, moving)
 }
 
-/** Moves a place to where it is as deep in all its circles as it can be, and says how deep. */
+/** Moves a point to where it is as deep as possible inside all its circles, and returns that depth. */
 function moveToDeepestPoint(point: { x: number; y: number; own: readonly MovingCircle[] }): number {
   let { x, y } = point
   const { own: circles } = point

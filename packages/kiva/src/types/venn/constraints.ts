@@ -1,12 +1,18 @@
-// What a text says of its sets: which of them overlap, and which lie in others.
+// Derives constraints from the text of a venn diagram: which sets overlap, and which are inside others.
 import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
 import { setKey, type VennSetOrUnion } from './model.ts'
 
-/** Of the smaller radius: so much of it is seen in another circle, and as much outside. */
+/**
+ * If two circles overlap, at least this share of the smaller radius is inside the other circle, and as much is outside.
+ * Sizes in the text can require less.
+ */
 const MIN_VISIBLE_PART = 0.2
 
-/** `preferredDistanceOf` is the distance that the sizes ask for, if the text joins these two. */
+/**
+ * `preferredDistanceOf` returns the distance that matches the sizes in the text, or undefined if no union contains both
+ * sets.
+ */
 export function createDistanceConstraints(
   circles: readonly VennCircle[],
   preferredDistanceOf: (i: number, j: number) => number | undefined,
@@ -37,7 +43,10 @@ export function createDistanceConstraints(
 
 export const isOneCircleInsideOther = ({ a, b, most }: CircleDistanceLimits) => most <= Math.abs(a.r - b.r)
 
-/** What overlaps a set, or lies in it, does so with all that the set lies in. */
+/**
+ * If circle A is inside circle B, every circle that overlaps A also has to overlap B. The text doesn't have to contain
+ * a union for that.
+ */
 function overlapEnclosingCircles(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
@@ -61,8 +70,8 @@ function overlapEnclosingCircles(
 }
 
 /**
- * Where two of three common parts have no size of their own, the three sets only meet where the text says so. Sizes say
- * by themselves what is left for all three.
+ * Three sets only have a common area if the text contains their union. There is no constraint if the text specifies the
+ * sizes of all their pairs, because these determine the common area.
  */
 export function createOverlapConstraints(
   circles: readonly VennCircle[],
@@ -94,7 +103,8 @@ export function createOverlapConstraints(
       const isSized = allPairs(three).every(two => sizedUnions.has(setKey(two.map(({ id }) => id).sort())))
       const isInText = (all: readonly VennCircle[]) =>
         shared.some(own => all.filter(circle => own.has(circle)).length > 2)
-      // Of four that all cross each other, some three always meet.
+      // If four circles all cross each other, at least three of them always have a common area. Don't forbid all of
+      // these areas.
       const isDrawable = circlesCrossingAll(three).every(fourth => isInText([...three, fourth]))
       if (!isSized && isDrawable && !isInText(three)) overlaps.push({ circles: three, isShared: false })
     }

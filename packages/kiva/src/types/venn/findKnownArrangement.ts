@@ -1,11 +1,14 @@
-// Where up to five circles of one size stand best for what the text joins: no search finds such places as quickly.
+// Precomputed arrangements of up to five circles of equal size. Searching for equally good ones would take much longer.
 import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
 import { isOneCircleInsideOther } from './constraints.ts'
 import type { Circle, VennCircle } from './layoutVennCircles.ts'
 
 export type CircleCentre = Pick<Circle, 'x' | 'y'>
 
-/** After the unions the centres of A to E, in hundredths of a radius. */
+/**
+ * Each line contains the unions, followed by the centres of the circles A to E in hundredths of a radius. "AD BC: 0,391
+ * …" means that A overlaps D, B overlaps C, and the centre of A is at (0, 3.91).
+ */
 const CLEAR_ARRANGEMENTS = `
   AD BC: 0,391 0,176 123,215 124,429 123,0
   ABC ABD: 18,126 120,48 137,175 0,0 0,340
@@ -83,7 +86,10 @@ const CLEAR_ARRANGEMENTS = `
   ABC ABD ABE ACD ACE ADE BCD BCE BDE: 74,138 72,38 153,0 0,89 154,176
 `
 
-/** Circles of one size can't show these, or hardly: here as little as can be is wrong. */
+/**
+ * Arrangements for unions that circles of equal size can't show, or only with areas that are hardly visible. Each
+ * arrangement has as few faults as possible.
+ */
 const APPROXIMATE_ARRANGEMENTS = `
   AD BD CD ABC: 0,154 146,256 141,211 7,339 144,0
   BC BD ABE ACD: 140,153 0,80 2,266 136,207 101,0
@@ -148,12 +154,15 @@ const SET_BITS = [1, 2, 4, 8, 16]
 const TRIPLES = [7, 11, 13, 14, 19, 21, 22, 25, 26, 28]
 
 interface KnownArrangement {
-  /** In radii. */
+  /** In multiples of the radius. */
   centres: CircleCentre[]
   isClear: boolean
 }
 
-/** For up to five circles none of which lies in another, in whatever order the text names them. */
+/**
+ * Finds an arrangement with the same unions, whatever the order of the sets. Returns undefined if there are more than
+ * five circles, or if one of them is inside another.
+ */
 export function findKnownArrangement(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
@@ -182,7 +191,10 @@ export function findKnownArrangement(
   return undefined
 }
 
-/** Of two or three sets, with a bit for each. Where four meet, all threes of them do, and only then. */
+/**
+ * Returns a bit mask for each union of two or three sets, with one bit for each set. A union of four sets is replaced
+ * by its unions of three, because four circles have a common area exactly if all groups of three have one.
+ */
 function unionsAsBits(
   circles: readonly VennCircle[],
   pairs: readonly CircleDistanceLimits[],
@@ -196,16 +208,20 @@ function unionsAsBits(
   return [...joined.filter(bits => !isShared(bits)), ...TRIPLES.filter(isShared)]
 }
 
-/** For each centre the bit of the set that stands there, so that all these unions are written. */
+/**
+ * Assigns a set to each centre, so that `requestedUnions` contains all unions of the arrangement. Returns the bits of
+ * the sets in the order of the centres, or undefined if no assignment fits.
+ */
 function assignSetsToCentres(
   unions: readonly (readonly number[])[],
   requestedUnions: readonly number[],
   bits: readonly number[],
 ): readonly number[] | undefined {
-  // Asked thousands of times, so loops count.
+  // This function is called thousands of times. Plain loops are faster here.
   for (let index = 0; index < unions.length; index++) {
     const union = unions[index]!
-    // The others were looked at before, or wait for more sets.
+    // Only check unions that the latest assignment has completed. All others were checked before, or are still
+    // incomplete.
     if (union[union.length - 1] !== bits.length - 1) continue
     let own = 0
     for (let at = 0; at < union.length; at++) own |= bits[union[at]!]!

@@ -1,14 +1,18 @@
-// A set that others cover nearly whole has its name beside its rim: within, it would name the common part.
+// Finds a position for the name of a set that is mostly covered by others. The name is next to the circle, because
+// inside it would seem to belong to the common area.
 import { boxAroundCenter } from '../../layout/boxes.ts'
 import { distanceToCentre, type VennLabelPosition } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
 
 const ANGLES = 32
-/** Of a radius: less of a rim that stands out can't be seen. */
+/** How far a part of the circle has to extend beyond the others to be visible, as a share of the radius. */
 const MIN_VISIBLE_DEPTH = 0.04
 const LABEL_GAP = 0.06
 
-/** Where the rim stands out most. `w` and `h` are the size of the name. */
+/**
+ * Returns a position next to the part of the circle that extends furthest beyond the others. `w` and `h` are the size
+ * of the name.
+ */
 export function findSpotNextToCircle(
   { x, y, r }: VennCircle,
   others: readonly VennCircle[],

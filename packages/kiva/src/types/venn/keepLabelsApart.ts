@@ -1,14 +1,14 @@
-// Moves texts that would cover others to where their part of the picture is still free.
+// Moves labels that would cover others to a free position in their own area.
 import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { findSpotNextToCircle } from './findSpotNextToCircle.ts'
 import { findSmallestCircle, forEachGridPointInCircle, vennPointMargin } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
 import type { LabelledVennRegion } from './regions.ts'
 
-/** With more of them nobody finds a place, and each would be held against all others. */
+/** With more labels, there are hardly any free positions, and comparing all labels would take too long. */
 const MAX_LABELS = 100
 
-/** `sizeOf` says how much room the texts of a region take, in the units of the circles. */
+/** `sizeOf` returns the size of the labels in a region, in the units of the circles. */
 export function keepLabelsApart(
   regions: readonly LabelledVennRegion[],
   circles: readonly VennCircle[],
@@ -16,7 +16,8 @@ export function keepLabelsApart(
 ): void {
   const labelled = regions.filter(({ lines }) => lines.length > 0)
   if (labelled.length > MAX_LABELS) return
-  // Where there is little room, texts stay. Those that lie across other circles can be anywhere in their own.
+  // Labels with little space are placed first, because they can hardly be moved. Labels that already lie across other
+  // circles are placed last, because they can be anywhere in their own circle.
   labelled.sort(
     (a, b) =>
       Number(a.hasLabelsAcrossCircles) - Number(b.hasLabelsAcrossCircles) || a.spot.margin - b.spot.margin,

@@ -1,21 +1,24 @@
-// Where a label lies deepest within some circles and outside of others.
+// Finds the position for a label that is deepest inside some circles, and outside of others.
 import type { Circle } from './layoutVennCircles.ts'
 
 export interface VennLabelPosition {
   x: number
   y: number
-  /** From there to the nearest edge, negative when it lies beyond one. */
+  /** Distance to the nearest edge of a circle. Negative if the position is on the wrong side of an edge. */
   margin: number
 }
 
 const GRID_SIZE = 10
 const COARSE_GRID_SIZE = 4
 const MAX_ROUNDS = 40
-/** Of eight directions. */
+/** Unit vectors in eight directions. */
 const COSINES = Array.from({ length: 8 }, (_, k) => Math.cos((k * Math.PI) / 4))
 const SINES = Array.from({ length: 8 }, (_, k) => Math.sin((k * Math.PI) / 4))
 
-/** Less than `cutoff` may be more than it is: nobody asks further. */
+/**
+ * Returns the distance from a position to the nearest edge of a circle. Stops as soon as the distance is below
+ * `cutoff`, so the result can then be too large.
+ */
 export function vennPointMargin(
   inside: readonly Circle[],
   outside: readonly Circle[],
@@ -36,8 +39,8 @@ export function vennPointMargin(
 }
 
 /**
- * Says quickly, and only where it is certain, that no place has this margin, a fifth of the radius or more. From any
- * such place it is less than a cell of the grid to a point that has nearly as much.
+ * Quickly checks whether an area is too small for a label. Returns true only if that's certain. `requiredMargin` must
+ * be at least a fifth of the radius, because the grid is coarse.
  */
 export function isTooCrowdedForLabel(
   inside: readonly Circle[],
@@ -49,7 +52,7 @@ export function isTooCrowdedForLabel(
   let covering = outside[0]
   return !hasMatchingGridPoint(x, y, r, COARSE_GRID_SIZE, (px, py) => {
     const covers = (circle: Circle) => distanceToCentre(circle, px, py) - circle.r < minGridMargin
-    // What covers one point mostly covers the next one too.
+    // A circle that covers one grid point usually also covers the next one.
     if (covering && covers(covering)) return false
     if (vennPointMargin(inside, [], px, py, minGridMargin) < minGridMargin) return false
     covering = outside.find(covers)
@@ -57,7 +60,7 @@ export function isTooCrowdedForLabel(
   })
 }
 
-/** Whether one of the points all over a circle passes. */
+/** Whether at least one grid point inside the circle passes the test. */
 function hasMatchingGridPoint(
   x: number,
   y: number,
@@ -79,7 +82,10 @@ export function forEachGridPointInCircle({ x, y, r }: Circle, visit: (x: number,
   })
 }
 
-/** Of equally deep places the one nearest to the middle of the circles. */
+/**
+ * Returns the position with the largest margin. If there are several, returns the one closest to the middle of the
+ * circles.
+ */
 export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circle[]): VennLabelPosition {
   const [first] = inside
   if (first && inside.length === 1 && outside.length === 0) return { x: first.x, y: first.y, margin: first.r }
@@ -89,7 +95,7 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
   const tolerance = smallest.r * 1e-9
   const best: VennLabelPosition = { x: cx, y: cy, margin: vennPointMargin(inside, outside, cx, cy) }
   let bestDistance = 0
-  /** At the last place that was looked at, or more. */
+  /** Margin of the last position that was checked, or an upper limit for it. */
   let margin = 0
   const acceptIfBetter = (x: number, y: number) => {
     margin = vennPointMargin(inside, outside, x, y, best.margin - tolerance)
@@ -107,7 +113,8 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
     for (let gx = -GRID_SIZE; gx <= GRID_SIZE; gx++) {
       if (gx * gx + gy * gy > GRID_SIZE * GRID_SIZE) continue
       acceptIfBetter(smallest.x + gx * step, smallest.y + gy * step)
-      // No place gets deeper by more than it is away from here.
+      // Skip points that are too close to this one to be better than the best one. The margin grows at most as fast as
+      // the distance.
       const skippableSteps = (best.margin - 2 * tolerance - margin) / step
       if (skippableSteps >= 1) gx += Math.floor(skippableSteps)
     }
@@ -120,7 +127,7 @@ export function vennLabelSpot(inside: readonly Circle[], outside: readonly Circl
   return best
 }
 
-/** To the centre. `Math.hypot` takes several times as long. */
+/** Distance to the centre. `Math.hypot` would take several times as long. */
 export function distanceToCentre(circle: Circle, x: number, y: number): number {
   const dx = x - circle.x
   const dy = y - circle.y

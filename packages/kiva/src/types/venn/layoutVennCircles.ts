@@ -1,4 +1,4 @@
-// Circles whose areas follow the sizes of sets, placed so that their common parts do, too.
+// Computes circles whose areas match the sizes of the sets, and positions them so that their common areas match, too.
 import { arrangeVennCircles, type CircleDistanceLimits } from './arrangeVennCircles.ts'
 import { createDistanceConstraints, createOverlapConstraints, isOneCircleInsideOther } from './constraints.ts'
 import { vennLabelSpot } from './labelSpots.ts'
@@ -16,19 +16,24 @@ export interface VennCircle extends Circle {
 
 const DEFAULT_SIZE = 10
 const MIN_RADIUS = 0.3
-/** Between circles that have nothing in common. */
+/** Distance between circles without a common area, as a share of the largest radius. */
 const GAP = 0.15
-/** How deep a label should lie in the common part of three sets. */
+/**
+ * Minimum free space around the centre of a label in the common area of three sets, as a share of the largest radius.
+ */
 const TRIPLE_MARGIN = 0.12
 const MAX_PLACEMENTS = 40
 const SHRINK_FACTOR = 0.94
 const MAX_ROUNDS = 300
 const MAX_PAIR_STEPS = 3_000_000
 const MAX_CIRCLES_IN_RING = 64
-/** More circles stay where their distances put them. */
+/**
+ * Maximum number of circles for `arrangeVennCircles`. With more circles, only the preferred distances between pairs
+ * determine the positions.
+ */
 const MAX_ARRANGED_CIRCLES = 8
 
-/** The text gives no sizes to those in `unsized`. */
+/** `unsized` contains the subsets for which the text specifies no size. */
 export function layoutVennCircles(
   subsets: readonly VennSetOrUnion[],
   unsized: ReadonlySet<VennSetOrUnion> = new Set(),
@@ -47,7 +52,7 @@ export function layoutVennCircles(
   const gap = GAP * radius
   const rounds = Math.min(MAX_ROUNDS, Math.floor(MAX_PAIR_STEPS / circles.length ** 2))
   if (circles.length < 2) return circles
-  // With so many circles that none would be moved, nobody asks how far apart they should be.
+  // With very many circles, `rounds` is 0 and no circle is moved. The distances aren't needed then.
   const preferredDistances =
     rounds > 0
       ? computePreferredDistances(subsets, circles, [...sizes.values()], unsized)
@@ -68,7 +73,7 @@ export function layoutVennCircles(
   }
   if (circles.length <= MAX_ARRANGED_CIRCLES) {
     const pairs = createDistanceConstraints(circles, preferredDistanceOf, gap)
-    // Two always stand as their sizes have it.
+    // Two circles already have the distance that matches their sizes.
     if (circles.length > 2)
       arrangeVennCircles(circles, pairs, createOverlapConstraints(circles, pairs, subsets, unsized), radius)
     rotateInnerCirclesDown(circles, pairs.filter(isOneCircleInsideOther))
@@ -76,7 +81,10 @@ export function layoutVennCircles(
   return circles
 }
 
-/** Turns all, until what lies in other sets lies at their bottom: names are wide, and find room above it. */
+/**
+ * Rotates the complete diagram so that inner circles are at the bottom of the outer ones. This leaves space for the
+ * names of the outer circles above them.
+ */
 function rotateInnerCirclesDown(
   circles: readonly VennCircle[],
   nestedPairs: readonly CircleDistanceLimits[],
@@ -94,16 +102,18 @@ function rotateInnerCirclesDown(
     Object.assign(circle, { x: circle.x * cos - circle.y * sin, y: circle.x * sin + circle.y * cos })
 }
 
-/** The distance of a pair that the text says nothing about. */
+/** Distance of pairs that aren't part of any union in the text. */
 const UNSPECIFIED = -1
 
-/** In the order of two loops, the second of which begins behind the first. */
+/** Returns the index of a pair in a list of all pairs: (0, 1), (0, 2), …, (1, 2), … */
 function pairIndex(count: number, i: number, j: number): number {
   const low = Math.min(i, j)
   return (low * (2 * count - low - 1)) / 2 + (i + j - low) - low - 1
 }
 
-/** Of pairs whose common part the text names, and of those that a larger union implies. */
+/**
+ * Computes the distance between every two sets that are in the same union. For all other pairs, it is `UNSPECIFIED`.
+ */
 function computePreferredDistances(
   subsets: readonly VennSetOrUnion[],
   circles: readonly VennCircle[],
@@ -113,11 +123,14 @@ function computePreferredDistances(
   const count = circles.length
   const distances = new Float64Array((count * (count - 1)) / 2).fill(UNSPECIFIED)
   const indexById = new Map(circles.map(({ id }, index) => [id, index]))
-  /** A small circle is drawn larger than its size, and so is what it has in common with others. */
+  /**
+   * Very small sets are drawn as larger circles than their sizes require. Their common areas are enlarged accordingly.
+   */
   const distanceFor = (i: number, j: number, size: number) => {
     const [small, least] = sizes[i]! < sizes[j]! ? [circles[i]!, sizes[i]!] : [circles[j]!, sizes[j]!]
     const own = Math.PI * small.r ** 2
-    // Nothing but rounding may keep a set out of what it lies in.
+    // If one set contains the other, use the exact area of the smaller circle. Because of rounding errors, it would
+    // stick out of the larger one otherwise.
     const area = size >= least && least > 0 ? own : size * (own / least)
     return circleDistanceForOverlap(circles[i]!.r, circles[j]!.r, least > 0 ? area : size)
   }
@@ -127,7 +140,7 @@ function computePreferredDistances(
     const size = unsized.has(subset) ? Math.min(sizes[i]!, sizes[j]!) / 4 : subset.size
     distances[pairIndex(count, i, j)] = distanceFor(i, j, size)
   }
-  // Most sets are of the same few sizes, and so are all pairs of them.
+  // Most diagrams have only a few different sizes. Distances are therefore cached for each pair of sizes.
   const sizeNumbers = new Map<number, number>()
   for (const size of sizes) if (!sizeNumbers.has(size)) sizeNumbers.set(size, sizeNumbers.size)
   const sizeNumberOf = sizes.map(size => sizeNumbers.get(size)!)
@@ -156,7 +169,7 @@ function computePreferredDistances(
   return distances
 }
 
-/** Between the centres of two circles that have this area in common. */
+/** Returns the distance between the centres of two circles whose common area has the given size. */
 export function circleDistanceForOverlap(r1: number, r2: number, overlapSize: number): number {
   let low = Math.abs(r1 - r2)
   let high = r1 + r2
@@ -181,7 +194,10 @@ function overlapArea(r1: number, r2: number, d: number): number {
   )
 }
 
-/** All closer together until a label has room in their middle. A negative `margin` asks for none. */
+/**
+ * Places three circles at the given distances from each other. If their common area has too little space for a label,
+ * all distances are reduced. A negative `margin` disables this.
+ */
 function placeThreeCircles(circles: VennCircle[], distances: [number, number, number], margin: number): void {
   let [d01, d02, d12] = distances
   const [, second, third] = circles as [VennCircle, VennCircle, VennCircle]
@@ -197,7 +213,10 @@ function placeThreeCircles(circles: VennCircle[], distances: [number, number, nu
   }
 }
 
-/** Four stand so that those with a union of their own are beside each other: opposite ones have no place to themselves. */
+/**
+ * Orders four circles so that those with a union are next to each other in the ring. Opposite circles have no area that
+ * only these two share.
+ */
 function orderForRing(circles: VennCircle[], subsets: readonly VennSetOrUnion[]): VennCircle[] {
   if (circles.length !== 4) return circles
   const [a, b, c, d] = circles as [VennCircle, VennCircle, VennCircle, VennCircle]
@@ -228,8 +247,8 @@ function placeInRingOrGrid(circles: VennCircle[], radius: number, gap: number): 
 }
 
 /**
- * In each round every circle moves by the mean of what its pairs want. Pairs without a distance only push apart. Many
- * thousands of pairs are looked at, so their circles lie in flat lists.
+ * In each round, moves every circle by the average of the moves that its pairs require. Pairs without a specified
+ * distance only push each other apart. There can be many thousands of pairs, so coordinates are in typed arrays.
  */
 function moveToPreferredDistances(
   circles: VennCircle[],

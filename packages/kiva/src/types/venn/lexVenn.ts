@@ -1,4 +1,5 @@
-// Cuts a venn diagram's text into tokens. Whether an indented "text" belongs to the set above it is seen here.
+// Splits the text of a venn diagram into tokens. Also decides whether an indented "text" statement belongs to the set
+// above it.
 import { isBlankChar, isLineBreakChar } from '../../reading/characters.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
@@ -18,9 +19,9 @@ const TOKEN_BY_KEYWORD = new Map<string, VennToken>([
 ])
 const TEXT_KEYWORD = /text(?![\w-])/iy
 const LINE_BREAKS = /[\r\n]+/y
-/** A line that names no title is none. */
+/** A title line without a title is ignored. */
 const EMPTY_TITLE = /title[^\S\r\n]*(?:[\r\n]+|$)/iy
-/** In the order in which they are tried. */
+/** The first matching pattern is used. */
 const TOKEN_PATTERNS: readonly (readonly [RegExp, VennToken])[] = [
   [/title[^\S\r\n][^#;\r\n]+/iy, 'TITLE'],
   [/rgb\(\s*[\d.]+\s*,\s*[\d.]+\s*,\s*[\d.]+\s*\)/iy, 'RGBCOLOR'],
@@ -38,7 +39,7 @@ export function tokenizeVennDiagram(text: string): TokenList<VennToken> {
   const tokens: TokenList<VennToken> = { kinds: [], texts: [], starts: [] }
   let at = 0
   let isLineStart = false
-  /** A set or a union stands above, and nothing but notes since. */
+  /** Whether an indented note at this position belongs to a set or union above it. */
   let isInSet = false
   const add = (kind: VennToken, end: number, value = text.slice(at, end)) => {
     tokens.kinds.push(kind)

@@ -1,9 +1,9 @@
-// Sets, what they have in common, and notes in them.
+// The model of a venn diagram: sets, their unions, and the notes in them.
 import { KivaError } from '../../contract/error.ts'
 
-/** A set, or the common part of several. */
+/** A set, or the common area of several sets. */
 export interface VennSetOrUnion {
-  /** Sorted. */
+  /** Ids of the sets, sorted. */
   sets: string[]
   size: number
   label?: string
@@ -24,12 +24,12 @@ export class VennModel {
   readonly type = 'venn'
   title?: string
   subsets: VennSetOrUnion[] = []
-  /** Those whose sizes the text leaves open. */
+  /** Subsets for which the text specifies no size. */
   unsized = new Set<VennSetOrUnion>()
   textNodes: VennText[] = []
   styles: VennStyle[] = []
   known = new Set<string>()
-  /** Those of the last set or union, to which indented notes belong. */
+  /** The ids in the last "set" or "union" statement. Indented notes below that statement belong to them. */
   current?: string[]
 
   constructor(title?: string) {
@@ -40,7 +40,9 @@ export class VennModel {
     this.title = title
   }
 
-  /** Without a size, the common part of two sets is a quarter of one, that of three a ninth. */
+  /**
+   * Without `size`, a single set gets the size 10, a union of two sets a quarter of that, and a union of three a ninth.
+   */
   addSubsetData(ids: readonly string[], label: string | undefined, size?: number): void {
     const sets = sortedSetNames(ids)
     this.current = sets
@@ -81,7 +83,7 @@ function sortedSetNames(ids: readonly string[]): string[] {
   return ids.map(stripQuotes).sort()
 }
 
-/** Names the common part of these sets, whatever is in their names. */
+/** Returns a key for the common area of these sets. It is unique for any characters in their names. */
 export function setKey(setNames: readonly string[]): string {
   return setNames.length === 1 ? setNames[0]! : JSON.stringify(setNames)
 }

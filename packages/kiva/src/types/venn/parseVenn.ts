@@ -1,4 +1,4 @@
-// Reads a venn diagram's statements into its model.
+// Parses the statements of a venn diagram.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { tokenizeVennDiagram, type VennToken } from './lexVenn.ts'
 import { VennModel, vennSemanticError } from './model.ts'
@@ -60,7 +60,7 @@ function readSubset(tokens: Cursor, ids: readonly string[], model: VennModel, is
   model.addSubsetData(ids, label, size)
 }
 
-/** A note that is only a number has no label beside it. */
+/** A note that starts with a number consists only of this number, and can't have a label. */
 function readNote(tokens: Cursor, sets: readonly string[], model: VennModel): void {
   if (tokens.kind === 'NUMERIC') {
     model.addTextData(sets, tokens.take(), undefined)

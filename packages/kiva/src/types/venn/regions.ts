@@ -1,4 +1,4 @@
-// The sets and common parts that a text names, with what stands in them and where.
+// Collects the labels and notes of each set and union, and finds a position for them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/style.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -14,7 +14,7 @@ import type { VennCircle } from './layoutVennCircles.ts'
 import { setKey, type VennModel } from './model.ts'
 
 interface LabelLine {
-  /** Of a note. The label of the set itself has none. */
+  /** Id of a note. Undefined for the label of the set itself. */
   id?: string
   text: string
   size: number
@@ -25,17 +25,17 @@ interface LabelLine {
 export interface LabelledVennRegion {
   sets: string[]
   inside: VennCircle[]
-  /** What its texts keep out of: not those in which it lies. */
+  /** Circles that the labels have to avoid. Circles that contain the complete region aren't included. */
   outside: VennCircle[]
   lines: LabelLine[]
   style: SplitStyle
   spot: VennLabelPosition
-  /** Other circles leave it too little room, so its texts lie across them. */
+  /** Whether the labels lie across other circles, because there is too little free space for them. */
   hasLabelsAcrossCircles: boolean
 }
 
 const MIN_LABEL_MARGIN = 0.2
-/** Of a radius: what lies inside may touch the rim, and a little more. */
+/** How far a circle may extend beyond another one and still count as being inside it, as a share of the radius. */
 const CONTAINMENT_TOLERANCE = 0.02
 
 export function createVennRegions(
@@ -74,7 +74,10 @@ export function createVennRegions(
   return [...regions.values()]
 }
 
-/** Finds the circles that a circle overlaps, itself among them, without looking at all of thousands. */
+/**
+ * Returns a function that finds all circles that overlap a given circle, including that circle. Circles are sorted by
+ * x, because comparing all of them would be slow with thousands of sets.
+ */
 function createNeighbourFinder(circles: readonly VennCircle[]): (circle: VennCircle) => VennCircle[] {
   const sorted = circles.slice().sort((a, b) => a.x - b.x)
   const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
@@ -110,7 +113,10 @@ function findSpot(
   return { outside: [], spot: vennLabelSpot(inside, []), hasLabelsAcrossCircles: true }
 }
 
-/** Styles by what they are for. Several for one add up. */
+/**
+ * Returns a function that finds the style of a set, union or note. If the text contains several style statements for
+ * the same target, they are merged.
+ */
 export function createVennStyleResolver({ styles }: VennModel): (key: string) => SplitStyle {
   const merged = new Map<string, Map<string, string>>()
   for (const { targets, styles: own } of styles) {
@@ -119,7 +125,7 @@ export function createVennStyleResolver({ styles }: VennModel): (key: string) =>
     for (const [property, value] of own) all.set(property, value)
     merged.set(key, all)
   }
-  // A number and its unit are two words to the grammar, and no length to a browser.
+  // The parser separates a number from its unit, as in "2 px". Browsers wouldn't accept that as a length.
   const withUnits = (value: string) => value.replace(/^([\d.]+) (?=(?:px|em|rem|pt)$)/, '$1')
   return key =>
     splitStyle([...(merged.get(key) ?? [])].map(([property, value]) => `${property}:${withUnits(value)}`))

@@ -1,4 +1,4 @@
-// Circles that overlap as much as their sets do, with their names where there is most room.
+// Draws a venn diagram. Labels are placed where their areas have the most space.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
@@ -92,7 +92,7 @@ const textSizeOf = ({ lines }: LabelledVennRegion) => ({
   h: lines.reduce((sum, { block }) => sum + block.height, 0),
 })
 
-/** Circles grow until their labels fit, within reason. */
+/** Returns the scale of the drawing. The circles are enlarged until all labels fit, but at most by `MAX_GROWTH`. */
 function scaleFor(circles: readonly VennCircle[], regions: readonly LabelledVennRegion[]): number {
   const largest = circles.reduce((max, { r }) => Math.max(max, r), 0)
   const scale = largest > 0 ? RADIUS / largest : 1
@@ -124,7 +124,10 @@ function boundsOf(circles: readonly VennCircle[], regions: readonly LabelledVenn
   return bounds
 }
 
-/** What lies under the texts of a region, if the user chose it. `opaqueAreas` are those that nothing shines through, the uppermost last. */
+/**
+ * Returns the style of the opaque area behind the labels of a region, or an empty string if there is none. `opaqueAreas`
+ * contains all opaque areas, from back to front.
+ */
 function backgroundStyle(
   { sets, hasLabelsAcrossCircles }: LabelledVennRegion,
   opaqueAreas: readonly Pick<LabelledVennRegion, 'sets' | 'style'>[],

@@ -9,8 +9,8 @@ import { vennOverlapPath } from './vennOverlapPath.ts'
 
 const modelOf = (lines: string) => parse(`venn-beta\n${lines}`) as unknown as VennModel
 
-describe('a venn diagram says', () => {
-  it('its sets and what they have in common', () => {
+describe('the model of a venn diagram', () => {
+  it('contains sets and their unions', () => {
     const { subsets, title } = modelOf(
       'title\ntitle "Us"\nSET A["The & A"] : 20\nset "B b" [ plain ]\nunion "B b", A\nset set-1: -.5',
     )
@@ -23,7 +23,7 @@ describe('a venn diagram says', () => {
     ])
   })
 
-  it('notes, which belong to the set above them while they are indented', () => {
+  it('contains notes, which belong to the set above them if they are indented', () => {
     const { textNodes } = modelOf(
       'set A\n  text one["First"]\n\n  %% no\n  text 2\nset B text A, B both["Both"]\nunion A,B\n\ttext "last one"',
     )
@@ -35,7 +35,7 @@ describe('a venn diagram says', () => {
     ])
   })
 
-  it('styles', () => {
+  it('contains styles', () => {
     const { styles } = modelOf(
       'set A\nstyle A fill:#ff0000, stroke-width:2px, color: "red", stroke: rgb( 1, 2,3 )',
     )
@@ -61,18 +61,18 @@ it.each([
   ['title a;b', 'Unrecognized text.'],
   ['set 集合', 'Unrecognized text.'],
   ['set A["a]', 'Unrecognized text.'],
-])('%j is refused', (lines, message) => {
+])('rejects %j', (lines, message) => {
   expect(errorOf(`venn-beta\n${lines}`)?.message).toContain(message)
 })
 
-describe('its circles', () => {
+describe('the circles of a venn diagram', () => {
   const layoutCircles = (lines: string) => {
     const { subsets, unsized } = modelOf(lines)
     return layoutVennCircles(subsets, unsized)
   }
   const distance = (a: Circle, b: Circle) => Math.hypot(a.x - b.x, a.y - b.y)
 
-  it('have areas and common areas as large as they should be', () => {
+  it('have areas and common areas that match the sizes in the text', () => {
     const [a, b] = layoutCircles('set A: 20\nset B: 5\nunion A,B: 2') as Circle[] as [Circle, Circle]
     expect([Math.PI * a.r ** 2, Math.PI * b.r ** 2].map(area => area.toFixed(6))).toEqual([
       '20.000000',
@@ -93,11 +93,11 @@ describe('its circles', () => {
     [-1, 3],
     [Math.PI, 1],
     [99, 1],
-  ])('with %d in common are as far apart as they can', (area, expected) => {
+  ])('have the correct distance for a common area of %d', (area, expected) => {
     expect(circleDistanceForOverlap(2, 1, area)).toBe(expected)
   })
 
-  it('keep apart without anything in common', () => {
+  it("don't overlap without a union", () => {
     const lines = Array.from({ length: 9 }, (_, at) => `set s${at}: ${at}`)
     const placed = layoutCircles(`${lines.join('\n')}\nunion s7,s8`)
     for (const [i, a] of placed.entries())
@@ -105,7 +105,7 @@ describe('its circles', () => {
         expect(distance(a, b) < a.r + b.r).toBe(a === placed[7] && b === placed[8])
   })
 
-  it('overlap where the text says so, and nowhere else', () => {
+  it('overlap if the text contains a union, and only then', () => {
     for (const seed of seeds(60)) {
       const random = randomFrom(seed)
       const ids = ['A', 'B', 'C', 'D', 'E'].slice(0, 3 + (seed % 3))
@@ -122,7 +122,8 @@ describe('its circles', () => {
           .filter(b => distance(a, b) < a.r + b.r !== isWritten(a.id, b.id))
           .map(b => a.id + b.id),
       )
-      // Where four circles all overlap, there is room for that only if more than one three of them meets.
+      // Four circles that all overlap have little space for common areas of three, unless the text contains at least
+      // two of these.
       const hasLittleSpace = ids.some(left => {
         const four = ids.length < 5 ? ids : ids.filter(id => id !== left)
         const overlap =
@@ -133,7 +134,7 @@ describe('its circles', () => {
         const own = placed.filter(({ id }) => union.includes(id))
         return vennLabelSpot(own, []).margin < (hasLittleSpace ? 0.03 : 0.049) * own[0]!.r
       })
-      // Three sets can't be apart and each meet two others that are apart, too.
+      // Circles can't show two separate sets that both overlap the same three separate sets.
       const areDrawable = !ids.some((a, i) =>
         ids.slice(i + 1).some(b => {
           const both = ids.filter(id => id !== a && id !== b && isWritten(a, id) && isWritten(b, id))
@@ -145,7 +146,7 @@ describe('its circles', () => {
     }
   })
 
-  it("leave out a middle that the text doesn't have", () => {
+  it('leave a gap in the middle if the text contains no union of all three sets', () => {
     const pairs = 'set Fast\nset Cheap\nset Good\nunion Fast,Cheap\nunion Cheap,Good\nunion Fast,Good'
     expect(vennLabelSpot(layoutCircles(pairs), []).margin).toBeLessThan(0)
     expect(vennLabelSpot(layoutCircles(`${pairs}\nunion Fast,Cheap,Good`), []).margin).toBeGreaterThan(0)
@@ -158,7 +159,7 @@ describe('its circles', () => {
     'ABD AE BC BDE',
     'ABD ABE AC',
     'AB AC AD BE CDE',
-    // No search finds these from everywhere.
+    // The search only finds these arrangements from some starting positions.
     'AC AD BCD BD CE DE',
     'ABC AC AD BCD CDE',
     'AB ABC ACE AD ADE BC BCD CD CDE',
@@ -168,7 +169,7 @@ describe('its circles', () => {
     'ADE AE BD BE CD CE DE',
     'AB AD AE BC BCD BD CDE CE',
     'CD BC BCD ACD AB',
-  ])('have places in common only where %s says so, also where that leaves little room', unions => {
+  ])('have common areas only for the unions in %s, even if there is little space', unions => {
     const ids = ['A', 'B', 'C', 'D', 'E']
     const written = unions.split(' ')
     const lines = [...ids.map(id => `set ${id}`), ...written.map(union => `union ${[...union]}`)]
@@ -185,7 +186,7 @@ describe('its circles', () => {
     }
   })
 
-  it.each(['AB AC BC', 'AB BC CD AD'])('share as much with each of their neighbours in %s', unions => {
+  it.each(['AB AC BC', 'AB BC CD AD'])('overlap by the same distance for all unions in %s', unions => {
     const ids = [...new Set(unions.replaceAll(' ', ''))]
     const placed = layoutCircles(
       [...ids.map(id => `set ${id}`), ...unions.split(' ').map(union => `union ${[...union]}`)].join('\n'),
@@ -197,7 +198,7 @@ describe('its circles', () => {
     for (const share of shares) expect(share / shares[0]!).toBeCloseTo(1, 1)
   })
 
-  it('show what two of four have in common beside the middle', () => {
+  it('show the unions of two sets next to the union of all four', () => {
     const placed = layoutCircles(
       'set Love\nset Good\nset World\nset Paid\nunion Love,Good\nunion Love,World\nunion World,Paid\nunion Good,Paid\nunion Love,Good,World,Paid',
     )
@@ -213,15 +214,15 @@ describe('its circles', () => {
     }
   })
 
-  it('of different sizes have only those places in common that are written', () => {
+  it('with different sizes have only the common areas that the text contains', () => {
     const [a, b, c] = layoutCircles(
       'set A:100\nset B:100\nset C:10\nset D:20\nunion A,C,D\nunion A,B\nunion B,C\nunion A,D',
     ) as Circle[] as [Circle, Circle, Circle]
     expect(vennLabelSpot([a, b, c], []).margin).toBeLessThan(0.01 * c.r)
   })
 
-  it('are as near to the text as they can be where circles cannot show it', () => {
-    // D overlaps each of three that meet, but no two of them at once.
+  it("have as few faults as possible if they can't show all unions", () => {
+    // D overlaps each of the three sets A, B and C, which have a common area, but never two of them at once.
     const placed = layoutCircles('set A\nset B\nset C\nset D\nunion A,B,C\nunion A,D\nunion B,D\nunion C,D')
     const depths = [
       [0, 1, 2],
@@ -239,7 +240,7 @@ describe('its circles', () => {
     expect(depths.slice(1).filter(depth => depth > 0)).toHaveLength(1)
   })
 
-  it('lie in others, however small they are', () => {
+  it('are inside others if the text says so, no matter how small they are', () => {
     const all = layoutCircles(
       'set A:5000\nset B:300\nset C:200\nset D:1\nunion A,B:300\nunion B,C:200\nunion C,D:1',
     )
@@ -248,14 +249,14 @@ describe('its circles', () => {
         expect(distance(outer, inner) + inner.r).toBeLessThanOrEqual(outer.r * 1.05)
   })
 
-  it('leave room for a label in the middle of three', () => {
+  it('leave space for a label in the common area of three sets', () => {
     const placed = layoutCircles(
       'set A\nset B\nset C\nunion A,B: .3\nunion B,C: .3\nunion A,C: .3\nunion A,B,C',
     )
     expect(vennLabelSpot(placed, []).margin).toBeGreaterThan(0.12 * placed[0]!.r)
   })
 
-  it('are too crowded only where no label finds a place', () => {
+  it('are considered too crowded only if there is no space for a label', () => {
     for (const seed of seeds(300)) {
       const random = randomFrom(seed)
       const circle = () => ({ x: random() * 3, y: random() * 3, r: 0.3 + random() })
@@ -266,7 +267,7 @@ describe('its circles', () => {
     }
   })
 
-  it('have outlines of what is common to them', () => {
+  it('have a path around their common area', () => {
     const at = (x: number, y: number, r = 1) => ({ x, y, r })
     expect(vennOverlapPath([at(0, 0), at(1, 0)])).toBe('M0.5,-0.87A1,1 0 0 1 0.5,0.87A1,1 0 0 1 0.5,-0.87Z')
     expect(vennOverlapPath([at(0, 0, 3), at(1, 0)])).toBe('M0,0A1,1 0 1 1 2,0A1,1 0 1 1 0,0Z')
@@ -275,17 +276,17 @@ describe('its circles', () => {
   })
 })
 
-describe('its drawing', () => {
+describe('the drawing of a venn diagram', () => {
   const svgOf = (lines: string) => renderDiagram(`venn-beta\n${lines}`).svg
 
-  it('has a circle for each set, and labels in the middle of their parts', () => {
+  it('has a circle for each set, and labels in the middle of their areas', () => {
     expect(renderDiagram('venn-beta')).toMatchObject({ width: 16, height: 16 })
     const svg = svgOf('set "R&D"')
     expect(svg).toMatch(/data-id="R&amp;D" cx="108" cy="108" r="100" fill="var\(--kiva-series-1,/)
     expect(svg).toContain('<text class="kiva-label" x="108" y="113.6" text-anchor="middle">R&amp;D</text>')
   })
 
-  it('paints common parts that have a style, and what stands there can be read', () => {
+  it('fills common areas that have a style, and keeps their labels readable', () => {
     const lines = 'set A\nset B\nunion A,B["Both"]'
     expect(svgOf(lines)).not.toContain('kiva-venn-overlap')
     const svg = svgOf(`${lines}\nstyle B,A fill:#102040,stroke-width:2px\nstyle A,B stroke:red`)
@@ -296,20 +297,20 @@ describe('its drawing', () => {
     expect(onSet).toMatch(/fill="var\(--kiva-fg-on-dark,#fff\)"[^>]*>Both</)
   })
 
-  it('names a set beside its rim that others cover nearly whole', () => {
+  it('shows the name of a set next to its circle if others cover most of it', () => {
     const svg = svgOf('set Paid:50\nset Used:60\nunion Paid,Used["Both"]:46')
     const [, cx, r] = /data-id="Paid" cx="([\d.]+)" cy="[\d.]+" r="([\d.]+)"/.exec(svg)!
     const [, x] = /x="([\d.]+)"[^>]*>Paid</.exec(svg)!
     expect(+x!).toBeLessThan(+cx! - +r!)
   })
 
-  it('is there for hundreds of sets in one union', () => {
+  it('supports hundreds of sets in one union', () => {
     const sets = Array.from({ length: 300 }, (_, at) => `s${at}`)
     const svg = svgOf(`${sets.map(set => `set ${set}\n`).join('')}union ${sets.join()}["All"]`)
     expect([svg.match(/<circle /g)?.length, svgFaults(svg)]).toEqual([300, []])
   })
 
-  it('is there or refused, whatever is written', () => {
+  it('is valid for any text that the parser accepts', () => {
     const pieces = ['set A\n', 'set B: 3\n', 'set C["c"]:0\n', 'union A,B\n', 'union A,B,C:9\n', 'set D: 1\n']
     const more = [
       '  text t["n"]\n',

@@ -1,9 +1,9 @@
-// The outline of what circles have in common.
+// Computes the outline of the area that several circles have in common.
 import { formatNumber } from '../../text/formatNumber.ts'
 import { distanceToCentre, findSmallestCircle } from './labelSpots.ts'
 import type { Circle } from './layoutVennCircles.ts'
 
-/** Where two circles cross, within all others. */
+/** An intersection of two circles that is inside all other circles. */
 interface Corner {
   x: number
   y: number
@@ -12,7 +12,7 @@ interface Corner {
 
 const EDGE_TOLERANCE = 1.000000001
 
-/** Empty when they have nothing in common. */
+/** Returns an empty string if the circles have no common area. */
 export function vennOverlapPath(circles: readonly Circle[]): string {
   if (circles.length === 1) return circlePath(circles[0]!)
   const corners = findCorners(circles)
@@ -61,7 +61,10 @@ function findCorners(circles: readonly Circle[]): Corner[] {
   return corners
 }
 
-/** Along the circle that both corners lie on; of two the one whose arc stays nearer. */
+/**
+ * Returns the arc between two neighbouring corners of the outline, on the circle that both share. If they share two
+ * circles, the flatter arc is used.
+ */
 function arcBetween(from: Corner, to: Corner): string {
   const middle = { x: (from.x + to.x) / 2, y: (from.y + to.y) / 2 }
   let best: { r: number; sweep: number; distance: number } | undefined

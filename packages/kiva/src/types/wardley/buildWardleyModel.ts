@@ -1,5 +1,5 @@
-// From the statements of a map to what stands on it. Whole kinds of statements are taken at a time, so a pipeline may
-// come before its component.
+// Converts the statements of a Wardley map to its model, one kind of statement after the other. The text can therefore
+// contain a pipeline before its component.
 import {
   type ComponentEvolutionTrend,
   type LinkFlowDirection,
@@ -66,7 +66,7 @@ export function buildWardleyModel(map: WardleyStatements): WardleyModel {
   }
 }
 
-/** Up to 1 it is a fraction. */
+/** Values up to 1 are fractions, and larger values are percentages. */
 function wardleyPercent(value: number, subject: string): number {
   const percent = value <= 1 ? value * 100 : value
   if (percent >= 0 && percent <= 100) return percent
@@ -130,7 +130,7 @@ function buildLink(link: WardleyLinkStatement, nodes: WardleyNodeRegistry): Ward
   }
 }
 
-/** Of an arrow that has its label between its parts, as in +'tea'>. */
+/** Returns the direction and label of an arrow that contains its label, such as +'tea'>. */
 function wardleyLinkFlow(arrow = ''): { flow?: LinkFlowDirection; label?: string } {
   if (!arrow.startsWith('+')) return {}
   const label = arrow.slice(2, arrow.indexOf("'", 2))

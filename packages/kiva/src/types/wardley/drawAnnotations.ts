@@ -1,4 +1,4 @@
-// What people write onto a map: numbered annotations with their list, notes, and what speeds things up or slows them.
+// Draws numbered annotations and their list, notes, and the arrows of accelerators and deaccelerators.
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { clampToRange } from '../../reading/config.ts'
@@ -14,7 +14,10 @@ const ARROW_HEAD_LENGTH = 20
 const HALF_SHAFT_HEIGHT = 15
 const HALF_HEAD_HEIGHT = 23
 
-/** Names keep off them. */
+/**
+ * Draws the numbers of the annotations in circles, and reserves their areas, so that names of components don't cover
+ * them.
+ */
 export function annotationNumbersToSvg({ annotations }: WardleyModel, canvas: WardleyMapCanvas): string {
   const { smallSize } = canvas
   const marks = annotations.map(({ number, coordinates }) => {
@@ -61,7 +64,9 @@ export function drawAnnotationList(
   return `<g class="kiva-wardley-annotations">${rectElement(left, top, boxWidth, boxHeight, attrs)}${texts.join('')}</g>`
 }
 
-/** Names keep off them, but links don't. */
+/**
+ * Draws the notes, and reserves their areas, so that names of components don't cover them. Links can still cross notes.
+ */
 export function mapNotesToSvg({ notes }: WardleyModel, canvas: WardleyMapCanvas): string {
   const { width, labelSize } = canvas
   const font = ` font-size="${labelSize}"${BOLD_ATTRS}`

@@ -1,4 +1,4 @@
-// What components need, and where they are going.
+// Draws the links between components, and arrows to the positions that components will evolve to.
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { boxToRect } from '../../scene/backgrounds.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -13,10 +13,16 @@ const TREND_GAP = 8
 const LABEL_WIDTH = 200
 const SAMPLE_FRACTIONS = [0, 0.125, 0.25, 0.375, 0.5, 0.625, 0.75, 0.875, 1]
 
-/** With more links times components than that, no way around would be free. */
+/**
+ * If the number of links times the number of components is greater than this, links don't curve around components. Such
+ * large maps have no free space for curves.
+ */
 const MAX_OVERLAP_CHECKS = 100_000
 
-/** Marks on each node the quadrants that its links take. */
+/**
+ * Draws the links. Also records in which quadrants around each node its links run, so that the node's name can avoid
+ * them.
+ */
 export function drawLinks(
   { links, pipelines }: WardleyModel,
   nodes: ReadonlyMap<string, PlacedWardleyNode>,
@@ -27,11 +33,11 @@ export function drawLinks(
   const linkWriters = links.map(link => {
     const source = nodes.get(link.source)
     const target = nodes.get(link.target)
-    // The box of a pipeline already says what its parts belong to.
+    // Don't draw links from components to their own pipeline: the pipeline's box already shows that they belong to it.
     if (!source || !target || members.get(link.target)?.has(link.source)) return undefined
     return drawLink(link, source, target, obstacles, canvas)
   })
-  // Labels keep off all links.
+  // Labels are written after all links have been placed, because they avoid the links.
   const linksSvg = linkWriters.map(write => write?.()).join('')
   return linksSvg && `<g class="kiva-edges" fill="none">${linksSvg}</g>`
 }
@@ -60,7 +66,7 @@ function drawLink(
     ? sampleCurve({ x: x1, y: y1 }, controlPoint, { x: x2, y: y2 })
     : [x1, y1, x2, y2]
   canvas.lines.push(samples)
-  // A bow may leave the map.
+  // Enlarge the bounds of the drawing, because a curve can extend beyond the map.
   if (controlPoint)
     for (let at = 0; at < samples.length; at += 2)
       canvas.extendDrawingBounds(samples[at]!, samples[at + 1]!, samples[at]!, samples[at + 1]!)
@@ -113,17 +119,23 @@ function pointOnCurve(
   }
 }
 
-/** Level and upright links leave room on both sides. */
+/**
+ * Returns the bit of the quadrant into which a link leads, or 0 if the link is almost horizontal or vertical. Such
+ * links leave space for a name on both sides.
+ */
 function quadrantOf(dx: number, dy: number): number {
   if (Math.abs(dx) < 0.25 || Math.abs(dy) < 0.25) return 0
   if (dx > 0) return dy < 0 ? 1 : 2
   return dy < 0 ? 4 : 8
 }
 
-/** The middle of a link first, then towards its ends. */
+/** Possible positions of a label along its link, from 0 to 1. */
 const LABEL_FRACTIONS = [0.5, 0.4, 0.6, 0.3, 0.7, 0.2, 0.8]
 
-/** Above the middle of the line, or where no other link runs through it. */
+/**
+ * Places the label above the middle of the link if possible. Otherwise, looks for a position without other texts or
+ * links.
+ */
 function writeLinkLabel(
   text: string,
   source: PlacedWardleyNode,

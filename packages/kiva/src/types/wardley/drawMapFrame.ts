@@ -1,4 +1,4 @@
-// The axes of a map, with the stages of evolution below.
+// Draws the axes of a Wardley map, with the stages of evolution below them.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { formatSvgNumbers } from '../../shapes/outlines.ts'
@@ -11,7 +11,7 @@ const STAGE_GAP = 8
 const CAPTION_GAP = 6
 const VISIBILITY_X = -16
 
-/** `bottom` is where something may stand below the captions. */
+/** `bottom` is the y coordinate of the lower end of the captions. */
 export function drawMapFrame(
   { axes }: WardleyModel,
   config: DiagramConfig,

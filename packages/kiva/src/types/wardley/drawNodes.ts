@@ -1,4 +1,4 @@
-// Components, anchors and pipelines.
+// Draws the components, anchors and pipelines of a Wardley map.
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/outlines.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
@@ -19,7 +19,7 @@ const MARKET_CORNER = 0.35 * SOURCING_STRATEGY_CIRCLE_RADIUS
 const SYMBOL_ATTRS = ' fill="var(--_bg)" stroke="var(--_l)"'
 const STRATEGY_FILLS = { outsource: 'm', buy: 'a', build: 's', market: 'bg' }
 
-/** Moves the parent of each pipeline onto its box. */
+/** Draws the box of each pipeline, and moves the pipeline's parent component to the top of the box. */
 export function drawPipelines(
   { pipelines }: WardleyModel,
   nodes: ReadonlyMap<string, PlacedWardleyNode>,

@@ -1,23 +1,27 @@
-// Links that would run behind a component that they have nothing to do with bow around it: otherwise they seem to join it.
+// Curves links around components that they aren't connected with. A straight link would run behind such a component and
+// seem to end there.
 import { clampToRange } from '../../reading/config.ts'
 import type { MapPoint } from './model.ts'
 import { nodeRadius, type PlacedWardleyNode, WARDLEY_NODE_RADIUS } from './placeNodes.ts'
 
-/** How far the middle of a link is moved, the smallest bow first. */
+/** How far the curve is from the straight link, in pixels. Flat curves are tried first. */
 const CURVE_HEIGHTS = [12, 20, 30, 42, 56, 72, 90]
-/** Where along the link it bends most. */
+/** Position of the control point along the link, from 0 to 1. */
 const CURVE_POSITIONS = [0.5, 0.25, 0.75]
-/** Between a link and a component that it passes. */
+/** Distance between a link and a component that it passes. */
 const CLEARANCE = 2
 
-/** A component beside a link: how far along it, and how far to its side. */
+/**
+ * Position of a component relative to a link: `along` the link from its start, and `sideOffset` to the side. The link
+ * has to stay `minDistance` away.
+ */
 interface NearbyNode {
   along: number
   sideOffset: number
   minDistance: number
 }
 
-/** The point towards which a link bends. Nothing for one that runs straight. */
+/** Returns the control point of the curve, or undefined if the link should be straight. */
 export function findCurveControlPoint(
   source: PlacedWardleyNode,
   target: PlacedWardleyNode,
@@ -36,7 +40,7 @@ export function findCurveControlPoint(
     if (Math.abs(sideOffset) > CURVE_HEIGHTS.at(-1)! + minDistance) continue
     const along = (x * dx + y * dy) / distance
     if (along < -minDistance || along > distance + minDistance) continue
-    // No way leads past what lies on an end.
+    // No curve can avoid a component that covers an end of the link.
     const fromEnd = Math.min(along ** 2, (along - distance) ** 2) + sideOffset ** 2
     if (fromEnd < (minDistance + WARDLEY_NODE_RADIUS) ** 2) continue
     nearbyNodes.push({ along, sideOffset, minDistance })
@@ -59,8 +63,8 @@ export function findCurveControlPoint(
 }
 
 /**
- * How deep a link runs into what it passes. `bend` and `away` say towards which point it bends: the part of the way to
- * it, and how far beside.
+ * Returns how far a link runs into nearby components in total. `bend` is the position of its control point along the
+ * link, from 0 to 1, and `away` its distance to the side.
  */
 function hiddenDepth(
   nearbyNodes: readonly NearbyNode[],

@@ -1,4 +1,5 @@
-// The ground of a map while it is drawn: where its points lie, how its texts are set, and how far it reaches.
+// The canvas that a Wardley map is drawn on. Converts coordinates, writes texts, and tracks occupied areas and the
+// bounds of the drawing.
 import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
@@ -13,21 +14,21 @@ import { layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { MapPoint } from './model.ts'
 
-/** Between names side by side, which would read as one. */
+/** Minimum distance between names in the same row. Without it, they would read like a single name. */
 export const MAP_TEXT_MARGIN = 5
 
 export class WardleyMapCanvas {
   readonly width: number
   readonly height: number
   readonly compact: boolean
-  /** Of names, stages and notes. */
+  /** Font size of names, stages and notes. */
   readonly labelSize: number
-  /** Of numbers in circles. */
+  /** Font size of the numbers in circles. */
   readonly smallSize: number
   readonly bounds: { left: number; top: number; right: number; bottom: number }
-  /** Of links, from point to point. */
+  /** Coordinates of all points of each link, trend arrow and axis. */
   readonly lines: (readonly number[])[] = []
-  /** Of names and the marks of components. */
+  /** Areas of texts and symbols that names must not cover. */
   readonly occupiedAreas = new OccupiedTextAreas()
   private readonly settings: DrawingSettings
   private readonly icons: IconResolver | undefined
@@ -49,7 +50,7 @@ export class WardleyMapCanvas {
     this.bounds = { left: 0, top: 0, right: width, bottom: height }
   }
 
-  /** The place of a point of the map. */
+  /** Converts the percentages of a point to pixels. */
   toCanvasPoint({ x, y }: MapPoint): MapPoint {
     return { x: (x / 100) * this.width, y: this.height - (y / 100) * this.height }
   }
@@ -62,12 +63,12 @@ export class WardleyMapCanvas {
     bounds.bottom = Math.max(bounds.bottom, bottom)
   }
 
-  /** Whether a link runs through an area. */
+  /** Whether a link, a trend arrow or an axis runs through the area. */
   isAreaCrossedByLine(area: Rect): boolean {
     return this.lines.some(line => polylineCrossesBox(line, ...area))
   }
 
-  /** Whether a text that is written from the left covers no other. */
+  /** Whether a text that starts at `left` would cover no other text or symbol. */
   isFreeForText(label: LabelBlock, left: number, baseline: number): boolean {
     const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
     return this.occupiedAreas.isAreaFree(x, y, w, h)
@@ -97,7 +98,7 @@ export class WardleyMapCanvas {
     return writeLabelText(label, x, y, attrs, this.icons)
   }
 
-  /** All lines begin at `x`, the first one stands on `baseline`. */
+  /** All lines start at `x`. The first one is on `baseline`. */
   leftAlignedTextToSvg(label: LabelBlock, x: number, baseline: number, attrs: string): string {
     const top = baseline - label.size
     this.extendDrawingBounds(x, top, x + label.width, top + label.height + 4)
@@ -105,7 +106,7 @@ export class WardleyMapCanvas {
   }
 }
 
-/** The middle of its letters, and how far these reach. */
+/** Returns the centre and the size of the area that the letters cover. */
 function leftAlignedTextArea(
   { width, height, lineHeight, size }: LabelBlock,
   left: number,

@@ -1,5 +1,5 @@
-// What stands on a wardley map. Positions are percentages: x is the evolution, from the left, and y the visibility,
-// from the bottom.
+// The model of a Wardley map. Positions are percentages: x is the evolution, measured from the left, and y is the
+// visibility, measured from the bottom.
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 
@@ -71,12 +71,18 @@ export function wardleySemanticError(message: string): KivaError {
   return new KivaError(message, 'semantic', { type: 'wardley' })
 }
 
-/** The nodes of a map while it is built: names may be declared twice, and links may use a label for an id. */
+/**
+ * Collects the nodes while the model is built. A name can be declared twice, and links can refer to nodes by their
+ * labels.
+ */
 export class WardleyNodeRegistry {
   private readonly nodes = new Map<string, WardleyNode>()
   private idByLabel?: Map<string, string> | undefined
 
-  /** A second declaration moves the node, and keeps what it doesn't say of the label. */
+  /**
+   * A second declaration overrides the first one. The label keeps its offset, unless the new declaration contains
+   * another one.
+   */
   add(node: WardleyNode): void {
     const existing = this.nodes.get(node.id)
     this.nodes.set(node.id, {
@@ -92,7 +98,10 @@ export class WardleyNodeRegistry {
     return this.nodes.get(id)
   }
 
-  /** The name itself where nothing is called so: such a link isn't drawn. */
+  /**
+   * Returns the id of the node that has this id or label, or the name itself if there is no such node. Links to unknown
+   * nodes aren't drawn.
+   */
   resolveNodeId(name: string): string {
     if (this.nodes.has(name)) return name
     if (!this.idByLabel) {

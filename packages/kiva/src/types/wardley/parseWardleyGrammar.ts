@@ -1,4 +1,4 @@
-// Reads the statements of a wardley map.
+// Parses the statements of a Wardley map.
 import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
 import { unquoteString } from '../../reading/sharedTokens.ts'
 import { tokenize } from '../../reading/tokenize.ts'

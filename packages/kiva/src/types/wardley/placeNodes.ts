@@ -1,4 +1,4 @@
-// Where the nodes of a map stand, and how near a line may come to them.
+// Positions the nodes of a Wardley map, and computes where links end at their outlines.
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../text/label.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
@@ -7,15 +7,15 @@ import type { MapPoint, WardleyModel, WardleyNode } from './model.ts'
 export const WARDLEY_NODE_RADIUS = 6
 export const SOURCING_STRATEGY_CIRCLE_RADIUS = 12
 export const PIPELINE_PARENT_SQUARE_SIZE = 10
-/** Of the box around the parts of a pipeline. */
+/** Height of the box around the components of a pipeline. */
 export const PIPELINE_BOX_HEIGHT = 24
 
 export interface PlacedWardleyNode extends MapPoint {
   node: WardleyNode
   name: LabelBlock
-  /** Its name is all that is seen of it. */
+  /** An anchor has no symbol, only a name. */
   isAnchor: boolean
-  /** Where links leave, one bit for each quadrant. */
+  /** Bit mask of the quadrants around the node that links use. */
   usedQuadrants: number
 }
 
@@ -45,7 +45,10 @@ export const inertiaBarX = ({ node, x }: PlacedWardleyNode) =>
   10 +
   (node.sourceStrategy ? 10 : 0)
 
-/** The distance from a node's middle to its rim, in a direction of length 1. */
+/**
+ * Returns the distance from the centre of a node to its outline in the direction (`directionX`, `directionY`), which
+ * must have length 1.
+ */
 export function centreToOutlineDistance(
   placed: PlacedWardleyNode,
   directionX: number,

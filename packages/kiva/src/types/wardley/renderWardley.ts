@@ -1,4 +1,5 @@
-// Draws a wardley map: components by how far they have evolved, and by how near they are to who needs them.
+// Draws a Wardley map. Components are further right the more they have evolved, and further up the more visible they
+// are to users.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { clampToRange, readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
@@ -20,7 +21,7 @@ import type { WardleyModel } from './model.ts'
 import { placeWardleyNodes } from './placeNodes.ts'
 import { reserveAreasOfFixedItems } from './writeNodeName.ts'
 
-/** What the axes and their captions take of the size that is asked for. */
+/** The part of the configured width and height that is reserved for axes and captions. */
 const MARGIN = 96
 const MIN_WIDTH = 160
 const TITLE_GAP = 12
@@ -58,7 +59,7 @@ function drawWardley(
   const all = [...nodes.values()]
   const links = drawLinks(model, nodes, canvas)
   const trends = drawTrends(model, nodes, canvas)
-  // Names in pipelines have the fewest places to choose from.
+  // Names in pipelines are placed first, because they have the fewest possible positions.
   const drawn = new Map(
     [...all.filter(({ node }) => node.inPipeline), ...all.filter(({ node }) => !node.inPipeline)].map(
       each => [each, wardleyNodeToSvg(each, canvas)],

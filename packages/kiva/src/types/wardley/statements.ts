@@ -1,4 +1,4 @@
-// The statements of a map as they are written: every position is a visibility and an evolution.
+// Types for the parsed statements of a Wardley map. Positions are written as visibility and evolution, in this order.
 import type { DiagramTexts } from '../../reading/diagramTexts.ts'
 import type { SourcingStrategy } from './model.ts'
 

@@ -1,4 +1,5 @@
-// The words of a wardley map. Their order counts: a name that begins with one of the keywords has to be quoted.
+// Tokens of Wardley maps. Their order matters: keywords take precedence over names, so a name that starts with a
+// keyword has to be quoted.
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
 import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokens.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'

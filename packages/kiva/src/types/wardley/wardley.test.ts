@@ -10,8 +10,8 @@ import type { WardleyModel } from './model.ts'
 const modelOf = (text: string) => parse(`wardley-beta\n${text}`) as unknown as WardleyModel
 const renderMap = (text: string, options = {}) => renderDiagram(`wardley-beta\n${text}`, options)
 
-describe('the text of a map', () => {
-  it('has components where they are written, as fractions or percentages', () => {
+describe('the model of a Wardley map', () => {
+  it('has components at positions that are written as fractions or percentages', () => {
     const { nodes, title, size } = modelOf(
       'title Tea  & more\nsize [300, 400]\nanchor Public [1.0, 0.5]\ncomponent Cup of Tea (hot) [50.0, 1.5] label [-8, 4] (build) (inertia)\ncomponent "水" [0.0, 100.0] inertia',
     )
@@ -31,12 +31,12 @@ describe('the text of a map', () => {
     ['A --> B +<', { flow: 'backward' }],
     ["A +'tea'<> B ;other", { flow: 'bidirectional', label: 'tea' }],
     ["A +''> B ;other", { flow: 'forward' }],
-  ])('%j', (text, link) => {
+  ])('contains the link %j', (text, link) => {
     const { links } = modelOf(`${text}\ncomponent A [0.1, 0.1]\ncomponent B [0.2, 0.2]`)
     expect(links).toEqual([{ source: 'A', target: 'B', dashed: false, ...link }])
   })
 
-  it('has pipelines, whose parts may be linked by their plain names', () => {
+  it('has pipelines, and links that refer to their components by name', () => {
     const model = modelOf(
       'pipeline Power {\n\n  component Wind [0.3]\n  component Coal [0.7] label [1, 2]\n}\ncomponent Power [0.2, 0.5]\nPower -> Wind\nevolve Wind 0.9\nevolve Power 0.9',
     )
@@ -45,7 +45,7 @@ describe('the text of a map', () => {
     expect(model.trends).toEqual([{ nodeId: 'Power', targetX: 90, targetY: 20 }])
   })
 
-  it('moves what is declared twice', () => {
+  it('moves a component if it is declared again', () => {
     const { nodes } = modelOf(
       'component A [0.1, 0.1] label [3, 4]\nanchor B [0.1, 0.1]\ncomponent A [0.2, 0.2]',
     )
@@ -67,15 +67,15 @@ describe('the text of a map', () => {
       'Component "A" evolution must be between 0-1 (decimal) or 0-100 (percentage). Received: 150',
     ],
     ['pipeline A {\ncomponent B [0.1]\n}', 'semantic', 'Pipeline "A" must reference an existing component'],
-  ])('%j is refused', (text, code, message) => {
+  ])('rejects %j', (text, code, message) => {
     const error = errorOf(`wardley-beta\n${text}`)
     expect([error?.code, error?.type]).toEqual([code, 'wardley'])
     expect(error?.message).toContain(message)
   })
 })
 
-describe('a map', () => {
-  it('has stages of equal width, unless each says where it ends', () => {
+describe('the drawing of a Wardley map', () => {
+  it('has stages of equal width, unless the text specifies where they end', () => {
     const linesOf = (text: string) =>
       [...renderMap(`size [200, 200]\n${text}`).svg.matchAll(/kiva-wardley-stage" d="M([\d.]+),/g)].map(
         ([, x]) => Number(x),
@@ -85,7 +85,7 @@ describe('a map', () => {
     expect(linesOf('evolution A @0.9 -> B')).toEqual([52])
   })
 
-  it.each(['->', '-->', '-.->', '>'])('needs no blanks around %s', arrow => {
+  it.each(['->', '-->', '-.->', '>'])('needs no spaces around %s', arrow => {
     const links = (link: string) =>
       renderDiagram(`wardley-beta\ncomponent A [0.9,0.5]\ncomponent B [0.5,0.5]\n${link}`).svg.match(
         /class="kiva-edge[ "]/g,
@@ -94,7 +94,7 @@ describe('a map', () => {
     expect(links(`A${arrow}B`)).toHaveLength(1)
   })
 
-  it('draws links from rim to rim, and none between a pipeline and its parts', () => {
+  it('draws links between the outlines of nodes, but none from a component to its own pipeline', () => {
     const two = 'size [200, 200]\ncomponent A [0.5, 0.0]\ncomponent B [0.5, 1.0]\n'
     expect(renderMap(`${two}A -> B`).svg).toContain('d="M6,52L98,52"')
     expect(renderMap(`${two}A +> B`).svg).toContain('d="M6,52L91,52"')
@@ -104,7 +104,7 @@ describe('a map', () => {
     expect(renderMap('A -> B').svg).not.toContain('kiva-edge')
   })
 
-  it('leads links around components that they have nothing to do with', () => {
+  it("curves links around components that they aren't connected with", () => {
     const three = 'component A [0.9, 0.1]\ncomponent C [0.1, 0.9]\ncomponent B [0.5, 0.5]\n'
     const linkOf = (text: string) =>
       parsePathData(/data-id="A-C"><path d="([^"]*)"/.exec(renderMap(text).svg)![1]!)
@@ -114,7 +114,7 @@ describe('a map', () => {
     expect(linkOf(`${three.replace('0.5, 0.5', '0.5, 0.7')}A -> C`)).toHaveLength(4)
   })
 
-  it('writes names where no link leaves', () => {
+  it('shows names where no links start', () => {
     const text = 'component A [0.5, 0.5]\ncomponent B [0.9, 0.9]\ncomponent C [0.1, 0.9]\n'
     const nameOf = (links: string) => {
       const [, x, y] = /data-id="A".*?<tspan x="([\d.]+)" y="([\d.]+)"/.exec(renderMap(text + links).svg)!
@@ -125,7 +125,7 @@ describe('a map', () => {
     expect(nameOf('A -> B\nA -> C')).toEqual([-1, -1])
   })
 
-  it('writes no name on another one', () => {
+  it('shows names without covering other names', () => {
     const { svg } = renderMap('component Payments [0.5, 0.5]\ncomponent Provider [0.5, 0.53]')
     const heights = ['Payments', 'Provider'].map(id =>
       Number(new RegExp(`data-id="${id}".*?<tspan x="[^"]*" y="([^"]*)"`).exec(svg)![1]),
@@ -133,7 +133,7 @@ describe('a map', () => {
     expect(Math.abs(heights[0]! - heights[1]!)).toBeGreaterThan(12)
   })
 
-  it('writes names beside pipelines and annotations, not on them', () => {
+  it('shows names next to pipelines and annotations, not on top of them', () => {
     const parts =
       '"Campfire Kettle" [0.35]\ncomponent "Electric Kettle" [0.4]\ncomponent "Smart Kettle" [0.45]'
     const { svg } = renderMap(
@@ -142,7 +142,7 @@ describe('a map', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
-  it('names no part of a pipeline below the mark of another component', () => {
+  it('never shows the name of a pipeline component below another component', () => {
     const { svg } = renderMap(
       'component Beans [0.62, 0.8]\ncomponent Machine [0.56, 0.7]\npipeline Beans {\ncomponent Arabica [0.7]\ncomponent Robusta [0.85]\n}',
     )
@@ -151,20 +151,20 @@ describe('a map', () => {
     expect(name).toBeLessThan(yOf(/data-id="Machine"><circle cx="[\d.]+" cy="([\d.]+)"/))
   })
 
-  it('keeps its list of annotations inside', () => {
+  it('keeps the list of annotations inside the map', () => {
     const { svg } = renderMap('annotations [0.1, 1]\nannotation 2,[1, 1] "b"\nannotation 1,[0.5, 48] "a"')
     const [, x, width] = /kiva-wardley-annotations"><rect x="([\d.]+)" y="[\d.]+" width="([\d.]+)"/.exec(svg)!
     expect(Number(x) + Number(width)).toBeCloseTo(804)
     expect(svg).toMatch(/>1\. a<.*>2\. b</)
   })
 
-  it('shrinks to the room there is, down to a least size', () => {
+  it('shrinks to the available width, down to a minimum', () => {
     const text = 'component A [0.5, 0.5]'
     expect(renderMap(text, { maxWidth: 300 }).width).toBeLessThanOrEqual(300)
     expect(renderMap(text, { maxWidth: 50 }).width).toBeGreaterThan(160)
   })
 
-  it('is drawn or refused, whatever is written', () => {
+  it('is valid for any text that the parser accepts', () => {
     const pieces = [
       ...['component A [0.1, 0.2]\n', 'anchor B [0.3, 0.9]\n', 'A -> B\n', 'B +> A ;x\n', 'evolve A 0.1\n'],
       ...['A', ' ', '\n', '[', '0.5', 'note "x" [0.1, 0.1]\n', 'pipeline A {\ncomponent C [0.1]\n}\n', '}'],

@@ -1,4 +1,4 @@
-// Names of components and anchors, off each other and off what stands on the map already.
+// Writes the names of components and anchors without covering other parts of the map.
 import { clampToRange } from '../../reading/config.ts'
 import { boxToRect } from '../../scene/backgrounds.ts'
 import { textHaloAttrs } from '../../svg/regions.ts'
@@ -7,13 +7,16 @@ import { MAP_TEXT_MARGIN, type WardleyMapCanvas } from './mapCanvas.ts'
 import type { MapPoint, WardleyNode } from './model.ts'
 import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeNodes.ts'
 
-/** Of names that find no place in one line, in letters. */
+/** Width at which long names are wrapped, as a multiple of the font size. */
 const WRAP_WIDTH_EM = 8
 
 const clampOffset = (value: number | undefined) =>
   value === undefined ? undefined : clampToRange(value, -5000, 5000)
 
-/** Anchors, marks and what the user placed stand where they are. Other names look for a place that is left. */
+/**
+ * Reserves the areas of everything that can't be moved: symbols, anchors, and names whose position the text specifies.
+ * All other names use the remaining space.
+ */
 export function reserveAreasOfFixedItems(nodes: Iterable<PlacedWardleyNode>, canvas: WardleyMapCanvas): void {
   for (const placed of nodes) {
     const { node, name, isAnchor, x, y } = placed
@@ -34,7 +37,7 @@ const anchorNamePosition = ({ node, x, y }: PlacedWardleyNode): MapPoint => ({
 
 const nameGap = ({ sourceStrategy }: WardleyNode) => (sourceStrategy ? 18 : 8)
 
-/** Where the user wants the name of a component: its left end on the baseline. */
+/** Returns the position that the text specifies for the name of a component: the left end of its baseline. */
 function userNamePosition({ node, x, y }: PlacedWardleyNode): MapPoint | undefined {
   const [dx, dy] = [clampOffset(node.labelOffsetX), clampOffset(node.labelOffsetY)]
   if (dx === undefined && dy === undefined) return undefined
@@ -48,7 +51,10 @@ interface NamePosition {
   isCrossed: boolean
 }
 
-/** Where the user wants it, else in a corner that no link and no name takes, or right beside its component. */
+/**
+ * Uses the position that the text specifies, if there is one. Otherwise, looks for a free corner next to the component
+ * that no link uses.
+ */
 export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanvas): string {
   const { node, name, isAnchor, x } = placed
   const { labelSize } = canvas
@@ -88,7 +94,10 @@ export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanva
 
 const MAX_ROWS = 4
 
-/** Neighbours may stand too near for their names to share a row. */
+/**
+ * Looks for a free row below or above the pipeline. Components in a pipeline can be so close to each other that their
+ * names don't fit in the same row.
+ */
 function findPipelineNamePosition({ node, name, x, y }: PlacedWardleyNode, canvas: WardleyMapCanvas) {
   const away = PIPELINE_BOX_HEIGHT / 2 + 4
   const wrapped = canvas.layoutText(node.label, canvas.labelSize, WRAP_WIDTH_EM * canvas.labelSize)
@@ -103,7 +112,7 @@ function findPipelineNamePosition({ node, name, x, y }: PlacedWardleyNode, canva
     return undefined
   }
   const anyRow = () => true
-  // Below another component, a name would be taken for that one's.
+  // If another component is between a component and its name, the name would seem to belong to the other component.
   const isUnobstructed = (down: number) => canvas.occupiedAreas.isAreaFree(x, y + away + down / 2, 4, down)
   return (
     findFreeRow(1, 0, 1, anyRow) ??
@@ -119,7 +128,7 @@ function findNamePosition(
 ): NamePosition {
   const { labelSize } = canvas
   const gap = nameGap(node)
-  // A long name may fit in more lines, or a little farther away.
+  // If a long name doesn't fit, try again with several lines, or a little further away.
   for (const limit of [0, WRAP_WIDTH_EM * labelSize]) {
     const label = limit === 0 ? name : canvas.layoutText(node.label, labelSize, limit)
     const rows = label.height - label.lineHeight

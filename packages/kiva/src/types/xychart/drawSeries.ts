@@ -1,4 +1,4 @@
-// The bars and lines of a chart as SVG, and the texts that stand at them.
+// Draws the bars and lines of a chart, with the labels next to them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
@@ -17,7 +17,10 @@ export interface ChartSeriesSvg {
   labels: string
 }
 
-/** `position` and `value` are fractions of the category axis and of the value axis. */
+/**
+ * Converts a position on both axes to pixels. `position` and `value` are fractions of the category axis and the value
+ * axis.
+ */
 export function plotPoint(
   { plot }: XyChartLayout,
   isHorizontal: boolean,
@@ -34,12 +37,12 @@ function groupAttrs(kind: 'bars' | 'line', plot: XyChartSeries, index: number): 
   return `class="kiva-series kiva-${kind}"${id} fill="${seriesColor(index)}"`
 }
 
-/** One point for each slot of a band axis, however many values there are. */
+/** Returns the values that are drawn. On an axis with categories, these are at most as many as there are categories. */
 function drawnPoints({ data }: XyChartSeries, { scales }: XyChartLayout): XyChartSeries['data'] {
   return scales.isBand ? data.slice(0, scales.slots) : data
 }
 
-/** `number` counts the plots of bars, of which there are `barPlotCount`: they share each slot. */
+/** If there are several bar plots, their bars are next to each other in the slot of each category. */
 export function drawBars(
   plot: XyChartSeries,
   index: number,
@@ -73,7 +76,8 @@ export function drawBars(
     const text = String(value)
     const width = measurer.width(text, smallSize, 0)
     let [x, y, anchor] = [bar.x + bar.w / 2, bar.y + bar.h / 2, 'middle']
-    // Below 0, a value that would stand on the axis labels stands at the other end of its bar.
+    // The label of a negative value is at the lower or left end of its bar. If it would cover the axis labels there, it
+    // is at the other end.
     if (isHorizontal) {
       if (thickness < smallSize) continue
       const isRight = end >= zero || bar.x - 6 - width < layout.plot.left
@@ -90,7 +94,7 @@ export function drawBars(
   return { shapes: `<g ${groupAttrs('bars', plot, index)}>${shapes}</g>`, labels }
 }
 
-/** A point of a line, in fractions of both axes. */
+/** A point of a line, as fractions of both axes. */
 interface LinePoint {
   position: number
   value: number
@@ -160,11 +164,11 @@ export function drawLine(
 interface ClippedSegment {
   from: LinePoint
   to: LinePoint
-  /** The line doesn't go on from where it was. */
+  /** Whether the beginning of the segment was cut off, so that the path has to continue at a new point. */
   isClippedAtStart: boolean
 }
 
-/** The part of a segment at which the values are in range. */
+/** Returns the part of a segment whose values are inside the range of the axis. Undefined if there is no such part. */
 function clipToRange(from: LinePoint, to: LinePoint): ClippedSegment | undefined {
   const rise = to.value - from.value
   const wasInside = from.value >= 0 && from.value <= 1

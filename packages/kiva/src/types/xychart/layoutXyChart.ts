@@ -1,4 +1,5 @@
-// Gives each part of a chart its room: the title above, titles and labels of both axes, the legend at the right.
+// Computes the position and size of each part of a chart: the title at the top, both axes with titles and labels, and
+// the legend at the right.
 import type { RenderOptions } from '../../contract/options.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { LEGEND_ROW_HEIGHT, SWATCH_COLUMN_WIDTH, widestLabelWidth } from '../../svg/legend.ts'
@@ -18,15 +19,15 @@ import {
 import type { ChartAxisSettings, XyChartSettings } from './settings.ts'
 
 export interface PositionedAxisTick {
-  /** From 0 to 1 along its axis. */
+  /** Position along the axis, from 0 to 1. */
   at: number
   label: LabelBlock
-  /** So much farther from the axis than others. */
+  /** Additional distance from the axis, for category names in a second row. */
   extraDistance?: number
 }
 
 interface LegendRow {
-  /** Its place among all plots: colours follow it. */
+  /** Index among all plots, which determines the colour. */
   index: number
   plot: XyChartSeries
   label: LabelBlock
@@ -35,7 +36,7 @@ interface LegendRow {
 
 export interface XyChartLayout {
   scales: XyChartScales
-  /** Of the drawing, the axes and what stands at the data. */
+  /** Font sizes: `fontSize` for the title, `axisSize` for the axes, and `smallSize` for the labels of values. */
   fontSize: number
   axisSize: number
   smallSize: number
@@ -52,13 +53,19 @@ export interface XyChartLayout {
 
 const LEGEND_GAP = 24
 const TITLE_GAP = 12
-/** A path or another name without blanks is cut when it is wider than this share, so that room for the values is left. */
+/**
+ * Maximum width of a word, as a share of the chart's width. Longer words, such as file paths, are broken so that enough
+ * space is left for the values.
+ */
 const MAX_WORD_WIDTH = 0.4
-/** Names below a chart that take more of its height are laid out wider, and fewer of them shown. */
+/**
+ * Maximum height of the names below the axis, as a share of the chart's height. If they need more, they get wider
+ * lines, and fewer names are shown.
+ */
 const MAX_NAMES_HEIGHT = 0.4
-/** Narrower ones say nothing any more once they are cut. */
+/** Names aren't shortened to less than this width, because the rest would be meaningless. */
 const MIN_SHORTENED_WIDTH = 60
-/** Between names side by side. */
+/** Minimum distance between names in the same row. */
 const NAME_GAP = 12
 const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
@@ -108,7 +115,7 @@ export function layoutXyChart(
   const slotWidth = (innerWidth - 64 - legendSpace) / scales.slots
   let categoryWidth = isHorizontal ? 0.3 * width : Math.max(48, slotWidth - NAME_GAP)
   const hasCategories = xAxis.type === 'band' && settings.xAxis.showLabel
-  /** Of the `previousLabels` ones, those that fit in one line stay as they are. */
+  /** Lays out the names of the categories. Reuses those labels in `previousLabels` that fit in a single line. */
   const layoutCategories = (previousLabels: readonly LabelBlock[] = [], layout = nameLabel) => {
     const fitsInOneLine = (label: LabelBlock | undefined) =>
       label && label.lines.length === 1 && label.width <= categoryWidth
@@ -131,14 +138,15 @@ export function layoutXyChart(
   let rowHeight = 0
   const widest = isHorizontal ? 0 : widestLabelWidth(categories.labels)
   const maxWidthInRows = 2 * slotWidth - NAME_GAP
-  // Who reads some dates or versions knows the others.
+  // Don't shorten the names if all of them contain digits, such as dates or version numbers. If only some of them are
+  // shown, readers can infer the others.
   const mustShorten =
     widest > maxWidthInRows &&
     maxWidthInRows >= MIN_SHORTENED_WIDTH &&
     hasCategories &&
     !xAxis.categories.every(name => /\d/.test(name))
   if (widest > slotWidth - NAME_GAP && (widest <= maxWidthInRows || mustShorten)) {
-    // Every second name stands lower: a bar without a name says nothing.
+    // Put every second name in a lower row, so that every bar has a name.
     categoryWidth = mustShorten ? maxWidthInRows - NAME_GAP : maxWidthInRows
     const inRows = layoutCategories(categories.labels, shortenedLabel)
     if (widestLabelWidth(inRows.labels) <= categoryWidth && 2 * inRows.tallest <= MAX_NAMES_HEIGHT * height) {
@@ -171,7 +179,8 @@ export function layoutXyChart(
   const plotHeight = Math.max(1, height - padding - spaceBelow - top)
   const slotHeight = plotHeight / scales.slots
   if (hasCategories && isHorizontal && slotHeight >= axisLine)
-    // One long name would take theirs from the bars beside it.
+    // Shorten names that are higher than their slot. Otherwise, a single long name would cause other names to be left
+    // out.
     categories.labels = categories.labels.map((label, at) => {
       if (label.height <= slotHeight) return label
       return shortenedLabel(
@@ -201,7 +210,8 @@ export function layoutXyChart(
   let plotWidth = Math.max(1, width - padding - left - legendSpace - sideSpace)
   const bottomTicks = isHorizontal ? valueTicks(plotWidth, 80) : categoryTicks(plotWidth)
   if (bottomAxis.showLabel) {
-    // What the plot loses moves its ticks back again.
+    // Widen the left margin for labels that extend beyond it. This makes the plot narrower and moves its ticks, so the
+    // margin has to grow by more than the missing width.
     const outside = bottomTicks.reduce(
       (most, { at, label }) =>
         Math.max(most, (label.width / 2 - left - at * plotWidth) / Math.max(0.5, 1 - at)),
@@ -246,7 +256,7 @@ function maxBarValueWidth(plots: readonly XyChartSeries[], widthOf: (text: strin
   return widest
 }
 
-/** A range that the text left open grows to whole steps. */
+/** Computes the ticks of the value axis. If the text doesn't specify a range, the range is extended to whole steps. */
 function computeValueTicks(
   { values: { min, max }, isFixed }: XyChartScales,
   length: number,
@@ -287,7 +297,8 @@ function computeCategoryTicks(
   if (categoryRange) {
     const { min, max } = categoryRange
     const maxTicks = maxTickCount(length, isHorizontal ? 32 : 80)
-    // Where the axis counts the points, or their years, a tick between two of them would say nothing.
+    // If each point has its own whole number on the axis, such as a year, ticks between two points would be
+    // meaningless.
     const hasOneStepPerPoint = Number.isInteger(min) && Math.abs(max - min) === slots - 1
     const step = niceStep(Math.abs(max - min), hasOneStepPerPoint ? Math.min(maxTicks, slots - 1) : maxTicks)
     return niceTicks(Math.min(min, max), Math.max(min, max), step).map(tick => ({

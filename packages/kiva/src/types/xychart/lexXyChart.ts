@@ -1,4 +1,4 @@
-// Cuts a chart's text into tokens. What a sign or a word means depends on the statement and the list around it.
+// Splits the text of a chart into tokens. The meaning of a symbol or word depends on the current statement and list.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
 import { type AccessibleTextTokenKind, parseAccDescr, skipSpace } from '../../reading/scanning.ts'
@@ -40,7 +40,8 @@ const TOKEN_BY_KEYWORD = new Map<string, XyChartToken>([
   ['bar', 'BAR'],
 ])
 const MODE_AFTER_KEYWORD = new Map<XyChartToken, Mode>([
-  // Unseen blanks at the end of an axis keep its line open: a title takes no part in that.
+  // After an axis statement that ends with spaces, the lexer is still in "axis" mode. Without this entry, it would read
+  // numbers in the title as limits of the axis.
   ['title', 'text'],
   ['X_AXIS', 'axis'],
   ['Y_AXIS', 'axis'],
@@ -68,7 +69,8 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
   }
   protected readonly endTokens = {
     ...({ text: 'EOF', axis: 'EOF', 'axis list': 'EOF', data: 'EOF', 'data list': 'EOF' } as const),
-    // The end of a string that isn't closed is found wherever the grammar expects something else.
+    // After an unclosed string, add a second, empty "STR" token. The parser never accepts two in a row, so it reports
+    // an error.
     string: 'STR',
   } as const
 

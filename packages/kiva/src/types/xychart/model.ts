@@ -1,9 +1,9 @@
-// A chart of lines and bars as its text describes it.
+// The model of a chart with lines and bars.
 import { BaseDiagramModel } from '../../reading/baseDiagramModel.ts'
 
 type XAxis =
   | { type: 'band'; title: string; categories: string[] }
-  /** As written: `min` may be above `max`. */
+  /** `min` and `max` are in the order of the text, so `min` can be greater than `max`. */
   | { type: 'linear'; title: string; min: number; max: number }
 
 type YAxis = Extract<XAxis, { type: 'linear' }>
@@ -11,19 +11,22 @@ type YAxis = Extract<XAxis, { type: 'linear' }>
 export interface XyChartSeries {
   type: 'line' | 'bar'
   title: string
-  /** Without a value where there are more categories than values. */
+  /** `y` is undefined for categories without a value. */
   data: [x: string, y: number | undefined][]
-  /** Only of lines, and only when one of them says something. One for each written value. */
+  /** The label of each value in the text. Only set for lines with at least one label. */
   pointLabels?: string[]
 }
 
 export interface LabelledChartValue {
   value: number
-  /** Empty when there is none. */
+  /** Empty if the point has no label. */
   label: string
 }
 
-/** Thousands of plots over thousands of categories would fill the memory with pairs that have no value. */
+/**
+ * If the number of plots times the number of categories is greater than this, categories without a value aren't stored,
+ * because they would use too much memory.
+ */
 const MAX_PAIRS = 20_000
 
 export class XyChartModel extends BaseDiagramModel {
@@ -44,7 +47,7 @@ export class XyChartModel extends BaseDiagramModel {
     this.title = title
   }
 
-  /** `orientationKeyword` as written: only small letters make a chart lie down. */
+  /** Only "horizontal" in lower case makes the chart horizontal. */
   setOrientation(orientationKeyword: string): void {
     this.orientation = orientationKeyword === 'horizontal' ? 'horizontal' : 'vertical'
   }
@@ -83,7 +86,7 @@ export class XyChartModel extends BaseDiagramModel {
     this.plots.push({ type: 'bar', title: title.trim(), data: this.pairValuesWithXAxis(points) })
   }
 
-  /** The x axis as it stands now holds for these values, whatever is written later. */
+  /** Combines the values with the current x axis. Later changes of the axis don't affect them. */
   private pairValuesWithXAxis(points: readonly LabelledChartValue[]): XyChartSeries['data'] {
     const count = points.length
     if (!this.hasSetXAxis) this.setXAxisRangeData(1, count)

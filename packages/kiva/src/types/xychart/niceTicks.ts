@@ -1,7 +1,10 @@
-// Steps between the ticks of an axis: 1, 2 or 5, and all their tens and tenths.
+// Calculates round steps between the ticks of an axis: 1, 2 or 5 times a power of ten.
 import { clampToRange } from '../../reading/config.ts'
 
-/** A step below 1 is a division: 3 / 10 is written 0.3, and 3 * 0.1 isn't. */
+/**
+ * Converts between values and numbers of steps. Steps below 1 are calculated by division, because 3 / 10 is exactly
+ * 0.3, but 3 * 0.1 isn't.
+ */
 export interface AxisTickStep {
   toSteps(value: number): number
   valueOf(steps: number): number
@@ -22,7 +25,7 @@ export function niceStep(valueRange: number, tickCount: number): AxisTickStep {
   return { toSteps: value => value / size, valueOf: steps => steps * size }
 }
 
-/** All whole steps within a range. */
+/** Returns all multiples of the step inside the range. */
 export function niceTicks(low: number, high: number, step: AxisTickStep): number[] {
   let first = Math.round(step.toSteps(low))
   if (step.valueOf(first) < low) first++
@@ -33,7 +36,7 @@ export function niceTicks(low: number, high: number, step: AxisTickStep): number
   return ticks
 }
 
-/** How many ticks an axis of this length has room for. */
+/** Returns how many ticks fit on an axis. `minTickDistance` is the minimum distance between two ticks. */
 export function maxTickCount(axisLength: number, minTickDistance: number): number {
   return clampToRange(Math.floor(axisLength / minTickDistance), 2, 10)
 }

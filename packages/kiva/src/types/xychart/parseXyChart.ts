@@ -1,4 +1,4 @@
-// Reads a chart's statements into its model.
+// Parses the statements of a chart.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { tokenizeXyChart, type XyChartToken } from './lexXyChart.ts'
 import { type LabelledChartValue, XyChartModel } from './model.ts'
@@ -50,7 +50,7 @@ function readStatement(tokens: Cursor, model: XyChartModel): void {
 
 const isAtText = ({ kind }: Cursor) => kind === 'STR' || TEXT_TOKENS.has(kind)
 
-/** A string, or words and signs with nothing between them. */
+/** Reads a string, or a sequence of words and symbols, without the spaces between them. */
 function readText(tokens: Cursor): string {
   if (!isAtText(tokens)) tokens.fail("'STR', 'ALPHA', 'NUM'")
   if (tokens.kind === 'STR') return tokens.take()
@@ -59,7 +59,7 @@ function readText(tokens: Cursor): string {
   return text
 }
 
-/** Items with commas between them, up to the closing bracket. */
+/** Reads items that are separated by commas, including the brackets around them. */
 function readList<T>(tokens: Cursor, readItem: () => T): T[] {
   tokens.expect('SQUARE_BRACES_START')
   const items: T[] = []

@@ -1,4 +1,4 @@
-// Finds places for the names of a line's points, beside them and off the line.
+// Positions the name of each point of a line next to the point, where the line doesn't cross the name.
 import { type BoundingBox, boxAroundCenter } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { LabelBlock } from '../../text/label.ts'
@@ -6,11 +6,11 @@ import type { XyChartLayout } from './layoutXyChart.ts'
 
 export type PointInPixels = readonly [x: number, y: number]
 
-/** Between a point and its name, above it and at its side. */
+/** Distance between a point and its name: `GAP` vertically, `SIDE_GAP` horizontally. */
 const GAP = 6
 const SIDE_GAP = 10
 
-/** The middle of the name. `neighbours` are the points to which the line goes on. */
+/** Returns the centre of the name. `neighbours` are the previous and the next point of the line. */
 export function placePointName(
   { width, height }: LabelBlock,
   [x, y]: PointInPixels,
@@ -21,7 +21,7 @@ export function placePointName(
   const clampToPlot = (at: number) => clampToRange(at, left + width / 2, right - width / 2)
   const [above, below] = [y - GAP - height / 2, y + GAP + height / 2]
   const [before, behind] = [x - SIDE_GAP - width / 2, x + SIDE_GAP + width / 2]
-  // A line that rises leaves room on its left, one that falls on its right, and a valley below.
+  // A rising line leaves space at its upper left, a falling line at its upper right, and a valley below it.
   const positions: PointInPixels[] = isHorizontal
     ? [
         [behind, y],

@@ -1,4 +1,4 @@
-// Lines and bars over two axes, with a grid, a legend and their values.
+// Draws a chart of lines and bars, with its axes, grid and legend.
 
 import { KivaError } from '../../contract/error.ts'
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
@@ -61,7 +61,7 @@ function wrapInGroup(name: string, size: number, content: string, attrs = ''): s
   return content && `<g class="${name}" font-size="${size}"${attrs}>${content}</g>`
 }
 
-/** Across the plot, at a fraction of the value axis. */
+/** Path of a line across the plot. `at` is its position on the value axis, from 0 to 1. */
 function gridLinePath({ plot }: XyChartLayout, isHorizontal: boolean, at: number): string {
   const [left, top] = [formatNumber(plot.left), formatNumber(plot.top)]
   return isHorizontal
@@ -110,7 +110,7 @@ function writeTickLabels(layout: XyChartLayout, { isHorizontal }: XyChartSetting
   )
 }
 
-/** Each in the middle of its axis, or as near to it as the drawing reaches. */
+/** Each title is centred on its axis. Long titles are moved so that they stay inside the drawing. */
 function writeAxisTitles(
   { plot, left, bottom, padding }: XyChartLayout,
   { width, height }: XyChartSettings,
@@ -127,7 +127,7 @@ function writeAxisTitles(
   )
 }
 
-/** Rows that the chart is too low for are left out. */
+/** Rows that don't fit into the height of the chart are left out. */
 function writeLegend({ plot, legend, legendX }: XyChartLayout, height: number): string {
   const total = legend.reduce((sum, row) => sum + row.height, 0)
   let top = plot.top + Math.max(0, (plot.height - total) / 2)

@@ -1,4 +1,5 @@
-// How values and places of a chart become fractions of its axes, whichever way it lies.
+// Converts the values and categories of a chart to fractions of its axes. The result doesn't depend on the orientation
+// of the chart.
 import { clampToRange } from '../../reading/config.ts'
 import type { XyChartModel } from './model.ts'
 
@@ -9,23 +10,23 @@ export interface AxisValueRange {
 
 export interface XyChartScales {
   values: AxisValueRange
-  /** The text chose the range, so it isn't widened to whole steps. */
+  /** Whether the text specifies the range of the value axis. If it doesn't, the range is extended to whole steps. */
   isFixed: boolean
   isBand: boolean
-  /** The range of a numeric category axis. Without it, points stand by their order alone. */
+  /** Range of a numeric category axis. If it's undefined, points are only positioned by their order. */
   categoryRange?: AxisValueRange
-  /** The only number of a category axis that has no range. */
+  /** The number at the only tick of a category axis without a range. */
   onlyCategory?: number
   slots: number
-  /** The free part at each end of a numeric category axis. */
+  /** Free space at each end of a numeric category axis, as a fraction of its length. */
   inset: number
 }
 
 const MAX_MAGNITUDE = 1e300
-/** Nearer to 0, the steps between two values can't be counted any more. */
+/** Smaller values are treated as 0, because steps between them can't be calculated precisely. */
 const MIN_MAGNITUDE = 1e-290
 
-/** Nothing for what isn't a finite number. */
+/** Returns undefined for everything except finite numbers. */
 export function clampFinite(value: unknown): number | undefined {
   if (typeof value !== 'number' || !Number.isFinite(value)) return undefined
   return Math.abs(value) < MIN_MAGNITUDE ? 0 : Math.max(-MAX_MAGNITUDE, Math.min(MAX_MAGNITUDE, value))
@@ -56,7 +57,7 @@ export function createXyChartScales({ xAxis, yAxis, hasSetYAxis, plots }: XyChar
   const from = clampFinite(xAxis.min)
   const to = clampFinite(xAxis.max)
   if (from === undefined) return scales
-  // A single bar takes the whole axis, and stands for its beginning.
+  // A single bar fills the complete axis. Its label is the start of the range.
   if (to === undefined || to === from || scales.inset === 0.5) return { ...scales, onlyCategory: from }
   return { ...scales, categoryRange: { min: from, max: to } }
 }
@@ -73,21 +74,26 @@ function findValueRange(
     max = Math.max(max, value)
   }
   if (min > max) [min, max] = [0, 0]
-  // The length of a bar says how much it is, so it has to begin at 0.
+  // The length of a bar represents its value, so the range has to include 0.
   if (hasBars) [min, max] = [Math.min(0, min), Math.max(0, max)]
   if (min !== max) return { min, max }
   return min === 0 ? { min: 0, max: 1 } : { min: min - Math.abs(min) / 2, max: max + Math.abs(max) / 2 }
 }
 
-/** Values so far outside that a line to them is upright anyway. */
+/**
+ * Limit for the fractions of values far outside of the range. A line to such a point looks vertical, so its exact
+ * position doesn't matter.
+ */
 const MAX_FRACTION = 1e9
 
-/** From 0 to 1 within the range. */
+/** Returns a number from 0 to 1 for values inside the range. */
 export function toAxisFraction({ min, max }: AxisValueRange, value: number): number {
   return clampToRange((value - min) / (max - min), -MAX_FRACTION, MAX_FRACTION)
 }
 
-/** Where the point at this index stands along the category axis, of `count` that its plot has. */
+/**
+ * Returns the position of a point along the category axis, from 0 to 1. `count` is the number of points in its plot.
+ */
 export function categoryFraction(
   { isBand, slots, inset, categoryRange }: XyChartScales,
   index: number,

@@ -1,4 +1,4 @@
-// What the configuration says about a chart of lines and bars, with all defaults filled in.
+// Reads the configuration of a chart of lines and bars, and adds the defaults.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
@@ -8,14 +8,14 @@ export interface ChartAxisSettings {
   showTitle: boolean
   showLabel: boolean
   showAxisLine: boolean
-  /** The length of its ticks, 0 for none. */
+  /** Length of the ticks. 0 hides them. */
   tickLength: number
 }
 
 export interface XyChartSettings {
   width: number
   height: number
-  /** Categories stand below each other at the left, and values run to the right. */
+  /** Whether the categories are listed at the left, with values running from left to right. */
   isHorizontal: boolean
   showDataLabel: boolean
   showTitle: boolean

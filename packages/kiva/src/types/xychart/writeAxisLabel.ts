@@ -4,7 +4,10 @@ import type { LabelBlock } from '../../text/label.ts'
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
-/** Set from, up to or around a point. Labels of one plain line, as most are, stay short. */
+/**
+ * Writes a label that starts, ends or is centred at a point. Most labels are a single plain line, which gets shorter
+ * markup.
+ */
 export function writeAxisLabel(
   label: LabelBlock,
   x: number,

@@ -11,8 +11,8 @@ const modelOf = (...lines: string[]) => parse(['xychart', ...lines].join('\n')) 
 const svgOf = (lines: string, config = {}) =>
   renderDiagram(`xychart\n${lines}`, { config: { xyChart: config } }).svg
 
-describe('a chart of lines and bars says', () => {
-  it('how it lies', () => {
+describe('the model of a chart', () => {
+  it('contains the orientation', () => {
     const orientation = (text: string) => (parse(`${text}\nbar [1]`) as unknown as XyChartModel).orientation
     expect(orientation('xychart-beta horizontal')).toBe('horizontal')
     expect(orientation('xychart HORIZONTAL')).toBe('vertical')
@@ -23,11 +23,11 @@ describe('a chart of lines and bars says', () => {
     ['x-axis [jan, "feb &", mar]', { type: 'band', title: '', categories: ['jan', 'feb &', 'mar'] }],
     ['x-axis "Day of" 1 --> 12.5', { type: 'linear', title: 'Day of', min: 1, max: 12.5 }],
     ['x-axis Day -3-->+.5', { type: 'linear', title: 'Day', min: -3, max: 0.5 }],
-  ])('%j', (line, xAxis) => {
+  ])('contains the axis %j', (line, xAxis) => {
     expect(modelOf(line, 'bar [1]').xAxis).toEqual(xAxis)
   })
 
-  it('what its texts are, with the blanks of strings only', () => {
+  it('contains texts, which keep their spaces only inside quotes', () => {
     const { title, accTitle, accDescr, yAxis } = modelOf(
       'title Sales Report',
       'y-axis "In euros"',
@@ -44,7 +44,7 @@ describe('a chart of lines and bars says', () => {
     ])
   })
 
-  it('values, of which a band of categories takes its share', () => {
+  it('contains one value for each category', () => {
     const { plots } = modelOf('x-axis [a, b, c]', 'bar "B" [1, 2, 3, 4]', 'line [5 "low", -.5]')
     expect(plots).toEqual([
       {
@@ -69,11 +69,11 @@ describe('a chart of lines and bars says', () => {
     ])
   })
 
-  it('its title, also behind blanks that nobody sees', () => {
+  it('contains a title, even if the lines above it end with spaces', () => {
     expect(modelOf('x-axis [a, b] ', 'line [1] ', 'title Q1 2024', 'bar [1, 2]').title).toBe('Q12024')
   })
 
-  it('an axis later, which doesn’t change the values before it', () => {
+  it("doesn't change earlier values if the axis is set later", () => {
     const { plots, xAxis } = modelOf('line [5, 6, 7]', 'x-axis 0 --> 10')
     expect(plots[0]!.data.map(([x]) => x)).toEqual(['1', '2', '3'])
     expect(xAxis).toMatchObject({ min: 0, max: 10 })
@@ -95,7 +95,7 @@ it.each([
   ['line', "Expecting 'STR', 'ALPHA', 'NUM', got 'NEWLINE'"],
   ['title a@b', 'Lexical error on line 2. Unrecognized text.'],
   ['title nothing', 'No Plot to render, please provide a plot with some data'],
-])('%j is refused', (line, message) => {
+])('rejects %j', (line, message) => {
   expect(errorOf(`xychart\n${line}`)?.message).toContain(message)
 })
 
@@ -103,29 +103,29 @@ it.each([
   [0, 30, 8, [0, 5, 10, 15, 20, 25, 30]],
   [0.1, 0.3, 8, [0.1, 0.12, 0.14, 0.16, 0.18, 0.2, 0.22, 0.24, 0.26, 0.28, 0.3]],
   [-1.5e6, 2e6, 4, [-1e6, 0, 1e6, 2e6]],
-])('from %d to %d with %i ticks', (low, high, count, ticks) => {
+])('finds round ticks from %d to %d, for a count of %i', (low, high, count, ticks) => {
   expect(niceTicks(low, high, niceStep(high - low, count))).toEqual(ticks)
 })
 
-describe('its drawing', () => {
+describe('the drawing of a chart', () => {
   const labels = (svg: string) => {
     const group = /<g class="kiva-axis-labels"[^>]*>(.*?)<\/g>/.exec(svg)![1]!
     return [...group.matchAll(/>([^<]+)<\/text>/g)].map(([, text]) => text)
   }
 
-  it('has whole steps, and bars begin at 0', () => {
+  it('has ticks at round values, and bars that start at 0', () => {
     expect(labels(svgOf('bar [10, 20, 30]'))).toEqual(['0', '5', '10', '15', '20', '25', '30', '1', '2', '3'])
     expect(labels(svgOf('line [5]'))).toEqual(['2', '3', '4', '5', '6', '7', '8', '1'])
   })
 
-  it('keeps a range that the text chose, also upside down', () => {
+  it('uses the range in the text, even if it is reversed', () => {
     const svg = svgOf('x-axis [a]\ny-axis 100 --> 0\nbar [25]')
     expect(labels(svg).slice(0, 2)).toEqual(['0', '20'])
     const y = (label: string) => Number(new RegExp(`y="([\\d.]+)"[^>]*>${label}</text>`).exec(svg)![1])
     expect(y('100')).toBeGreaterThan(y('0'))
   })
 
-  it('cuts lines and bars where they leave the range', () => {
+  it('clips lines and bars at the ends of the range', () => {
     const svg = svgOf('x-axis [a, b, c]\ny-axis 0 --> 50\nline [40, 80, 40]\nbar [80, 1, 1]')
     const line = /class="kiva-series kiva-line".*?d="([^"]*)"/.exec(svg)![1]!
     const [, top] = /M[\d.]+,([\d.]+)V/.exec(svg)!
@@ -135,13 +135,13 @@ describe('its drawing', () => {
     expect(/<rect x="[^"]*" y="([^"]*)"/.exec(svg)![1]).toBe(top)
   })
 
-  it('shows as many categories as there is room for', () => {
+  it('shows as many categories as fit', () => {
     const names = Array.from({ length: 40 }, (_, at) => `"number-${at}"`).join()
     const shown = labels(svgOf(`x-axis [${names}]\nline [1, 2]`)).filter(label => label!.startsWith('number'))
     expect(shown.slice(0, 3)).toEqual(['number-0', 'number-5', 'number-10'])
   })
 
-  it('names every bar, in two rows where one is too narrow', () => {
+  it('names every bar, in two rows if one row is too narrow', () => {
     const names = [
       'Login',
       'Conversation list',
@@ -156,12 +156,12 @@ describe('its drawing', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
-  it('counts years in whole ones', () => {
+  it('has no ticks between two years', () => {
     const svg = svgOf('x-axis "Year" 2020 --> 2023\nbar [1, 2, 3, 4]')
     expect(labels(svg).slice(-4)).toEqual(['2020', '2021', '2022', '2023'])
   })
 
-  it('strikes out no name of a point with its own line', () => {
+  it('never draws a line through the names of its points', () => {
     const points = '[10 "first beta", 40 "public beta", 90 "launch", 60 "summer", 20 "outage", 95 "v2"]'
     expect(textFaults(svgOf(`x-axis [a, b, c, d, e, f]\nline ${points}`), fallbackMeasurer)).toEqual([])
     const middlesOf = (svg: string) =>
@@ -178,7 +178,7 @@ describe('its drawing', () => {
     expect(middlesOf(valley)[1]).toBeLessThan(bottom)
   })
 
-  it('repeats a palette of its own', () => {
+  it('repeats a custom palette', () => {
     const config = { themeVariables: { xyChart: { plotColorPalette: 'red, rgb(1, 2, 3)' } } }
     const { svg } = renderDiagram('xychart\nbar [1]', { config })
     expect(svg).toContain(';--kiva-series-1:red;--kiva-series-2:rgb(1, 2, 3);--kiva-series-3:red;')
@@ -188,11 +188,11 @@ describe('its drawing', () => {
     [300, 300, 300],
     [100, 240, 300],
     [0, 700, 500],
-  ])('in %i pixels measures %i × %i', (maxWidth, width, height) => {
+  ])('with a maximum width of %i measures %i × %i', (maxWidth, width, height) => {
     expect(renderDiagram('xychart\nbar [1]', { maxWidth })).toMatchObject({ width, height })
   })
 
-  it('lying down has its categories below each other', () => {
+  it('lists categories from top to bottom if the chart is horizontal', () => {
     const { svg } = renderDiagram('xychart horizontal\nx-axis [a, b]\nbar "R&D" [3, 4]')
     expect(labels(svg).slice(0, 4)).toEqual(['a', 'b', '0', '0.5'])
     const bars = [...svg.matchAll(/<rect x="([^"]*)" y="([^"]*)"/g)].map(([, x, y]) => [x, Number(y)])
@@ -202,7 +202,7 @@ describe('its drawing', () => {
   })
 
   it.each(['vertical', 'horizontal'])(
-    '%s shows long paths whole, and the values beside them',
+    'shows complete file paths and the values next to them (%s)',
     orientation => {
       const path =
         '/home/ada/shop/packages/orders/src/export/invoicesOfLastYear/writeAllOfThemToTheArchive.test.ts'
@@ -222,7 +222,7 @@ describe('its drawing', () => {
   it.each([
     ['horizontal', 'Clicking through the steps of the release once more'],
     ['vertical', 'notification-service'],
-  ])('%s names every bar, however long one of the names is', (chartOrientation, long) => {
+  ])('names every bar, even if one of the names is very long (%s)', (chartOrientation, long) => {
     const names = ['search', long, ...'abcdefghij']
     const list = names.map(name => `"${name}"`).join()
     const svg = svgOf(`x-axis [${list}]\nbar [${'9, '.repeat(11)}9]`, { chartOrientation })
@@ -230,7 +230,7 @@ describe('its drawing', () => {
     expect(textFaults(svg, fallbackMeasurer)).toEqual([])
   })
 
-  it('is no lower because its names are sentences', () => {
+  it('keeps its height if the names are sentences', () => {
     const sentence =
       'Somebody who walks away finds the answer when they come back to the chat later in the day'
     const names = Array.from({ length: 15 }, (_, at) => `"${at} ${sentence}"`).join()
@@ -239,7 +239,7 @@ describe('its drawing', () => {
     expect(+bottom! - +top!).toBeGreaterThan(250)
   })
 
-  it('holds what no computer counts', () => {
+  it('is valid for numbers that are too large or too small to calculate with', () => {
     const huge = '9'.repeat(400)
     for (const lines of [
       `bar [${huge}, 1]`,
@@ -254,14 +254,14 @@ describe('its drawing', () => {
     expect(svgFaults(svgOf(`y-axis 1 --> ${next}\nline [1, -${huge.slice(100)}]`))).toEqual([])
   })
 
-  it('doesn’t fill the memory with values that nobody wrote', () => {
+  it("doesn't use memory for values that the text doesn't contain", () => {
     const text = `x-axis [${'a,'.repeat(10_000)}a]\n${'line [1]\n'.repeat(2000)}`
     const pairs = modelOf(text).plots.reduce((sum, plot) => sum + plot.data.length, 0)
     expect(pairs).toBeLessThan(50_000)
     expect(svgOf(text).match(/<g class="kiva-series kiva-line"/g)).toHaveLength(2000)
   })
 
-  it('is there or refused, whatever is written', () => {
+  it('is valid for any text that the parser accepts', () => {
     const pieces = [
       'x-axis ',
       'y-axis ',

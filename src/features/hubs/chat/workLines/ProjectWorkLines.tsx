@@ -1,4 +1,5 @@
-// The workers that a message of the user set to work, under that message: how each stands, and the way to its chat.
+// The workers that a user message has started, listed below that message. Each line shows what the worker is doing and
+// opens its chat.
 import { createContext, use, useState, useSyncExternalStore } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
@@ -17,12 +18,15 @@ interface WorkLinesContextValue {
   open: (line: HubWorkLine) => void
 }
 
-/** Null outside a hub's own chat. It stays the same object while lines change. */
+/**
+ * Null outside the chat with a hub's coordinator. The value doesn't change with the lines, so that only the affected
+ * messages re-render.
+ */
 export const ProjectWorkLinesContext = createContext<WorkLinesContextValue | null>(null)
 
 interface ProjectWorkLinesProps {
   messageId: string
-  /** The transcript's margin at both sides. */
+  /** Horizontal margin of the transcript. */
   gutter: number
 }
 
@@ -86,7 +90,7 @@ const STATE_STYLES: Readonly<Record<HubWorkState, StateStyle>> = {
   failed: { label: 'Failed', icon: 'close', tone: 'danger' },
   cancelled: { label: 'Cancelled', icon: 'chat', tone: 'inkSecondary' },
 }
-/** A word of an older computer that says nothing here. */
+/** Style for states that this version doesn't know. Older computers send some of them. */
 const UNKNOWN_STATE_STYLE: StateStyle = { icon: 'chat', tone: 'inkSecondary' }
 
 const stateStyle = (state: string) =>

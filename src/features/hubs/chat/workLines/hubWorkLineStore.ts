@@ -1,5 +1,5 @@
-// The work that a hub's chat caused, message by message. It is read whole whenever something in the hub changed, but a
-// message hears only of its own.
+// Stores the workers that were started from a hub's chat, grouped by user message. A message re-renders only if its own
+// workers have changed.
 import type { Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
 import type { HubWorkLine } from '@/tarn/hubs/hubWorkLines'
@@ -24,12 +24,12 @@ export class HubWorkLineStore {
 
   readonly subscribe = (listener: () => void): Stop => this.listeners.add(listener)
 
-  /** The same list until one of its lines changed. */
+  /** Returns the same array until one of its lines changes. */
   workLinesForMessage(messageId: string): WorkLineList {
     return this.linesByMessage.get(messageId) ?? NO_LINES
   }
 
-  /** `chatId` is the hub's own chat. What is known stays when it can't be read. Never rejects. */
+  /** `chatId` is the chat with the hub's coordinator. If the request fails, the current lines stay. Never rejects. */
   refresh(chatId: string): Promise<void> {
     this.chatId = chatId
     return this.reload()

@@ -1,4 +1,4 @@
-// Keeps the work lines of a hub's open chat current.
+// Keeps the workers that are listed below each user message up to date while a hub's chat is open.
 import { useEffect, useMemo } from 'react'
 import { adapterFor } from '@/features/connection/phoneServices'
 import { useConnection } from '@/features/connection/useConnection'
@@ -14,7 +14,7 @@ const workLineStoreOf = cachePerHub(
     ),
 )
 
-/** `chatId` is the hub's own chat. */
+/** `chatId` is the chat with the hub's coordinator. */
 export function useWorkLineStore(
   hubId: string,
   chatId: string,
@@ -27,7 +27,7 @@ export function useWorkLineStore(
   )
   const turnCount = useConversationTurns(chatId).turns.length
   const { busy } = useConversation(chatId, false)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a turn that begins or ends may come before the hub's news
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `turnCount` and `busy` are triggers: a turn can start or end before the hub reports a change
   useEffect(() => {
     if (connected) void store?.refresh(chatId)
   }, [store, connected, chatId, turnCount, busy])

@@ -33,7 +33,7 @@ const turn = (id: string): Turn => ({
 })
 const noop = () => {}
 
-/** A chat of as many messages, and which of its turns were drawn since it was last asked. */
+/** Renders a chat with these turns. `changeLines` changes the lines and returns the ids of the turns that re-rendered. */
 async function renderChat(
   turns: readonly Turn[],
   linesByMessage: LinesByMessage,
@@ -68,7 +68,7 @@ async function renderChat(
   }
 }
 
-test('a new work line draws its own message again, and no other', async () => {
+test('a new work line re-renders only its own message', async () => {
   const turns = Array.from({ length: 60 }, (_, at) => turn(`${at}`))
   const told: LinesByMessage = Object.fromEntries(turns.map(({ id }) => [id, [line(`a${id}`, 'working')]]))
   const { changeLines } = await renderChat(turns, told)
@@ -79,7 +79,7 @@ test('a new work line draws its own message again, and no other', async () => {
   expect(await changeLines({ ...more, 7: [line('a7', 'completed')] })).toEqual(['7'])
 })
 
-test('several workers unfold, and each leads to its chat if it has one', async () => {
+test('several workers can be expanded, and each one opens its chat if it has one', async () => {
   const opened = vi.fn()
   const { changeLines, computer } = await renderChat(
     [turn('m')],
@@ -94,7 +94,7 @@ test('several workers unfold, and each leads to its chat if it has one', async (
   await act(async () => [two, one].map(each => each?.click()))
   expect(opened.mock.calls.map(([each]) => each.id)).toEqual(['one'])
 
-  // What was unfolded stays so as they go on, and a lost link takes nothing away.
+  // The list stays expanded when the workers' states change, and keeps its lines when the connection is lost.
   await changeLines({ m: [line('one', 'working'), line('two', 'failed')] })
   expect(pageText()).toContain('Worker oneIn progressWorker twoFailed')
   computer.away = true
@@ -102,7 +102,7 @@ test('several workers unfold, and each leads to its chat if it has one', async (
   expect(pageText()).toContain('Worker twoFailed')
 })
 
-test('outside of a hub nothing stands under a message', async () => {
+test('outside a hub, nothing is added below a message', async () => {
   const alone = <TranscriptTurn turn={turn('m')} onError={noop} />
   await renderRows(alone)
   const before = document.body.innerHTML

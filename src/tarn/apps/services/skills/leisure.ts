@@ -1,4 +1,4 @@
-// Videos, travel, music and books, and paying.
+// Skills for videos, travel, music, books and payments.
 import { type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const leisureSkills: Readonly<Record<string, ServiceSkillText>> = {

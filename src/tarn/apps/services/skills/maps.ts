@@ -1,4 +1,4 @@
-// Maps and rides.
+// Skills for maps and ride hailing.
 import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const mapSkills: Readonly<Record<string, ServiceSkillText>> = {

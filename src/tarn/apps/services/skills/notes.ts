@@ -1,4 +1,4 @@
-// Notes, knowledge bases and cloud drives.
+// Skills for notes, knowledge bases and cloud drives.
 import { type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const noteSkills: Readonly<Record<string, ServiceSkillText>> = {

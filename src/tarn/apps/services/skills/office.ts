@@ -1,4 +1,4 @@
-// Work: documents, messages, calendars and meetings.
+// Skills for documents, messages, calendars and meetings.
 import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const officeSkills: Readonly<Record<string, ServiceSkillText>> = {

@@ -1,4 +1,4 @@
-// Food, errands and shopping: whatever is ordered here arrives, and costs money.
+// Skills for food, errands and shopping. They place real orders that cost money.
 import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
 export const orderSkills: Readonly<Record<string, ServiceSkillText>> = {

@@ -1,6 +1,6 @@
-// What an agent reads about one service, and the sections that several of these texts share.
+// The text of a service's skill, and the sections that several skills share.
 export interface ServiceSkillText {
-  /** When to use it, in Chinese and in English. */
+  /** Tells agents when to use the skill, in Chinese and English. */
   description: string
   body: string
 }
@@ -9,7 +9,7 @@ export const SKILL_RESULTS_SECTION = `## 呈现结果
 
 地点卡片、路线步骤、比价、订单确认这类适合做成卡片、列表或表格的结果，放进一个语言标记为 \`openui\` 的代码块，按钮直接打开服务方的 App 或网页。只有一两条信息时，直接用文字回答。`
 
-/** For those that work through a connector. */
+/** Troubleshooting section for services that work through a connector. */
 export const connectorProblemsSection = (name: string) => `## 遇到问题
 
 - 工具提示需要重新连接时，请用户到 Tarn 的插件页，或「设置 → 连接器」里重新连接${name}。

@@ -1,20 +1,28 @@
-// Counts how many segments cross between neighbouring ranks.
+// Counts how often edges cross between adjacent ranks. A segment is the part of an edge between two ranks.
 
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph } from '../records.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
 
-/** Longer lists of keys are faster in the engine's own sort. */
+/**
+ * Maximum length of lists that are sorted by insertion. For longer lists, the JavaScript engine's own `sort` is faster.
+ */
 const MAX_INSERTION_SORT = 12
 
-/** Where segments end beside the centres of their vertices. */
+/**
+ * The order in which segments end at each vertex. Only needed if some segments end away from the centres of their
+ * vertices.
+ */
 interface PortSlots {
-  /** Each different place at which segments reach a vertex from above is a slot, from the left. */
+  /**
+   * `slot` numbers the points where segments reach a vertex from above, from left to right. Segments that end at the
+   * same point share a slot.
+   */
   slot: Int32Array
   slotCount: Int32Array
-  /** The segments below each vertex from left to right, as `succE` lists them. */
+  /** The segments below each vertex from left to right, in the format of `succE`. */
   exits: Int32Array
-  /** 1 for a vertex whose segments leave it at several places. */
+  /** 1 for a vertex whose segments leave it at different offsets. */
   hasSeveralExits: Uint8Array
 }
 
@@ -24,7 +32,10 @@ export class CrossingCounter {
   private readonly lowerKeys: Int32Array
   private readonly keys: Int32Array
   private readonly tree: Int32Array
-  /** The order that was counted last, and the crossings below each of its ranks: a sweep leaves most ranks as they are. */
+  /**
+   * The order at the last count, and the number of crossings below each rank. Ranks that haven't changed since aren't
+   * counted again.
+   */
   private readonly countedOrder: Int32Array
   private readonly crossings: Int32Array
 
@@ -38,7 +49,7 @@ export class CrossingCounter {
     this.crossings = new Int32Array(graph.maxRank)
   }
 
-  /** All crossings in the present order. `pos` must agree with it. */
+  /** Counts all crossings in the current order. `pos` must match `order`. */
   countCrossings(): number {
     let sum = 0
     let isNew = this.saveOrderIfChanged(0)
@@ -51,7 +62,7 @@ export class CrossingCounter {
     return sum
   }
 
-  /** Tells whether a rank stands otherwise than when it was counted last. */
+  /** Saves the current order of a rank, and returns whether it has changed since the last count. */
   private saveOrderIfChanged(rank: number): boolean {
     const { layerStart, order } = this.graph
     const { countedOrder } = this
@@ -78,7 +89,7 @@ export class CrossingCounter {
       let from = count
       for (let next = succStart[vertex]!; next < end; next++) {
         const segment = segments[next]!
-        // Segments of one vertex cross only when they leave it at different places.
+        // Segments of the same vertex only cross if they leave it at different offsets.
         if (
           ports?.hasSeveralExits[vertex] &&
           next > succStart[vertex]! &&
@@ -94,7 +105,7 @@ export class CrossingCounter {
     return countInversions(keys, count, range, this.tree)
   }
 
-  /** Numbers the places at which segments reach a rank from above, and returns how many there are. */
+  /** Numbers the slots at which segments reach a rank from above, and returns how many there are. */
   private assignPortSlotNumbers({ slot, slotCount }: PortSlots, rank: number): number {
     const { layerStart, order, predStart, predE } = this.graph
     let base = 0

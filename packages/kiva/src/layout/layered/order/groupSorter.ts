@@ -1,16 +1,24 @@
-// Sorts ranks so that the members of a group stand side by side, and those of groups within it too.
+// Sorts ranks so that the members of a group, and those of nested groups, stand next to each other.
 import type { LayerGraph } from '../records.ts'
 
-/** Vertices and groups are numbered as one: group g comes as `n + g`. */
+/** Vertices and groups share one numbering: group g has the number `n + g`. */
 export class GroupSorter {
   private readonly graph: LayerGraph
-  /** The group directly around each, -1 for none, and how many there are around it. */
+  /**
+   * For each vertex or group, `groupAround` is the innermost group around it, or -1, and `depth` is the number of
+   * groups around it.
+   */
   private readonly groupAround: Int32Array
   private readonly depth: Int32Array
-  /** What each is sorted by, and its place in the rank, or that of its first member. */
+  /**
+   * For each vertex or group, `key` is its sort key, and `position` is its position in `order`. A group has the
+   * position of its first member.
+   */
   private readonly key: Float64Array
   private readonly position: Int32Array
-  /** How many vertices of the rank a group's key is the sum of; 0 once it is their mean. */
+  /**
+   * Number of members whose keys have been added to the group's `key` so far. 0 as soon as `key` contains their mean.
+   */
   private readonly memberCount: Int32Array
 
   constructor(graph: LayerGraph, group: Int32Array, parent: Int32Array) {
@@ -32,7 +40,10 @@ export class GroupSorter {
     this.memberCount = new Int32Array(size)
   }
 
-  /** Groups go by the mean key of their members in this rank, equal ones as they stood. `pos` follows. */
+  /**
+   * Sorts a rank by `keys`, but keeps the members of each group together. Groups are sorted by the mean key of their
+   * members in this rank.
+   */
   sortRankByGroups(rank: number, keys: Float64Array): void {
     const { order, pos, layerStart } = this.graph
     const { groupAround, key, position, memberCount } = this

@@ -1,8 +1,11 @@
-// The order in which vertices stand in their ranks before crossings are looked at.
+// Determines the order of the vertices in their ranks before crossings are minimized.
 import { groupByOwner, type ItemsByOwner, sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../records.ts'
 
-/** Follows edges downward, so that what belongs together begins side by side; keys, pins and hints come after that. */
+/**
+ * Follows edges downward, so that connected vertices begin next to each other. Then sorts the ranks by `keys`, and by
+ * the fields `pin` and `hint` of the vertices.
+ */
 export function initialOrder(
   vertices: readonly LayoutVertex[],
   ranks: Int32Array,
@@ -42,7 +45,7 @@ export function initialOrder(
   return { layerStart, order, pos, fixed }
 }
 
-/** Puts each vertex at the end of its rank when a search in depth first meets it. */
+/** Appends each vertex to its rank when a depth-first search first reaches it. */
 function orderByDepthFirstSearch(
   byRank: Int32Array,
   ranks: Int32Array,

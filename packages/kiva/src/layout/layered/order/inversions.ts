@@ -1,16 +1,16 @@
-// Counts pairs that stand in the wrong order without comparing all of them.
+// Counts pairs of numbers that are in descending order, without comparing every pair. [3, 1, 2] has two such pairs.
 
-/** Room for the scratch that `countInversions` needs for keys below `range`. */
+/** Creates the working memory that `countInversions` needs for keys below `range`. */
 export function createInversionCountingTree(range: number): Int32Array {
   return new Int32Array(2 * leafCount(range))
 }
 
 /**
- * How many pairs among the first `count` of `keys` stand in falling order; equal keys don't. Keys are whole numbers
- * from 0 up to `range`. The tree holds in each node how many keys have come so far in its part of the range.
+ * Counts the pairs in descending order among the first `count` keys, which are integers from 0 up to, but not
+ * including, `range`. Equal keys don't count. `tree` is the working memory.
  */
 export function countInversions(keys: Int32Array, count: number, range: number, tree: Int32Array): number {
-  // Most ranks have no crossing below them, and need no tree.
+  // Most ranks have no crossings below them. Their keys never descend, so there is nothing to count.
   let rising = 1
   while (rising < count && keys[rising]! >= keys[rising - 1]!) rising++
   if (rising >= count) return 0

@@ -18,7 +18,7 @@ function improve(graph: LayerGraph, pins: readonly (-1 | 0 | 1)[] = []) {
   return minimizeCrossings(graph, vertices)
 }
 
-/** Compares every pair. An end of a segment lies at a vertex, and at a place there. */
+/** Counts crossings by comparing every pair of segments. Ends at the same vertex are compared by their offsets. */
 function crossingsByPairs({ EF, ET, EFD, ETD, RANK, pos }: LayerGraph): number {
   const side = (ends: Int32Array, places: Float64Array, a: number, b: number) =>
     Math.sign(pos[ends[a]!]! - pos[ends[b]!]! || places[a]! - places[b]!)
@@ -34,7 +34,7 @@ function crossingsByPairs({ EF, ET, EFD, ETD, RANK, pos }: LayerGraph): number {
 it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: number[][]]>([
   ['a single column', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 0], [[0], [1]]],
   [
-    'two edges that cross, with the order of the user kept where there is a choice',
+    'two crossing edges, and keeps the original order where possible',
     {
       rows: [
         [0, 1],
@@ -52,7 +52,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'edges that can only cross',
+    'edges that have to cross',
     {
       rows: [
         [0, 1],
@@ -72,7 +72,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'edges that meet at one place of a vertex',
+    'edges that end at the same point of a vertex',
     {
       rows: [[0, 1], [2]],
       segments: [
@@ -84,7 +84,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     [[0, 1], [2]],
   ],
   [
-    'edges that reach a vertex at the far places',
+    'edges that end on opposite sides of a vertex',
     {
       rows: [[0, 1], [2]],
       segments: [
@@ -96,7 +96,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     [[1, 0], [2]],
   ],
   [
-    'what only the second pass finds: the same crossings nearer to the order of the user',
+    'a graph for which the second pass gets closer to the original order',
     {
       rows: [
         [0, 1],
@@ -117,7 +117,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'what only the mirror image finds',
+    'a graph that has to be mirrored',
     {
       rows: [
         [0, 1, 2, 3],
@@ -139,7 +139,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'what only sweeps find that turn equal vertices around',
+    'a graph that needs sweeps which reverse equal vertices',
     {
       rows: [
         [0, 1, 2],
@@ -161,7 +161,7 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     ],
   ],
   [
-    'what only swaps of neighbours find',
+    'a graph that needs swaps of neighbours',
     {
       rows: [[0, 1, 2, 3], [4, 5, 6], [7]],
       segments: [
@@ -182,18 +182,18 @@ it.each<[name: string, graph: LayerGraphSpec, result: [number, number], rows: nu
     [[0, 3, 1, 2], [5, 4, 6], [7]],
   ],
   [
-    'members of a group that stand apart',
+    'a group whose members are apart',
     { rows: [[0, 1, 2]], segments: [], groups: { of: [0, -1, 0], parent: [-1] } },
     [0, 0],
     [[0, 2, 1]],
   ],
-])('%s', (_name, written, result, rows) => {
+])('finds the best order for %s', (_name, written, result, rows) => {
   const graph = createLayerGraph(written)
   expect(improve(graph)).toEqual(result)
   expect(verticesByRank(graph)).toEqual(rows)
 })
 
-it('a pinned vertex stays at its end, whatever that costs', () => {
+it('a pinned vertex stays at its end of the rank, even if that causes crossings', () => {
   const graph = createLayerGraph({
     rows: [
       [0, 1, 2],
@@ -210,7 +210,7 @@ it('a pinned vertex stays at its end, whatever that costs', () => {
   expect(verticesByRank(graph)[1]!.at(-1)).toBe(5)
 })
 
-it('a fixed rank stays as it is', () => {
+it('a fixed rank is never reordered', () => {
   const graph = createLayerGraph({
     rows: [
       [0, 1],
@@ -229,22 +229,25 @@ it('a fixed rank stays as it is', () => {
   ])
 })
 
-it.each(seeds(60))('the count agrees with comparing every pair, and the order gets better, seed %i', seed => {
-  const random = randomFrom(seed)
-  const written = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
-  const offset = () => (seed % 2 ? Math.floor(random() * 3) * 4 - 4 : 0)
-  const segments = written.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
-  const graph = createLayerGraph({ ...written, segments })
-  const declared = crossingsByPairs(graph)
-  expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
-  const [final, counted] = improve(graph)
-  expect(counted).toBe(declared)
-  expect(final).toBeLessThanOrEqual(declared)
-  expect(crossingsByPairs(graph)).toBe(final)
-  expect(verticesByRank(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
-})
+it.each(seeds(60))(
+  'the count matches a comparison of every pair, and the order never gets worse, seed %i',
+  seed => {
+    const random = randomFrom(seed)
+    const written = randomLayerGraph(random, 2 + Math.floor(random() * 5), 14)
+    const offset = () => (seed % 2 ? Math.floor(random() * 3) * 4 - 4 : 0)
+    const segments = written.segments.map(([upper, lower]) => [upper, lower, offset(), offset()] as const)
+    const graph = createLayerGraph({ ...written, segments })
+    const declared = crossingsByPairs(graph)
+    expect(new CrossingCounter(graph).countCrossings()).toBe(declared)
+    const [final, counted] = improve(graph)
+    expect(counted).toBe(declared)
+    expect(final).toBeLessThanOrEqual(declared)
+    expect(crossingsByPairs(graph)).toBe(final)
+    expect(verticesByRank(graph).map(row => row.toSorted((a, b) => a - b))).toEqual(written.rows)
+  },
+)
 
-it.each(seeds(30))('members of a group stand side by side in every rank, seed %i', seed => {
+it.each(seeds(30))('members of a group are next to each other in every rank, seed %i', seed => {
   const random = randomFrom(seed)
   const written = randomLayerGraph(random, 5, 12)
   // Groups 2 and 3 lie in group 0, group 4 in group 2.

@@ -4,7 +4,7 @@ import type { LayerGraph, LayoutVertex } from '../records.ts'
 import { maxVerticesPerRank } from './crossingCounter.ts'
 import { MAX_SMALL_GRAPH_VERTICES, VertexOrderOptimizer } from './vertexOrderOptimizer.ts'
 
-/** Writes `order`, and returns how many edges cross in it and how many did in the order to begin with. */
+/** Writes the new order into the graph. Returns the number of crossings in the new order and in the original one. */
 export function minimizeCrossings(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],

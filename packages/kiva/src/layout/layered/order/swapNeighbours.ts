@@ -1,18 +1,23 @@
-// Swaps vertices that stand side by side where that saves crossings.
+// Swaps neighbouring vertices where that avoids crossings.
 import type { LayerGraph } from '../records.ts'
 
 const MAX_ROUNDS = 8
 
-/** The ends of segments above or below the vertices, and how far beside the middle of their vertex they lie. */
+/**
+ * The segments above all vertices, or those below them. For each segment, `ends` is the vertex at its other end, and
+ * `shift` its distance from the centre of that vertex.
+ */
 export interface NeighbourSegmentEnds {
   start: Int32Array
   segments: Int32Array
   ends: Int32Array
-  /** As a part of the vertex's width. */
+  /** As a fraction of the vertex's width. */
   shift: Float64Array
 }
 
-/** Swaps as long as it helps; vertices with different pins or groups never. `pos` follows. */
+/**
+ * Swaps neighbours as long as that helps, and updates `pos`. Vertices with different pins or groups are never swapped.
+ */
 export function swapNeighbours(
   { maxRank, fixed, layerStart, order, pos, GRP }: LayerGraph,
   pins: Int8Array,
@@ -42,7 +47,7 @@ export function swapNeighbours(
   }
 }
 
-/** How often segments of two vertices cross on one side when `left` stands left of `right`. */
+/** Returns how often the segments of two vertices cross on one side if `left` is to the left of `right`. */
 function countCrossingsOnSide(
   { start, segments, ends, shift }: NeighbourSegmentEnds,
   pos: Int32Array,

@@ -1,4 +1,4 @@
-// The order of the vertices within their ranks: what changes it, and what tells how good it is.
+// The order of vertices within their ranks: how to change it, and how to measure its quality.
 
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../records.ts'
@@ -7,21 +7,24 @@ import { GroupSorter } from './groupSorter.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
 import { type NeighbourSegmentEnds, swapNeighbours } from './swapNeighbours.ts'
 
-/** Above this many vertices the extra steps cost more than their few crossings are worth. */
+/** Larger graphs skip steps that avoid only a few more crossings, because these steps would take too long. */
 export const MAX_SMALL_GRAPH_VERTICES = 600
 const MAX_SWEEPS = 24
-/** A pass ends with this many sweeps in a row, the last better one included. */
+/**
+ * A sweep reorders all ranks once. A pass ends when this many sweeps in a row haven't improved the order any further.
+ * The sweep that brought the last improvement counts as the first of them.
+ */
 const MAX_IDLE_SWEEPS = 4
 const PIN_KEY = 1e9
 
-/** An order, how many segments cross in it, and how many vertices of the caller it turns around. */
+/** An order, its number of crossings, and how many pairs of the caller's vertices it reverses. */
 interface PassResult {
   order: Int32Array
   crossings: number
   inversions: number
 }
 
-/** The order of a graph, and all that changes or judges it. `pos` always agrees with `order`. */
+/** Changes and measures the order of a graph. Always keeps `pos` in line with `order`. */
 export class VertexOrderOptimizer {
   private readonly graph: LayerGraph
   private readonly counter: CrossingCounter
@@ -73,7 +76,7 @@ export class VertexOrderOptimizer {
     return this.counter.countCrossings()
   }
 
-  /** Pairs of the caller's vertices that stand against the order in which they were given. */
+  /** Counts the pairs of the caller's vertices that are in a different order than in the input. */
   countOrderInversions(): number {
     const { real, maxRank, layerStart, order } = this.graph
     const given = new Int32Array(maxVerticesPerRank(this.graph))
@@ -89,7 +92,7 @@ export class VertexOrderOptimizer {
     return inversions
   }
 
-  /** Puts the members of each group side by side. Returns whether there are groups. */
+  /** Moves the members of each group next to each other. Returns false if there are no groups. */
   moveGroupMembersTogether(): boolean {
     if (!this.groups) return false
     const { maxRank, fixed, pos } = this.graph
@@ -100,7 +103,10 @@ export class VertexOrderOptimizer {
     return true
   }
 
-  /** Sweeps over the ranks until that stops helping, downward first in pass 0 and upward first in pass 1. */
+  /**
+   * Reorders all ranks again and again, until that no longer reduces the crossings, and returns the best order. Pass 0
+   * begins with a sweep downward, pass 1 with a sweep upward.
+   */
   reduceCrossings(pass: number, initialCrossings: number): PassResult {
     const { n, order } = this.graph
     const best = order.slice()
@@ -140,7 +146,10 @@ export class VertexOrderOptimizer {
     }
   }
 
-  /** The key of a vertex is the mean place of its neighbours above or below, NaN when it has none and stays. */
+  /**
+   * Calculates sort keys: the mean position of a vertex's neighbours in the rank above or below. A vertex without
+   * neighbours gets NaN and keeps its position, unless there are groups.
+   */
   private computeSortKeys(rank: number, useRankAbove: boolean): void {
     const { order, pos, layerStart, GRP } = this.graph
     const { start, segments, ends, shift } = useRankAbove ? this.above : this.below
@@ -166,7 +175,10 @@ export class VertexOrderOptimizer {
     }
   }
 
-  /** Vertices with a key share out the places that they hold, equal ones in the order in which they stand or against it. */
+  /**
+   * Sorts the vertices that have a key. All other vertices keep their positions. Vertices with equal keys keep their
+   * order, or reverse it with `reverseTies`.
+   */
   private sortRank(rank: number, reverseTies: boolean): void {
     const { order, layerStart } = this.graph
     const { keys, sortedVertices, freeSlots } = this
@@ -182,7 +194,10 @@ export class VertexOrderOptimizer {
     this.updateVertexPositions(rank)
   }
 
-  /** The mirror image has as many crossings, and may be nearer to the order in which the user wrote. */
+  /**
+   * Whether the order can be mirrored. A mirrored order usually has the same number of crossings, and may be closer to
+   * what the user wrote.
+   */
   canMirrorOrder(): boolean {
     const { n, maxRank, fixed } = this.graph
     return n <= MAX_SMALL_GRAPH_VERTICES && !fixed[0] && !fixed[maxRank] && this.pins.every(pin => pin === 0)

@@ -1,10 +1,14 @@
-// Puts the vertices that were made for a long edge straight below the place where it begins, or above its end.
+// Straightens long edges, which have a vertex on each rank that they cross. These vertices move straight below the
+// start of the edge, or above its end.
 
 import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../records.ts'
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
 import type { MovableEndCounts } from './portGaps.ts'
 
-/** An end that a chain could be straight with. One on a side with few others moves less easily. */
+/**
+ * One end of a long edge, with whose `x` the edge's vertices can be aligned. `weight` is the number of ends on the same
+ * side of the box. The end with the lower weight is preferred, because it can't be moved as easily.
+ */
 interface Candidate {
   x: number
   weight: number
@@ -65,7 +69,7 @@ export function alignChainsToPorts(
   }
 }
 
-/** How far a vertex may move between its neighbours. */
+/** Returns the range in which a vertex may move between its neighbours. */
 function findFreeRange(
   { KIND, RANK, W, layerStart, order, pos }: LayerGraph,
   xs: Float64Array,

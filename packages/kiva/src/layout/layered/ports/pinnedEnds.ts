@@ -1,4 +1,5 @@
-// Puts ends of edges on the drawing's border straight above or below what they lead to.
+// Aligns edges that end on the border of the drawing. Their ends there move straight above or below the edge's other
+// end.
 
 import type { LayerGraph } from '../records.ts'
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'

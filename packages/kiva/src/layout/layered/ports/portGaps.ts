@@ -1,26 +1,29 @@
-// Spreads the ends of edges over the sides of their vertices: side by side, instead of all at one point.
+// Spreads the ends of edges over the sides of their vertices, so that they don't all meet at one point.
 import { sortByKey } from '../compactLists.ts'
 import type { LayerGraph, LayoutVertex } from '../records.ts'
 
 const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
 
-/** Whose free end each segment carries: 1 an edge's tail, 2 its head, 0 nobody's. */
+/** For each segment, which movable end of an edge it contains: 1 for the tail, 2 for the head, 0 for none. */
 export interface MovableEdgeEnds {
   upperEnds: Uint8Array
   lowerEnds: Uint8Array
 }
 
-/** One side of all vertices: where edges arrive from above, or where they leave downward. */
+/** The segments on one side of all vertices: above them, where edges arrive, or below them, where edges leave. */
 export interface VertexSideSegments {
-  /** Whether the other ends lie below. */
+  /** True if this is the lower side, so that the other ends are below. */
   down: boolean
   start: Int32Array
   segments: Int32Array
-  /** Whose end each segment has on this side, and how far from the middle of its vertex. */
+  /**
+   * For each segment, which movable end is on this side (as in `MovableEdgeEnds`), and its distance from the centre of the
+   * vertex.
+   */
   ends: Uint8Array
   offsets: Float64Array
-  /** The place of each segment's other end in its rank. */
+  /** The position of each segment's other end within its rank. */
   positions: Int32Array
 }
 
@@ -43,7 +46,7 @@ export function upperAndLowerSidePorts(
   ]
 }
 
-/** Over how much of its sides a vertex spreads the ends of edges; 0 for one that doesn't. */
+/** Returns the width over which a vertex spreads the ends of edges on each side, or 0 if it doesn't spread them. */
 export function usablePortSpan(
   { W, KIND }: LayerGraph,
   vertices: readonly LayoutVertex[],
@@ -52,7 +55,7 @@ export function usablePortSpan(
   return KIND[vertex] === 0 ? Math.max(0, Math.min(vertices[vertex]!.span, W[vertex]!)) : 0
 }
 
-/** The segments of one side of a vertex, in the order of their other ends. */
+/** Returns the segments on one side of a vertex, in the order of their other ends. */
 export function segmentsOnSide(
   { start, segments, positions }: VertexSideSegments,
   vertex: number,
@@ -63,14 +66,17 @@ export function segmentsOnSide(
 }
 
 interface PortGaps {
-  /** The segments whose ends are free, from left to right, and the gap before each. */
+  /** The segments whose ends can be moved, from left to right, and the gap before each of these ends. */
   free: Int32Array
   gaps: Float64Array
-  /** How far the last lies from the first. */
+  /** Distance between the first and the last end. */
   total: number
 }
 
-/** Where there is little room, heads keep their gaps longer than tails: arrowheads need them. */
+/**
+ * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move together first,
+ * because heads need room for their arrowheads.
+ */
 export function portGaps(side: VertexSideSegments, vertex: number, maxWidth: number): PortGaps {
   const { ends } = side
   const free = segmentsOnSide(side, vertex).filter(segment => ends[segment] !== 0)
@@ -94,7 +100,7 @@ export function portGaps(side: VertexSideSegments, vertex: number, maxWidth: num
   return { free, gaps, total: units * unit }
 }
 
-/** Before vertices have their x: the free ends of each side, around its middle. */
+/** Spreads the movable ends around the middle of each side. Runs before the vertices have an x. */
 export function spreadPortOffsets(
   graph: LayerGraph,
   vertices: readonly LayoutVertex[],
@@ -117,7 +123,7 @@ export function spreadPortOffsets(
   }
 }
 
-/** How many free ends each vertex has on its upper and on its lower side. */
+/** Number of movable ends on the upper and on the lower side of each vertex. */
 export interface MovableEndCounts {
   arriving: Int32Array
   leaving: Int32Array

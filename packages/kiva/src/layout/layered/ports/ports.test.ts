@@ -9,7 +9,7 @@ import { removeSmallJogs } from './smallJogs.ts'
 const TAIL = 1
 const HEAD = 2
 
-/** Vertex 0 above as many vertices as there are ends on its lower side; 0 is a fixed end. */
+/** Creates a graph with vertex 0 above one vertex for each of its ends. An end of 0 is fixed. */
 function fan(ends: readonly number[], width: number, span = width) {
   const graph = createLayerGraph({
     rows: [[0], ends.map((_, at) => at + 1)],
@@ -32,13 +32,16 @@ it.each<[ends: number[], span: number, offsets: number[]]>([
   [[TAIL, TAIL, TAIL], 12, [-6, 0, 6]],
   [[TAIL, TAIL, HEAD, HEAD], 20, [-10, -6, 2, 10]],
   [[TAIL], 100, [0]],
-])('ends %j share a side of %i', (ends, span, offsets) => {
+])('spreads the ends %j over a width of %i', (ends, span, offsets) => {
   const { graph, vertices, ends: free } = fan(ends, 100, span)
   spreadPortOffsets(graph, vertices, free)
   expect(Array.from(graph.EFD)).toEqual(offsets)
 })
 
-/** `places` are those of the lower vertices, seen from the middle of the upper one. */
+/**
+ * Returns the offsets of the ends after refinement. `places` contains the x of the lower vertices, relative to the
+ * upper one.
+ */
 function refine(ends: readonly number[], width: number, places: readonly number[]): number[] {
   const { graph, vertices, ends: free } = fan(ends, width)
   spreadPortOffsets(graph, vertices, free)
@@ -55,25 +58,31 @@ function refine(ends: readonly number[], width: number, places: readonly number[
 
 it.each<[name: string, ends: number[], width: number, places: number[], offsets: number[]]>([
   ['a single end stays in the middle', [TAIL], 100, [30], [0]],
-  ['ends go straight to what lies below', [TAIL, TAIL], 100, [-30, 40], [-30, 40]],
-  ['they keep their gap', [TAIL, TAIL], 100, [0, 4], [-6, 10]],
-  ['an end that can reach nothing stays away from the corner', [TAIL, TAIL], 200, [-400, 400], [-60, 60]],
-  ['and in the middle of a narrow side', [TAIL, TAIL], 70, [-400, 400], [-8, 8]],
+  ['ends move straight above the vertices below', [TAIL, TAIL], 100, [-30, 40], [-30, 40]],
+  ['ends keep their distance from each other', [TAIL, TAIL], 100, [0, 4], [-6, 10]],
+  ['an end that cannot run straight stays away from the corner', [TAIL, TAIL], 200, [-400, 400], [-60, 60]],
   [
-    'free ends keep away from a fixed one',
+    'ends that cannot run straight stay near the middle of a narrow side',
+    [TAIL, TAIL],
+    70,
+    [-400, 400],
+    [-8, 8],
+  ],
+  [
+    'free ends keep their distance from a fixed one',
     [TAIL, TAIL, 0, TAIL, TAIL],
     200,
     [-9, 0, 0, 0, 9],
     [-32, -16, 0, 16, 32],
   ],
-  ['a line ends on its node even beside a fixed end', [TAIL, 0], 20, [0, 0], [-10, 0]],
+  ['a line ends on its vertex even next to a fixed end', [TAIL, 0], 20, [0, 0], [-10, 0]],
 ])('%s', (_name, ends, width, places, offsets) => {
   expect(refine(ends, width, places)).toEqual(offsets)
 })
 
 it.each<[name: string, graph: LayerGraphSpec, xs: number[], after: number[]]>([
   [
-    'points of edges',
+    'points of long edges are aligned with their vertices',
     {
       rows: [[0], [1], [2]],
       segments: [
@@ -85,15 +94,20 @@ it.each<[name: string, graph: LayerGraphSpec, xs: number[], after: number[]]>([
     [0, 24, 60],
     [0, 0, 60],
   ],
-  ['vertices that are 13 apart', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 13], [0, 13]],
-  ['vertices that are 12 apart', { rows: [[0], [1]], segments: [[0, 1]] }, [0, 12], [12, 12]],
   [
-    'a vertex and the one that has more room',
-    { rows: [[0, 2], [1]], segments: [[0, 1]] },
-    [0, 10, 30],
-    [0, 0, 30],
+    'vertices that are 13 pixels apart stay in place',
+    { rows: [[0], [1]], segments: [[0, 1]] },
+    [0, 13],
+    [0, 13],
   ],
-])('%s are brought in line', (_name, graph, xs, after) => {
+  [
+    'vertices that are 12 pixels apart are aligned',
+    { rows: [[0], [1]], segments: [[0, 1]] },
+    [0, 12],
+    [12, 12],
+  ],
+  ['the vertex with more room moves', { rows: [[0, 2], [1]], segments: [[0, 1]] }, [0, 10, 30], [0, 0, 30]],
+])('removes only small jogs: %s', (_name, graph, xs, after) => {
   const places = Float64Array.from(xs)
   removeSmallJogs(createLayerGraph(graph), places, undefined, {
     nodeSep: 20,
@@ -107,7 +121,7 @@ it.each<[name: string, graph: LayerGraphSpec, xs: number[], after: number[]]>([
 it.each([
   [0.5, [0, 10]],
   [1, [50, 51]],
-])('ends on the border stand above targets that are %f apart as %j', (apart, after) => {
+])('with targets that are %f apart, ends on the border stand at %j', (apart, after) => {
   const graph = createLayerGraph({
     rows: [
       [0, 1],

@@ -1,4 +1,5 @@
-// Moves the ends of edges on their vertices towards where they come from, so that more of them run straight.
+// Moves the ends of edges along the sides of their vertices, towards the vertex at the other end. More edges then run
+// straight.
 
 import type { LayerGraph, LayoutVertex } from '../records.ts'
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
@@ -14,9 +15,9 @@ import {
 
 const MAX_ROUNDS = 6
 const MIN_MOVE = 0.01
-/** Room beside an end that is fixed. */
+/** Minimum distance between an end that can be moved and one that is fixed. */
 const CLEARANCE = 16
-/** An end that can't reach what it aims at stays this far from the corner. */
+/** If an edge can't run straight, its end stays at least this far from the corner of the vertex. */
 const CORNER_DISTANCE = 40
 const TOLERANCE = 0.5
 
@@ -24,7 +25,10 @@ interface SpreadSide {
   vertex: number
   side: VertexSideSegments
   span: number
-  /** All segments of the side from left to right, and the gap before each free end. */
+  /**
+   * `segments` contains all segments of the side from left to right. `gaps` contains the gap before each end that can
+   * be moved.
+   */
   segments: Int32Array
   gaps: Float64Array
 }
@@ -51,7 +55,7 @@ export function refinePortOffsets(
     }
   }
 
-  /** Where an end wants to be, seen from the middle of its vertex. */
+  /** Returns the ideal position of an end, relative to the centre of its vertex. */
   const desiredPortOffset = (
     { vertex, side, span }: SpreadSide,
     segment: number,
@@ -64,7 +68,7 @@ export function refinePortOffsets(
     const x = xs[vertex]!
     const half = span / 2
     if (isLater && Math.abs(port - x) <= half + TOLERANCE) return clamp(port - x, -half, half)
-    // An end that can move as well is met between the two.
+    // If the other end can move as well, the two meet halfway.
     const isFree = (side.down ? ends.lowerEnds : ends.upperEnds)[last] !== 0
     const crowd = (side.down ? counts.arriving : counts.leaving)[other]!
     const otherSpan = isFree && crowd >= 2 ? usablePortSpan(graph, vertices, other) : 0
@@ -90,7 +94,7 @@ export function refinePortOffsets(
         const offsets = fitOffsets(wanted, gaps.subarray(freeBefore - run.length, freeBefore), lo, hi)
         for (let at = 0; at < run.length; at++) {
           const segment = run[at]!
-          // Beside a fixed end there may be no room left; the line must still end on its node.
+          // There may be no room left next to a fixed end, but the line must still end on its vertex.
           const offset = clamp(offsets[at]!, -graph.W[vertex]! / 2, graph.W[vertex]! / 2)
           furthest = Math.max(furthest, Math.abs(side.offsets[segment]! - offset))
           side.offsets[segment] = offset
@@ -112,9 +116,12 @@ export function refinePortOffsets(
   }
 }
 
-/** Puts ends as near as possible to where they want to be, in their order, with their gaps, between `lo` and `hi`. */
+/**
+ * Places ends as close as possible to their ideal positions, between `lo` and `hi`. Keeps their order, and at least the
+ * given gaps between them.
+ */
 function fitOffsets(wanted: readonly number[], gaps: Float64Array, lo: number, hi: number): number[] {
-  // Ends that push each other become a block, which takes the mean of what they want.
+  // Ends that are too close to each other become a block, which gets the mean of their ideal positions.
   const blocks: { sum: number; count: number }[] = []
   const shifts: number[] = []
   let width = 0

@@ -1,17 +1,20 @@
-// Makes edges straight that are nearly so, by moving what hangs on one of their ends.
+// Straightens edges that are almost straight, by moving the vertices at one of their ends.
 
 import type { LayerGraph, LayoutOptions } from '../records.ts'
 import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
 
 const STRAIGHT_TOLERANCE = 0.01
 const MAX_JOG = 24
-/** Vertices of the caller move less far than points of edges. */
+/**
+ * Maximum distance by which boxes and labels may move. Points of long edges may move by up to `MAX_JOG`, unless a box
+ * or label has to move with them.
+ */
 const MAX_VERTEX_JOG = 12
 
 interface Link {
   upper: number
   lower: number
-  /** The difference of its ends' offsets. */
+  /** Difference between the offsets of both ends. */
   shift: number
   jog: number
 }
@@ -36,7 +39,7 @@ export function removeSmallJogs(
   }
   if (jogs.length === 0) return
 
-  // Vertices that are joined by straight lines move together.
+  // Vertices that are connected by straight lines move together.
   const sets = Array.from({ length: n }, (_, vertex) => [vertex])
   const join = ({ upper, lower }: Link) => {
     const [large, small] =

@@ -1,32 +1,41 @@
-// Cuts edges into runs: what an edge travels sideways between two ranks that hold more than passing edges.
+// Splits edges into runs, which are their parts between two ranks. Ranks that edges only pass through don't count.
 import type { SegmentsByEdge } from '../chains.ts'
 import type { LayerGraph } from '../records.ts'
 import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
 
-/** A run that travels more than this many times the height of its gap is wide. */
+/** A run is wide if it travels sideways by more than this many times the height of its gap. */
 const WIDE_FACTOR = 2
 
 export interface EdgeRuns {
-  /** The runs of edge e, from above: from `start[e]` up to `start[e + 1]`. None when it is drawn without. */
+  /**
+   * The runs of edge e from top to bottom: from `start[e]` up to `start[e + 1]`. An edge that keeps its exact line has
+   * none.
+   */
   start: Int32Array
-  /** Where each leaves its upper rank and reaches the lower one. */
+  /** `from` is the x at which each run leaves its upper rank, and `to` the x at which it reaches the lower one. */
   from: Float64Array
   to: Float64Array
-  /** Its upper rank. */
+  /** The upper rank of each run. */
   rank: Int32Array
-  /** The made vertex that it ends at, -1 when it reaches the edge's end. */
+  /** The vertex at the lower end of each run, if the layout created it. -1 if the edge ends there. */
   lower: Int32Array
   wide: Uint8Array
-  /** The level at which it travels, from above, -1 for none, and how many levels lie beside it. */
+  /**
+   * `track` is the level (height) at which each run travels sideways, counted from the top; -1 for none. `levels` is
+   * the number of levels in its group of touching runs.
+   */
   track: Int32Array
   levels: Int32Array
 }
 
-/** The gap below each rank that holds more than passing edges. The ranks that they pass belong to it. */
+/** The gap below each rank. Ranks that edges only pass through belong to the gap above them. */
 export interface GapsBelowRanks {
   nextRank: Int32Array
   height: Float64Array
-  /** How many levels it has to hold, and how high it should be without levels; 0 for neither. */
+  /**
+   * The number of levels that the gap must have room for, and its minimum height if it has no levels. 0 means no
+   * requirement.
+   */
   tracks: Int32Array
   requestedHeight: Float64Array
 }
@@ -81,7 +90,9 @@ export function collectEdgeRuns(
   }
 }
 
-/** An edge that lies in a bundle, or straight across labels, keeps exactly the line that it has. */
+/**
+ * Whether an edge keeps exactly the line that it has, because it is part of a bundle or runs straight across labels.
+ */
 function keepsExactLine(
   { RANK }: LayerGraph,
   { firstDummy, span }: SegmentsByEdge,

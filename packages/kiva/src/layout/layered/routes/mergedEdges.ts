@@ -1,15 +1,15 @@
-// Finds edges that run so close to another one, for so long, that both read as one line.
+// Detects edges that run so close to each other, over such a length, that they look like one line.
 import type { LayoutEdge } from '../records.ts'
 import { type CurvePoints, isCurveNear, sampleCurvePoints, sampleLinePoints } from './runCurves.ts'
 
 const MERGED_DISTANCE = 3
 const MIN_MERGED_LENGTH = 40
-/** Edges of larger graphs aren't compared. */
+/** Edges of larger graphs aren't compared, to save time. */
 const MAX_COMPARED_EDGES = 400
 
 /**
- * Whether any of these edges, given by their places in the list, does so with any edge. Only slants can: upright lines
- * have their places. `markerRoom` is how far lines run straight beside arrowheads.
+ * Whether any edge in `suspects` (a list of indices) looks like one line with another edge. Only diagonal parts are
+ * compared. `markerRoom` is the length of the straight part next to arrowheads.
  */
 export function hasMergedEdges(
   edges: readonly LayoutEdge[],
@@ -51,7 +51,7 @@ function lookMerged(a: CurvePoints, b: CurvePoints): boolean {
   )
 }
 
-/** The bent pieces of a line, each from above. */
+/** Returns the diagonal parts of a line, each from top to bottom. */
 function diagonalStretches(
   points: readonly number[],
   direction: 1 | -1,

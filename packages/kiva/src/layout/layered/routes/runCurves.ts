@@ -1,14 +1,17 @@
-// Tells whether two runs that are drawn as curves come so close that they read as one line.
+// Detects curves between two ranks that are so close to each other that they look like one line.
 import type { EdgeRuns } from './edgeRuns.ts'
 
 const CURVE_PIECES = 16
 const NEAR_DISTANCE_WIDE = 8
 const NEAR_DISTANCE = 4
 
-/** Points from above, x and y in turn; both coordinates only ever grow or only ever shrink. */
+/** The points of a curve from top to bottom, as `[x, y, x, y, …]`. Each coordinate only increases or only decreases. */
 export type CurvePoints = Float64Array
 
-/** Remembers curves, since every run of a gap may be compared with many. */
+/**
+ * Returns a function that checks whether two runs come too close. Curves are cached, because each run of a gap may be
+ * compared with many others.
+ */
 export function createCurveProximityCheck(runs: EdgeRuns, height: number): (a: number, b: number) => boolean {
   const curves = new Map<number, CurvePoints>()
   const curveOf = (run: number) => {
@@ -44,10 +47,13 @@ export function sampleLinePoints(fromX: number, toX: number, top: number, height
   })
 }
 
-/** What the marks at the ends of a curve leave of its height. */
+/** The height that remains for a curve between the markers at its ends. */
 const heightWithoutMarkers = (height: number) => Math.max(height / 2, height - 24)
 
-/** How far down a curve is that travels `distance` sideways within `height`. */
+/**
+ * Returns a function for a curve that travels `distance` sideways within `height`. It converts the curve parameter,
+ * from 0 to 1, to the distance from the top.
+ */
 function createCurveDepth(distance: number, height: number): (t: number) => number {
   const bend = Math.min(0.5, Math.max(0.25, (4 * height) / (Math.abs(distance) || 1)))
   return t => {
@@ -56,7 +62,7 @@ function createCurveDepth(distance: number, height: number): (t: number) => numb
   }
 }
 
-/** How far down it is after a part of its way sideways, or sooner. */
+/** Returns how far below its start a curve is, at least, after the fraction `sidewaysProgress` of its width. */
 export function minCurveYAt(sidewaysProgress: number, width: number, height: number): number {
   return createCurveDepth(
     width,
@@ -64,7 +70,10 @@ export function minCurveYAt(sidewaysProgress: number, width: number, height: num
   )(0.5 - Math.sin(Math.asin(1 - 2 * sidewaysProgress) / 3))
 }
 
-/** Whether one curve lies nearer than `maxDistance` to the other, at one point or over a stretch of at least `minLength`. */
+/**
+ * Whether the first curve comes closer than `maxDistance` to the second, either at one point or over a length of at least
+ * `minLength`.
+ */
 export function isCurveNear(
   curve: CurvePoints,
   other: CurvePoints,
@@ -76,7 +85,7 @@ export function isCurveNear(
   for (let at = 0; at < curve.length; at += 2) {
     const x = curve[at]!
     const y = curve[at + 1]!
-    // Both run down, so what lies above this point lies above the next one too.
+    // Both curves run down, so pieces above this point are also above all later points.
     while (first < other.length - 4 && other[first + 3]! <= y - maxDistance) first += 2
     let isNear = false
     for (

@@ -1,8 +1,8 @@
-// How two runs of the same gap lie to each other.
+// Compares the positions of two runs in the same gap. A run is the part of an edge between two ranks.
 import type { EdgeRuns } from './edgeRuns.ts'
 
 const TOLERANCE = 0.5
-/** Only runs that come this near are compared. */
+/** Runs that are further apart than this aren't compared. */
 const MAX_DISTANCE = 2
 
 export function leftXOfRun({ from, to }: EdgeRuns, run: number): number {
@@ -27,7 +27,7 @@ export function runsShareEnd({ from, to }: EdgeRuns, firstRun: number, secondRun
   )
 }
 
-/** Two runs that may not travel at the same level. */
+/** Whether two runs need different heights (levels) to travel sideways, because they overlap and don't share an end. */
 export function runsNeedSeparateLevels(runs: EdgeRuns, firstRun: number, secondRun: number): boolean {
   return runsOverlap(runs, firstRun, secondRun) && !runsShareEnd(runs, firstRun, secondRun)
 }
@@ -39,7 +39,7 @@ export function runsTouch(runs: EdgeRuns, firstRun: number, secondRun: number): 
   )
 }
 
-/** How often two runs cross when `a` travels above `b`. */
+/** Returns how often two runs cross if `upperRun` travels sideways above `lowerRun`. */
 export function countCrossingsIfAbove(runs: EdgeRuns, upperRun: number, lowerRun: number): number {
   return +isWithin(runs, runs.to[upperRun]!, lowerRun) + +isWithin(runs, runs.from[lowerRun]!, upperRun)
 }
@@ -48,7 +48,9 @@ function isWithin(runs: EdgeRuns, x: number, run: number): boolean {
   return x >= leftXOfRun(runs, run) - TOLERANCE && x <= rightXOfRun(runs, run) + TOLERANCE
 }
 
-/** Calls `onPair` with each pair of places in `list` whose runs lie near each other, the smaller place first. */
+/**
+ * Calls `onPair` for each two runs that are close to each other. Passes their indices in `list`, the smaller one first.
+ */
 export function forEachNearbyPair(
   runs: EdgeRuns,
   list: readonly number[],

@@ -1,14 +1,14 @@
-// Runs long edges straight through ranks where nothing stands in their way.
+// Straightens long edges on ranks where nothing is in their way.
 import type { SegmentsByEdge } from '../chains.ts'
 import type { LayerGraph } from '../records.ts'
 import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
 
-/** Edges whose ends lie nearer than this run side by side as a bundle. */
+/** Edges whose ends are closer than this form a bundle, and run side by side. */
 const SAME_END_TOLERANCE = 1
 
 /**
- * Straight lines through the ranks that edges only pass. Those of a bundle lie `spread` apart; an edge alone is
- * marked as straightened, and needs no points there.
+ * Straightens edges on ranks that they only pass through. The edges of a bundle run side by side, `spread` apart. An
+ * edge outside of all bundles is marked in `straightened`, because it needs no points on these ranks.
  */
 export function straightenPassThroughBundles(
   graph: LayerGraph,
@@ -64,7 +64,7 @@ export function straightenPassThroughBundles(
   }
 }
 
-/** Straight lines across ranks of labels, where these leave room for them. Returns the edges that got some. */
+/** Straightens edges across ranks of labels, if the labels leave enough room. Returns the indices of these edges. */
 export function straightenAcrossLabelRanks(
   graph: LayerGraph,
   xs: Float64Array,
@@ -102,7 +102,7 @@ export function straightenAcrossLabelRanks(
   return edges
 }
 
-/** The labels of each inner rank that holds only labels and edges that pass. */
+/** Returns the labels of each inner rank that contains nothing but labels and passing edges. */
 function findLabelsByRank({ maxRank, KIND, layerStart, order }: LayerGraph): (number[] | undefined)[] {
   return Array.from({ length: maxRank + 1 }, (_, rank) => {
     const row = order.subarray(layerStart[rank], layerStart[rank + 1])

@@ -1,4 +1,5 @@
-// Puts runs of one gap at different levels where they would lie on top of one another.
+// Assigns levels, which are heights at which edges run sideways between two ranks. Edges that would otherwise lie on
+// top of each other get different levels.
 import type { EdgeRuns } from './edgeRuns.ts'
 import {
   countCrossingsIfAbove,
@@ -9,10 +10,13 @@ import {
   runsTouch,
 } from './runRelations.ts'
 
-/** More runs than this aren't compared pair by pair. */
+/** Maximum number of runs that are compared pair by pair. */
 export const MAX_PAIRWISE_COMPARED_RUNS = 400
 
-/** Writes `track` and `levels` of the runs, and returns how many levels they take. Curved runs start at level 0. */
+/**
+ * Sets `track` and `levels` of the runs, and returns how many levels are needed. For curves, each group of touching
+ * runs begins at level 0.
+ */
 export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[], isCurved: boolean): number {
   const width = (run: number) => rightXOfRun(runs, run) - leftXOfRun(runs, run)
   const sorted = Array.from(runIndices).sort(
@@ -37,7 +41,10 @@ export function assignTrackLevels(runs: EdgeRuns, runIndices: readonly number[],
   return highest + 1
 }
 
-/** Runs that would cross less above another go above it. Returns the runs that touch, directly or through others. */
+/**
+ * Places one run above another if they cross less often that way. Returns groups of runs that touch, directly or
+ * through other runs.
+ */
 function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const conflicts: number[][] = sorted.map(() => [])
   const above: number[][] = sorted.map(() => [])
@@ -98,7 +105,7 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   return [...clusters.values()]
 }
 
-/** Each run takes the first level where it fits, and stands for itself. */
+/** Places each run at the first level where it fits. Each run is a group of its own. */
 function assignFirstFree(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const levels: number[][] = []
   for (const run of sorted) {

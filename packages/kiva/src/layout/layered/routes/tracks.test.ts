@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './tracks.ts'
 
-/** Runs through one gap that is 50 high. */
+/** Assigns levels to runs in a single gap that is 50 pixels high. */
 function assign(ways: readonly (readonly [from: number, to: number])[], curved = true) {
   const count = ways.length
   const runs: EdgeRuns = {
@@ -30,7 +30,7 @@ function assign(ways: readonly (readonly [from: number, to: number])[], curved =
 it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
   ['one wide curve', [[0, 200]], [-1], 50],
   [
-    'two that would run as one',
+    'two that would look like one line',
     [
       [0, 200],
       [20, 220],
@@ -39,7 +39,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     68,
   ],
   [
-    'two that run against each other',
+    'two in opposite directions',
     [
       [0, 240],
       [260, 20],
@@ -48,7 +48,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     120,
   ],
   [
-    'two from one place to both sides',
+    'two from the same point to both sides',
     [
       [0, 200],
       [0, -200],
@@ -56,14 +56,14 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     [-1, -1],
     50,
   ],
-  ['an upright line', [[10, 10.4]], [-1], 50],
+  ['a vertical line', [[10, 10.4]], [-1], 50],
 ])('curves: %s', (_name, ways, track, height) => {
   expect(assign(ways)).toEqual({ track, height })
 })
 
 it.each<[name: string, ways: [from: number, to: number][], track: number[], height: number]>([
   [
-    'one after the other',
+    'two runs next to each other',
     [
       [0, 40],
       [60, 90],
@@ -72,7 +72,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     50,
   ],
   [
-    'one place of departure to both sides',
+    'two runs from the same point to both sides',
     [
       [0, 40],
       [0, -90],
@@ -81,7 +81,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     50,
   ],
   [
-    'what would cross twice the other way round',
+    'two runs that would cross twice in the opposite order',
     [
       [0, 100],
       [20, 80],
@@ -90,7 +90,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
     50,
   ],
   [
-    'as many levels as there are steps',
+    'a separate level for each overlapping run',
     [
       [0, 100],
       [10, 110],
@@ -104,7 +104,7 @@ it.each<[name: string, ways: [from: number, to: number][], track: number[], heig
   expect(assign(ways, false)).toEqual({ track, height })
 })
 
-it('hundreds of runs take few steps to place, and keep apart as well', () => {
+it("hundreds of runs are placed without comparing each pair, and still don't overlap", () => {
   const ways = Array.from({ length: 500 }, (_, at): [number, number] => [at * 10, at * 10 + 25])
   expect(new Set(assign(ways, false).track)).toEqual(new Set([0, 1, 2]))
   expect(new Set(assign(ways).track)).toEqual(new Set([-1]))

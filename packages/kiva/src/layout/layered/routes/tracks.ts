@@ -1,4 +1,5 @@
-// Gives runs that would hide one another levels of their own, and gaps the room for them.
+// Finds edges that would hide each other where they run sideways between two ranks. Assigns separate heights (levels)
+// to them, and makes the gap between the ranks high enough.
 
 import { groupByOwner } from '../compactLists.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
@@ -13,16 +14,22 @@ import {
 } from './runRelations.ts'
 import { assignTrackLevels, MAX_PAIRWISE_COMPARED_RUNS } from './trackLevels.ts'
 
-/** Runs that travel less are upright lines. */
+/** A run that travels sideways by less than this is a vertical line. */
 const MIN_TRAVEL = 0.5
-/** What a gap asks for when curves run against each other, as a part of the longest way in it. */
+/**
+ * Height of a gap in which curves run in opposite directions, as a fraction of the longest distance that a curve
+ * travels sideways.
+ */
 const GAP_PER_TRAVEL = 0.5
 const MAX_GAP_FACTOR = 3
-/** A curve that travels further can't be told from one that it crosses, however high the gap. */
+/** Curves that travel further than this can't be told apart where they cross, however high the gap is. */
 const MAX_CROSSING_TRAVEL = 500
 
 interface LevelSpacing {
-  /** Free room above the first level and below the last. */
+  /**
+   * `margin` is the free space above the first level and below the last one. `min` and `max` limit the distance between
+   * two levels.
+   */
   margin: number
   min: number
   max: number
@@ -30,7 +37,7 @@ interface LevelSpacing {
 const STEP_SPACING: LevelSpacing = { margin: 18, min: 10, max: 14 }
 const CURVE_SPACING: LevelSpacing = { margin: 28, min: 12, max: 12 }
 
-/** Writes the levels of the runs, and what the gaps must hold. */
+/** Assigns levels to the runs, and sets how much space each gap needs. */
 export function assignEdgeTracks(runs: EdgeRuns, gaps: GapsBelowRanks, isCurved: boolean): void {
   const owners = runs.rank.map((rank, run) =>
     Math.abs(runs.from[run]! - runs.to[run]!) < MIN_TRAVEL ? -1 : rank,
@@ -44,7 +51,7 @@ export function assignEdgeTracks(runs: EdgeRuns, gaps: GapsBelowRanks, isCurved:
   }
 }
 
-/** Curves keep their shape, unless several would run so close that they read as one. */
+/** Curves keep their shape, unless several of them are so close that they look like one. */
 function assignCurvedTracks(
   runs: EdgeRuns,
   gaps: GapsBelowRanks,
@@ -107,7 +114,7 @@ function findCrowdedRuns(runs: EdgeRuns, list: readonly number[], height: number
   return crowded
 }
 
-/** Makes the gaps high enough for what was assigned. */
+/** Makes the gaps high enough for the assigned levels. */
 export function enlargeRankGapsForTracks(
   gaps: Float64Array,
   runGaps: GapsBelowRanks,
@@ -125,7 +132,7 @@ export function enlargeRankGapsForTracks(
   }
 }
 
-/** The height at which a run travels on one of its levels. */
+/** Returns the y at which a run travels on one of its levels. */
 export function trackY(
   runs: EdgeRuns,
   gaps: GapsBelowRanks,

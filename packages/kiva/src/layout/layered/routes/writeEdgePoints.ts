@@ -1,4 +1,4 @@
-// Writes the line and the label of each edge.
+// Writes the points of each edge, and the position of its label.
 import type { SegmentsByEdge } from '../chains.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
 import type { LayerGraph, LayoutEdge, LayoutVertex } from '../records.ts'
@@ -6,28 +6,34 @@ import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
 import { minCurveYAt } from './runCurves.ts'
 import { trackY } from './tracks.ts'
 
-/** A graph whose vertices have their places. */
+/** A graph whose vertices have their positions. */
 export interface PositionedGraph {
   graph: LayerGraph
   chains: SegmentsByEdge
-  /** The first begins at 0. */
+  /** The x of each vertex. The leftmost vertex begins at 0. */
   xs: Float64Array
   bands: RankVerticalBounds
-  /** Made vertices that lie on a straight line, and so need no point. */
+  /** 1 for vertices of long edges that lie on a straight line and therefore need no point. */
   straightened: Uint8Array
-  /** Without them edges go from one made vertex to the next. */
+  /** The levels at which edges run sideways. If undefined, edges run directly from one vertex to the next. */
   tracks: { runs: EdgeRuns; gaps: GapsBelowRanks } | undefined
   curved: boolean
-  /** Slants aren't bent. */
+  /** Edges are drawn as straight lines instead of curves. */
   straight: boolean
   crowded: boolean
 }
 
-/** So much of a long way sideways the curve at each end takes. Without a limit it is nowhere level, and runs into others. */
+/**
+ * Length of the curve at each end of an edge that runs far sideways. With longer curves, the edge would have no
+ * horizontal part and run into others.
+ */
 const MAX_BEND_LENGTH = 40
-/** In a crowded drawing a line that bends on its way out of a much higher rank drifts over others that pass it. */
+/**
+ * In a crowded drawing, a line that starts further than this from the border of its rank leaves the rank vertically.
+ * Otherwise, it would drift across other lines.
+ */
 const MAX_BENT_EXIT = 40
-/** Nearer than this a line seems to end at a box that it passes. */
+/** A line that passes a box more closely than this seems to end at the box. */
 const BOX_CLEARANCE = 4
 
 export function writeEdgePoints(
@@ -42,7 +48,7 @@ export function writeEdgePoints(
     const rank = graph.RANK[dummy]!
     const top = bands.top[rank]!
     const height = bands.bottom[rank]! - top
-    // A curve has some room beside labels to begin its bend.
+    // On a rank that contains labels but no boxes, a curve may begin to bend before it has left the rank.
     const inset = placed.curved && graph.KIND[dummy] === 1 && !holdsVertices[rank] ? height / 4 : 0
     points.push(xs[dummy]!, top + inset)
     if (height > 0) points.push(xs[dummy]!, top + height - inset)
@@ -78,7 +84,9 @@ export function writeEdgePoints(
   }
 }
 
-/** Whether a line has to clear the rank of its end before it bends. `at` is that end among its points. */
+/**
+ * Whether a line must leave the rank of its vertex before it bends. `at` is the position of the line's end in `points`.
+ */
 function mustLeaveRankStraight(
   placed: PositionedGraph,
   vertices: readonly LayoutVertex[],
@@ -93,7 +101,7 @@ function mustLeaveRankStraight(
   return hitsNeighbour(placed, vertices, end, points[at]!, points[next]!, points[next + 1]!)
 }
 
-/** Whether a line that bends at once, from its end at `x`, runs under a taller vertex of the same rank. */
+/** Whether a line that begins at `x` would run behind a taller neighbour if it bent immediately. */
 function hitsNeighbour(
   { graph: { order, pos, layerStart }, straight }: PositionedGraph,
   vertices: readonly LayoutVertex[],
@@ -119,7 +127,7 @@ function hitsNeighbour(
   return false
 }
 
-/** What a run adds between both its ends. */
+/** Adds the points between both ends of a run. */
 function addRunPoints(
   points: number[],
   { tracks, bands, curved, crowded }: PositionedGraph,

@@ -1,4 +1,4 @@
-// Writes the labels of the time axis from formats such as "%d %b".
+// Formats the labels of the time axis, with formats such as "%d %b".
 import {
   daysBetween,
   isoWeekNumber,
@@ -14,7 +14,10 @@ type Pad = '' | ' ' | '0'
 
 const PADDING_BY_FLAG: Partial<Record<string, Pad>> = { '-': '', _: ' ', '0': '0' }
 
-/** Whole weeks that have begun in the date's year. The days before its first one are week 0. */
+/**
+ * Returns the week number of a date. Week 1 starts at the first `firstWeekday` of the year; the days before it are in
+ * week 0.
+ */
 export function weekOfYear(date: Date, firstWeekday: number): number {
   const { floor } = timeInterval('week', 1, firstWeekday)
   const lastWeekOfPreviousYear = new Date(startOfYear(date).getTime() - 1)

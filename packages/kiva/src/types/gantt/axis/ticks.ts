@@ -1,4 +1,4 @@
-// Which times a chart marks on its axis.
+// Determines which times are marked on the axis.
 import { DAY_MS, MINUTE_MS, WEEK_MS, WEEKDAY_NAMES } from '../dates/calendar.ts'
 import { listTicks, type TimeUnit, timeInterval } from './timeInterval.ts'
 
@@ -19,7 +19,10 @@ const TICK_STEPS: readonly (readonly [unit: TimeUnit, step: number, duration: nu
 
 const MAX_AUTO_TICKS = 10
 
-/** About `count` of them, at places that people count in. One alone wouldn't tell how long anything takes. */
+/**
+ * Returns about `targetTickCount` times at round positions, such as full hours. Tries again with twice as many if there
+ * would be fewer than two, because a single tick doesn't show the scale.
+ */
 export function autoTickInterval(start: number, stop: number, targetTickCount: number): number[] {
   const times =
     listTicks(chooseInterval(start, stop, targetTickCount), start, stop, 4 * targetTickCount + 8) ?? []
@@ -38,7 +41,7 @@ function chooseInterval(start: number, stop: number, count: number) {
   return timeInterval(unit, step)
 }
 
-/** 1, 2 or 5 times a power of ten. */
+/** Rounds to 1, 2 or 5 times a power of ten, such as 20 or 500. */
 function niceStep(rough: number): number {
   const power = 10 ** Math.floor(Math.log10(rough))
   const rest = rough / power
@@ -48,7 +51,10 @@ function niceStep(rough: number): number {
 
 const INTERVAL_SETTING = /^([1-9]\d*)(millisecond|second|minute|hour|day|week|month)$/
 
-/** Ticks as the chart asks for them: nothing when it doesn't, or when they are more than `maxCount`. */
+/**
+ * Returns ticks at the interval that the chart sets, such as "1week". Returns undefined if the setting is missing or
+ * invalid, or if there would be more than `maxCount` ticks.
+ */
 export function tickIntervalDates(
   setting: string,
   weekday: string,

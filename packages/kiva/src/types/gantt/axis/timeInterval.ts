@@ -1,18 +1,21 @@
-// Units of the time axis: where one begins, and where the next does. Both move a date in place.
+// Intervals between the ticks of the time axis. Both `floor` and `offset` modify the date that is passed to them.
 import { DAY_MS, daysBetween, isValidDate, MINUTE_MS, WEEK_MS } from '../dates/calendar.ts'
 
 export type TimeUnit = 'millisecond' | 'second' | 'minute' | 'hour' | 'day' | 'week' | 'month' | 'year'
 
 export interface TimeInterval {
-  /** Back to the start of the unit, or of the step, that holds the date. */
+  /** Moves the date back to the start of its unit, such as the minute, or of its step, such as 15 minutes. */
   floor(date: Date): void
-  /** Forward by that many units, or steps. */
+  /** Moves the date forward by `count` units or steps. */
   offset(date: Date, count: number): void
-  /** Steps begin where this number is a multiple of theirs. */
+  /**
+   * Returns the index of the unit within its cycle, such as the minute of the hour. Steps start at multiples of their
+   * length: 15 minutes start at 0, 15, 30 and 45.
+   */
   field?: (date: Date) => number
-  /** How many units pass before `field` begins again. */
+  /** Number of units until `field` starts again, such as 60 for minutes. */
   cycle: number
-  /** The usual length of a unit. */
+  /** Typical length of a unit in milliseconds. */
   ms: number
 }
 
@@ -125,7 +128,7 @@ export function timeInterval(unit: TimeUnit, step: number, firstWeekday = 0): Ti
   }
 }
 
-/** Counted from the week in which 1970 began. */
+/** Steps of several weeks are counted from the week in which 1970 started. */
 function multiWeekInterval(base: TimeInterval, step: number): TimeInterval {
   const reference = new Date(0)
   base.floor(reference)
@@ -144,7 +147,7 @@ export function weeksBetween(from: Date, to: Date): number {
   return Math.floor(daysBetween(from, to) / 7)
 }
 
-/** Nothing when there are more than `maxCount`. */
+/** Returns undefined if there are more than `maxCount` ticks. */
 export function listTicks(
   interval: TimeInterval,
   start: number,

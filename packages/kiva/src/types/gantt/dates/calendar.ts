@@ -1,4 +1,5 @@
-// Local calendar arithmetic. Names are English whatever the device speaks, since charts are written that way.
+// Calendar calculations in local time. Month and weekday names are in English on all devices, because charts are
+// written with English names.
 
 export const MONTH_NAMES = [
   ...(['January', 'February', 'March', 'April', 'May', 'June', 'July'] as const),
@@ -22,13 +23,19 @@ export function startOfDay(date: Date): Date {
   return start
 }
 
-/** Some clocks skip a midnight when they are changed. That day begins later, and the next one at midnight again. */
+/**
+ * Whether the date is the first moment of its day. This is usually midnight, but some time zones skip midnight when
+ * daylight saving time starts.
+ */
 function isStartOfDay(date: Date): boolean {
   if (date.getHours() === 0) return date.getMinutes() + date.getSeconds() + date.getMilliseconds() === 0
   return date.getHours() < 3 && startOfDay(date).getTime() === date.getTime()
 }
 
-/** That many calendar days later, at the same time of day also where clocks are changed in between. */
+/**
+ * Adds calendar days. The time of day stays the same, even if daylight saving time starts or ends in between. The start
+ * of a day stays the start of a day, even on a day without midnight.
+ */
 export function addDays(date: Date, days: number): Date {
   const moved = new Date(date)
   moved.setDate(moved.getDate() + days)
@@ -38,13 +45,16 @@ export function addDays(date: Date, days: number): Date {
 
 export const nextDay = (date: Date) => addDays(date, 1)
 
-/** The time as clocks on the wall count it: differences are whole days across a change of clocks. */
+/**
+ * Returns the local time in milliseconds, as if it were UTC. Differences are then whole days, even if daylight saving
+ * time starts or ends in between.
+ */
 export function localTimeAsUtcMs(date: Date): number {
   const time = date.getTime() - date.getTimezoneOffset() * MINUTE_MS
   return isStartOfDay(date) ? Math.floor(time / DAY_MS) * DAY_MS : time
 }
 
-/** How often the clock comes to the same time again between two dates. */
+/** Returns the number of full days between two dates, in local time. */
 export function daysBetween(from: Date, to: Date): number {
   return Math.floor((localTimeAsUtcMs(to) - localTimeAsUtcMs(from)) / DAY_MS)
 }
@@ -55,7 +65,10 @@ const MS_BY_UNIT = new Map([
   ['s', 1000],
 ])
 
-/** Months and years keep the day of the month where the new month has it. An unknown unit counts milliseconds. */
+/**
+ * Adds an amount of time to a date. Adding months or years keeps the day of the month, or uses the last day if the new
+ * month is shorter. An unknown unit means milliseconds.
+ */
 export function addToDate(date: Date, amount: number, unit: string): Date {
   if (unit === 'd') return addDays(date, Math.round(amount))
   if (unit === 'w') return addDays(date, Math.round(7 * amount))
@@ -70,7 +83,10 @@ export function addToDate(date: Date, amount: number, unit: string): Date {
   return moved
 }
 
-/** Of the Monday to Sunday in which the date lies. Weeks belong to the year of their Thursday. */
+/**
+ * Returns the Thursday of the same week, from Monday to Sunday. An ISO week belongs to the year that contains its
+ * Thursday.
+ */
 export function thursdayOfSameWeek(date: Date): Date {
   return addDays(date, 4 - (date.getDay() || 7))
 }
@@ -82,7 +98,7 @@ export function isoWeekNumber(date: Date): number {
   return Math.floor(daysBetween(startOfYear, thursday) / 7) + 1
 }
 
-/** The current time unless the value is a finite number or a valid date. */
+/** Returns the configured time in milliseconds, or the current time if it is undefined or invalid. */
 export function resolveNow(configuredNow?: number | Date | null): number {
   const time = configuredNow === undefined ? Number.NaN : Number(configuredNow)
   return Number.isFinite(time) ? time : Date.now()
@@ -90,7 +106,7 @@ export function resolveNow(configuredNow?: number | Date | null): number {
 
 export const padWithZeros = (value: number | string, width: number) => String(value).padStart(width, '0')
 
-/** Hours and minutes east of UTC, rounded to quarters of an hour. */
+/** Returns the offset from UTC, such as "+05:30", rounded to a quarter of an hour. */
 export function timezoneOffsetText(date: Date): string {
   const east = -Math.round(date.getTimezoneOffset() / 15) * 15
   return `${east < 0 ? '-' : '+'}${padWithZeros(Math.floor(Math.abs(east) / 60), 2)}:${padWithZeros(Math.abs(east) % 60, 2)}`

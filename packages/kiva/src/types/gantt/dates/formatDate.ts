@@ -1,4 +1,4 @@
-// Writes dates in the format of a chart, such as "DD.MM.YYYY".
+// Formats dates with the format of a chart, such as "DD.MM.YYYY".
 import {
   isoWeekNumber,
   isValidDate,
@@ -11,12 +11,15 @@ import {
 
 const DEFAULT_FORMAT = 'YYYY-MM-DDTHH:mm:ssZ'
 
-/** Their results hold no letters, or stand in brackets, so that the second pass leaves them alone. */
+/**
+ * Tokens that are replaced in the first pass. Their results contain no letters or are in brackets, so the second pass
+ * leaves them unchanged.
+ */
 const FIRST_PASS_TOKENS = /Q|wo|ww?|WW?|zzz|z|gggg|GGGG|Do|X|x|kk?/g
 const SECOND_PASS_TOKENS = /YYYY|YY|M{1,4}|DD?|d{1,4}|HH?|hh?|a|A|mm?|ss?|ZZ?|SSS/g
 const UNSUPPORTED_TOKENS = new Set(['gggg', 'wo', 'w', 'ww', 'z', 'zzz'])
 
-/** Nothing when the format holds what can't be written. */
+/** Returns undefined if the format contains an unsupported token. */
 export function formatDate(date: Date, format = ''): string | undefined {
   if (!isValidDate(date)) return 'Invalid Date'
   if (format === 'YYYY-MM-DD')
@@ -41,7 +44,10 @@ export function formatDate(date: Date, format = ''): string | undefined {
     : undefined
 }
 
-/** Text in brackets is no token. Behind the last "]" nobody looks for the end of another "[". */
+/**
+ * Replaces the tokens of a format. Text in brackets is passed to `formatBracketed` instead. Nothing after the last "]"
+ * is searched for brackets, because many unclosed "[" would make this slow.
+ */
 function replaceTokens(
   format: string,
   tokens: RegExp,
@@ -117,7 +123,7 @@ function formatSecondPassToken(date: Date, token: string): string {
     case 'ZZ':
       return timezoneOffsetText(date).replace(':', '')
     default:
-      // The others are numbers, as wide as their token.
+      // All other tokens are numbers, padded to the length of the token.
       return padWithZeros(numberForLetter(date, token[0]!), token.length)
   }
 }

@@ -1,4 +1,5 @@
-// Reads dates in the format of a chart. It is loose: whoever asks writes the date again and compares.
+// Parses dates with the format of a chart. Also accepts texts that only roughly follow the format, so callers have to
+// format the result again and compare it with the text.
 import { isSpaceChar } from '../../../reading/characters.ts'
 import { MINUTE_MS, MONTH_NAMES } from './calendar.ts'
 import { formatOrdinal } from './formatDate.ts'
@@ -7,22 +8,22 @@ interface ParsedDateFields {
   year?: number
   month?: number
   day?: number
-  /** The day counts even when it is 0. */
+  /** Set if the text contains an ordinal such as "3rd". In that case, `day` is used even if it is 0. */
   dayGiven?: true
   hours?: number
   minutes?: number
   seconds?: number
   milliseconds?: number
-  /** Minutes from the time that was read to UTC. */
+  /** Minutes to add to the parsed time to get UTC. */
   offset?: number
   afternoon?: boolean
   week?: number
 }
 
 interface TokenReader {
-  /** The first place at or behind `from` that looks like the token. */
+  /** Returns the first text at or after the position `from` that matches the token. */
   find(text: string, from: number): string | undefined
-  /** False refuses what was found. */
+  /** Stores the text in `fields`. Returns false if the text is invalid. */
   store(found: string, fields: ParsedDateFields): boolean | undefined
 }
 
@@ -30,7 +31,7 @@ const FORMAT_PIECE = /\[[^[]*\]|[-_:/.,()\s]+|A|a|Q|YYYY|YY?|ww?|M{1,4}|Do|DD?|h
 
 type NumberField = 'year' | 'month' | 'day' | 'hours' | 'minutes' | 'seconds' | 'week' | 'milliseconds'
 
-/** A number that some reader stores under its name, times `factor`. */
+/** Parses a number, multiplies it by `factor`, and stores it in the field `name`. */
 function numberReader(pattern: RegExp, name: NumberField, factor = 1): TokenReader {
   return {
     find: (text, from) => pattern.exec(text.slice(from))?.[0],
@@ -47,7 +48,10 @@ function wordReader(store: TokenReader['store']): TokenReader {
 
 const WORD_LETTER = /[^-_:/,()\s\d]/g
 
-/** Letters with the digits before them. Scanned from the letters on: digits alone are looked at once. */
+/**
+ * Returns the next word, including digits directly before it. Searches for a letter first and then goes back, so that
+ * long numbers are only scanned once.
+ */
 function findWord(text: string, from: number): string | undefined {
   WORD_LETTER.lastIndex = from
   const letter = WORD_LETTER.exec(text)
@@ -137,13 +141,16 @@ const READER_BY_TOKEN = new Map<string, TokenReader>([
   ['ZZ', UTC_OFFSET_READER],
 ])
 
-/** Literals are told by their length alone. */
+/**
+ * The parts of a format, in their order. A number is the length of literal text, such as the dots in "DD.MM.", which is
+ * skipped without a comparison.
+ */
 type CompiledFormat = readonly (TokenReader | number)[]
 
-/** A chart reads all its dates with one format. */
+/** The last format is cached, because a chart uses the same one for all its dates. */
 let lastFormat: { format: string; compiled: CompiledFormat | undefined } | undefined
 
-/** Nothing for formats that can only be written. */
+/** Returns undefined for formats that can't be used for parsing. */
 export function compileParseFormat(format: string): CompiledFormat | undefined {
   if (lastFormat?.format !== format) lastFormat = { format, compiled: compileFormat(format) }
   return lastFormat.compiled
@@ -158,7 +165,10 @@ function compileFormat(format: string): CompiledFormat | undefined {
   )
 }
 
-/** Nothing when the text doesn't follow the format. What the format leaves open is taken from `reference`. */
+/**
+ * Returns undefined if the text doesn't follow the format. Larger units that the text lacks, such as the year of
+ * "12:30", come from `referenceDate`.
+ */
 export function parseDateWithFormat(text: string, format: string, referenceDate: Date): Date | undefined {
   if (format === 'x') return new Date(Number(text))
   if (format === 'X') return new Date(Number(text) * 1000)

@@ -1,5 +1,5 @@
-// Dates that don't follow the chart's format. Engines disagree about what else is a date ("design 3" is one for some),
-// so only those that begin with the year count, and every device reads them alike.
+// Parses dates that don't follow the chart's format. They have to start with a year, because JavaScript engines
+// disagree about other texts: some accept "design 3".
 import { MINUTE_MS } from './calendar.ts'
 
 const DATE_PATTERN = String.raw`(\d{4})(?:([-/])(\d\d?)(?:\2(\d\d?))?)?`
@@ -8,7 +8,7 @@ const ISO_LIKE_DATE = new RegExp(
   `^${DATE_PATTERN}(?:(?:T| +)${TIME_PATTERN}\\s*(Z|[+-]\\d\\d:?\\d\\d)?)?$`,
   'i',
 )
-/** A day alone in this form begins at midnight UTC, any other one by the clock of the device. */
+/** A date in this form means midnight UTC. Any other date without a time zone is in local time. */
 const ISO_DATE = /^\d{4}(?:-\d\d){0,2}$/
 
 export function parseIsoLikeDate(text: string): Date | undefined {

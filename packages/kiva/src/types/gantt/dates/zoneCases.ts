@@ -1,5 +1,5 @@
-// What holds on every device, whatever its clock does. `dates.test.ts` runs this file once for each time zone, and it
-// prints what doesn't hold there.
+// Test cases that have to pass in every time zone. `dates.test.ts` runs this file once for each time zone, and reads
+// the failures from its output.
 
 import { formatAxisDate, weekOfYear } from '../axis/formatAxisDate.ts'
 import { autoTickInterval, tickIntervalDates } from '../axis/ticks.ts'
@@ -15,7 +15,7 @@ const localDate = (text: string) => {
   const [year, month, date, hours = 0, minutes = 0] = text.split(/[-T:]/).map(Number)
   return new Date(year!, month! - 1, date, hours, minutes)
 }
-/** A day, with the time where the day has begun already. */
+/** Omits the time if the date is the start of a day. */
 const dateText = (date: Date | undefined) => {
   if (!date) return String(date)
   const isStart = new Date(date).setHours(0, 0, 0, 0) === date.getTime()
@@ -30,7 +30,7 @@ const ticksText = (setting: string, from: string, to: string, weekday = '') =>
     ?.map(time => dateText(new Date(time)))
     .join(' ')
 
-/** Start, end and where the bar ends, of each task. */
+/** Returns the start and end of each task, followed by the end of its bar if `renderEndTime` is set. */
 const scheduleText = (text: string) => {
   const { tasks } = new GanttSchedule(parseGantt(`gantt\n${text}\n`, {}), reference)
   return tasks
@@ -42,7 +42,7 @@ const scheduleText = (text: string) => {
 const dateFormatLine = 'dateFormat YYYY-MM-DD\n'
 
 const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
-  // ---- Writing
+  // ---- Formatting
   [formatDate(new Date(Number.NaN), 'ww'), 'Invalid Date'],
   [formatDate(localDate('2024-03-05T07:08'))?.slice(0, 19), '2024-03-05T07:08:00'],
   [
@@ -54,7 +54,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   [formatDate(localDate('0987-02-03'), 'YYYY YY'), '0987 87'],
   [formatDate(localDate('2024-02-03T00:30'), 'h k a'), '12 24 am'],
   [formatDate(localDate('2024-02-03T12:30'), 'h A, dddd D. MMMM, Q'), '12 PM, Saturday 3. February, 1'],
-  // ---- Reading
+  // ---- Parsing
   [parsedDateText('05/01/2024', 'DD/MM/YYYY'), '2024-01-05'],
   [parsedDateText('05-01-2024 10:00', 'DD/MM/YYYY HH:mm'), '2024-01-05T10:00'],
   [
@@ -88,7 +88,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
       .join(),
     '2024-01-05,2024-01-05T10:30,undefined,undefined',
   ],
-  // ---- Counting
+  // ---- Calculations
   [
     [
       shiftedDateText('2023-01-31', 1, 'M'),
@@ -107,12 +107,12 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
   ],
   [[isoWeekNumber(localDate('2021-01-01')), isoWeekNumber(localDate('2024-12-30'))].join(), '53,1'],
   [[weekOfYear(localDate('2024-01-01'), 0), weekOfYear(localDate('2024-01-01'), 1)].join(), '0,1'],
-  // Clocks in Cairo skip the midnight of 26 April 2024.
+  // Clocks in Cairo skip midnight on 26 April 2024.
   [
     [dateText(addDays(localDate('2024-04-25'), 1)), dateText(addDays(localDate('2024-04-26'), 1))].join(),
     '2024-04-26,2024-04-27',
   ],
-  // ---- The axis
+  // ---- The time axis
   [
     formatAxisDate('%c|%e|%_H|%-d %b|%%|%k|%', localDate('2024-03-05T07:08')),
     '3/5/2024, 7:08:00 AM| 5| 7|5 Mar|%|k|',
@@ -165,7 +165,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText('dateFormat X\na : 1704067200, 1d').length,
     scheduleText('dateFormat x\na : 1704067200000, 1d').length,
   ],
-  // A Thursday, and a Saturday.
+  // 6 June 2024 is a Thursday, 8 June a Saturday.
   [
     scheduleText(
       `${dateFormatLine}excludes weekends\na : 2024-06-06, 2d\nb : 2024-06-06, 3d\nc : 2024-06-08, 1d`,
@@ -185,7 +185,7 @@ const cases: readonly (readonly [got: unknown, expected: unknown])[] = [
     scheduleText('dateFormat DD-MM-YYYY\nexcludes 2024-06-04, 05-06-2024\na : 03-06-2024, 2d'),
     '2024-06-03/2024-06-07/2024-06-07',
   ],
-  // Over a skipped midnight, and over nights that are an hour longer or shorter.
+  // These tasks include days on which clocks change. On one of them, midnight doesn't exist in Cairo.
   [
     scheduleText(
       `${dateFormatLine}excludes sunday\na : 2024-04-25, 1d\nb : 3d\nc : 2024-03-30, 2d\nd : 2024-10-26, 2d`,

@@ -1,4 +1,4 @@
-// Notes, the frames of blocks, and coloured grounds.
+// Draws notes, the frames of blocks, and coloured rectangles.
 import { withCornerRadius } from '../../../drawing/escape.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/outlines.ts'
 import { faintStrokeAttrs, splitStyle } from '../../../svg/style.ts'
@@ -14,7 +14,10 @@ import { writeMaskedLabel } from './writeMaskedLabel.ts'
 const CORNER_ATTRS = withCornerRadius('')
 const DASH_ATTR = ' stroke-dasharray="4 4"'
 
-/** The user's colour, or the layer's at half its strength. */
+/**
+ * Returns attributes for the user's colour. Without a valid colour, the colour of the layer is used with half its
+ * opacity.
+ */
 export function blockFillAttrs(fill: string): string {
   return withCornerRadius(splitStyle([`fill:${fill}`]).shape || ' fill-opacity="0.5"')
 }
@@ -50,10 +53,13 @@ export function drawRectBlock(
   if (ink) context.colouredRects.push({ x0, x1, top, bottom, ink })
 }
 
-/** Rows times boxes: beyond it, frames that cross all boxes would make up nearly the whole drawing. */
+/**
+ * If the number of rows times the number of boxes is higher than this, frames aren't drawn again on coloured boxes.
+ * They would make up most of the drawing.
+ */
 const MAX_FRAME_CROSSINGS = 5000
 
-/** Once more where it crosses coloured boxes, in inks that can be seen there. */
+/** Draws the parts of a frame that cross coloured boxes again, in colours that are visible there. */
 function redrawFrameOnBoxes(
   context: SequenceDrawingContext,
   { x0, x1, top, dividerY }: BlockFrame,

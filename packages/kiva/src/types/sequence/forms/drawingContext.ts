@@ -1,10 +1,13 @@
-// What the rows of a diagram are drawn into, and the colours behind them.
+// The state while the rows of a sequence diagram are drawn: the SVG so far, and the colours behind the current row.
 import { contrastInk, splitStyle } from '../../../svg/style.ts'
 import { type BlockFrame, countValuesUpTo, type SequenceScene, spanExtent } from '../layout/scene.ts'
 
-/** SVG by what lies over what. */
+/** SVG of each layer. Later layers cover earlier ones. */
 export interface SequenceSvgLayers {
-  /** Last written first: what encloses is closed later, and lies below. */
+  /**
+   * Rectangles of "rect" blocks (`rects`) and activations (`activations`), in the order in which they end. Both lists
+   * are reversed before they are written, because outer rectangles end last but must be below inner ones.
+   */
   rects: string[]
   activations: string[]
   frames: string
@@ -16,11 +19,13 @@ export interface SequenceSvgLayers {
 
 interface OpenFrame {
   frame: BlockFrame
-  /** The colour of the innermost rect block around what is drawn now; nothing without one. */
+  /** Colour of the innermost "rect" block with a solid fill around the current row. Undefined if there is none. */
   background?: string
 }
 
-/** A rect block where no line of the drawing's own colour may be seen. */
+/**
+ * A "rect" block, which is a coloured rectangle behind several rows. Lines on it need the colour `ink` to be visible.
+ */
 export interface ColouredBackgroundBlock extends Pick<BlockFrame, 'x0' | 'x1' | 'top'> {
   bottom: number
   ink: string
@@ -31,11 +36,11 @@ export interface SequenceDrawingContext {
   layers: SequenceSvgLayers
   /** The blocks around the current row, innermost last. */
   openFrames: OpenFrame[]
-  /** Last written first, as in `SequenceSvgLayers.rects`. */
+  /** The coloured "rect" blocks, in the order in which they end. `SequenceSvgLayers.rects` has the same order. */
   colouredRects: ColouredBackgroundBlock[]
-  /** The x of every lifeline. */
+  /** The x coordinates of all lifelines, in ascending order. */
   lifelineXs: readonly number[]
-  /** The left edges of the boxes. */
+  /** The x coordinates of the left edges of all boxes, in ascending order. */
   boxLeftEdges: readonly number[]
   inkForFill(fill: string): string | undefined
   icons?: (name: string) => string | null | undefined
@@ -61,7 +66,10 @@ export function createDrawingContext(
   }
 }
 
-/** The ink that can be read on what lies behind this part of the row, when the user coloured it. */
+/**
+ * Returns a readable colour for texts and lines in this part of the row, or undefined if the default colour is
+ * readable.
+ */
 export function readableInkBetween(
   context: SequenceDrawingContext,
   left: number,
@@ -81,14 +89,17 @@ function enclosingFill(
   return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
 }
 
-/** A stretch of a row that lies on a coloured box. */
+/** Part of a row that lies on a coloured box. */
 interface ColouredSegment {
   from: number
   to: number
   ink: string
 }
 
-/** Nothing where a rect block covers the boxes, and no more than `maxCount`, which are the last ones. */
+/**
+ * Returns up to `maxCount` parts of a row that lie on coloured boxes, from right to left. Returns none inside a "rect"
+ * block with a solid fill, because the block covers the boxes.
+ */
 export function findColouredSegments(
   { scene, openFrames, boxLeftEdges, inkForFill }: SequenceDrawingContext,
   left: number,
@@ -111,7 +122,7 @@ export function findColouredSegments(
   return segments
 }
 
-/** Half of it lies on a colour of the user's, and no ink can be read on both halves. */
+/** Whether the range lies only partly on a coloured box. No single text colour would then be readable on all of it. */
 export const crossesColouredBoxEdge = (
   context: SequenceDrawingContext,
   left: number,

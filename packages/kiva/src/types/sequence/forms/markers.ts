@@ -1,4 +1,4 @@
-// What stands on and at the ends of messages.
+// Draws arrowheads, numbers and dots on messages.
 import { escapeXml } from '../../../drawing/escape.ts'
 import { formatSvgNumbers, rectElement } from '../../../shapes/outlines.ts'
 import { writeMarker } from '../../../svg/edges.ts'
@@ -10,13 +10,16 @@ const HEAD_LENGTH = 8
 const HALF_CHEVRON_HEIGHT = 4.5
 const STICK_HEIGHT = 5
 
-/** How far before its head a line ends. */
+/** Distance between the end of a line and the tip of its arrowhead. */
 export function lineToArrowTipGap(head: HeadKind): number {
   if (head === HeadKind.arrow) return 7
   return head === HeadKind.cross ? 4 : 0
 }
 
-/** Its tip is at (x, y). `direction` is 1 to the right; the barb of a half head lies below the line at `side` 1. */
+/**
+ * Draws an arrowhead with its tip at (`x`, `y`). `direction` is 1 for right and -1 for left. For half arrowheads,
+ * `side` is 1 for the half below the line and -1 for the half above it.
+ */
 export function drawArrowHead(
   head: HeadKind,
   x: number,

@@ -1,4 +1,4 @@
-// Messages between two participants, and those to oneself.
+// Draws messages between two participants, and messages from a participant to itself.
 import { formatSvgNumbers } from '../../../shapes/outlines.ts'
 import type { LabelBlock } from '../../../text/label.ts'
 import { expandHorizontalBounds, type MessageRow, type ParticipantColumn } from '../layout/scene.ts'
@@ -25,7 +25,10 @@ const FIGURE_HALF_WIDTH = 18
 const LABEL_TO_LINE_GAP = 4
 const LOOP_RADIUS = 6
 
-/** The side of a participant's open activations that faces `direction`; without one its lifeline. */
+/**
+ * Returns the x coordinate at which a message meets a participant. This is the right (`direction` 1) or left (-1) edge
+ * of the open activations, or the lifeline if none is open.
+ */
 export function activationEdgeX(
   { x }: ParticipantColumn,
   openActivations: number,
@@ -35,7 +38,10 @@ export function activationEdgeX(
   return direction > 0 ? x + 5 + NESTED_ACTIVATION_OFFSET * (openActivations - 1) : x - 5
 }
 
-/** Where a message leaves and arrives. Its line goes on from there to the right at `out` 1, to the left at -1. */
+/**
+ * Start and end of a message. `startDirection` and `endDirection` are 1 if the line is on the right of that end, and -1
+ * if it is on the left.
+ */
 interface MessageEnds {
   start: number
   startY: number
@@ -53,7 +59,7 @@ function centralConnectionsOf({ centralConnection }: SequenceMessage) {
   }
 }
 
-/** A line keeps off the dots on the lifelines that it joins. */
+/** Shortens the line so that it doesn't cover the dots on the lifelines. */
 function stopAtCentralDots(
   { scene }: SequenceDrawingContext,
   row: MessageRow,
@@ -66,7 +72,10 @@ function stopAtCentralDots(
   if (isToCentral) ends.end = scene.columns[row.b]!.x + CENTRAL_CONNECTION_DOT_RADIUS * ends.endDirection
 }
 
-/** `pathBetween` makes the line's path between two x. Where a number stands at an end, the end moves past it. */
+/**
+ * Writes a message. `pathBetween` returns the path of its line between two x coordinates. If one end has a number, the
+ * line begins or ends next to the number.
+ */
 function writeMessage(
   context: SequenceDrawingContext,
   row: MessageRow,
@@ -108,7 +117,7 @@ function writeMessage(
     start + (atStart ? gap * startDirection : 0),
     end + (atEnd ? gap * endDirection : 0),
   )
-  // No one ink shows on the colours of two boxes, so the line brings its own ground.
+  // No single colour is visible on two different boxes, so draw a wider line in the page colour behind the message.
   const needsCasing = crossesColouredBoxEdge(context, Math.min(from, to), Math.max(from, to))
   const content = [
     needsCasing ? `<path d="${pathBetween(start, end)}" stroke="var(--_bg)" stroke-width="4"/>` : '',
@@ -135,7 +144,10 @@ function writeMessageLabel(
   if (text) context.layers.edgeLabels += `<g class="kiva-edge-label" data-id="i${id}">${text}</g>`
 }
 
-/** `startedActivations` activations of the receiver begin with this message: its line ends at the last of them. */
+/**
+ * Draws a message between two participants. It ends at the last of the `startedActivations`, the receiver's activations
+ * that begin with this message.
+ */
 export function drawMessage(
   context: SequenceDrawingContext,
   row: MessageRow,
@@ -171,7 +183,7 @@ export function drawMessage(
   writeMessageLabel(context, row.label, messageIndex, x, y - LABEL_TO_LINE_GAP - height / 2)
 }
 
-/** It leaves at `y` and comes back below. */
+/** The message leaves the lifeline at `y` and returns to it further down. */
 export function drawSelfMessage(
   context: SequenceDrawingContext,
   row: MessageRow,

@@ -1,4 +1,4 @@
-// Participants, their lifelines, and what ends and holds them.
+// Draws participants with their lifelines and activations, and the boxes around participants.
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../../drawing/escape.ts'
 import { formatSvgNumbers, pathElement, rectElement, unfilledPathElement } from '../../../shapes/outlines.ts'
 import { faintStrokeAttrs } from '../../../svg/style.ts'
@@ -22,7 +22,7 @@ import { textFillAttr } from './writeMaskedLabel.ts'
 const BORDER_ATTR = ' stroke="var(--_b)"'
 const BOX_ATTRS = ` fill="var(--_s)"${BORDER_ATTR}`
 const ROUNDED_BOX_ATTRS = withCornerRadius(BOX_ATTRS)
-/** Of a queue, which lies on its side. */
+/** Width of the rounded ends of a queue, which looks like a horizontal cylinder. */
 const QUEUE_CAP_WIDTH = 6
 const QUEUE_LABEL_SHIFT = 3
 const CROSS_HALF_SIZE = 6
@@ -30,7 +30,7 @@ const CROSS_HALF_SIZE = 6
 const writeDisc = (x: number, y: number, radius: number) =>
   `<circle ${formatSvgNumbers`cx="${x}" cy="${y}" r="${radius}"`}${BOX_ATTRS}/>`
 
-/** 34 high, centred on x. */
+/** Draws a figure that is 34 high and horizontally centred at `x`. */
 function drawFigure(kind: string, x: number, top: number, ink: string | undefined): string {
   const lineAttrs = ink ? ` stroke="${ink}"` : BORDER_ATTR
   const yAt = (dy: number) => top + dy
@@ -82,7 +82,7 @@ function drawBox(kind: string, left: number, top: number, w: number, h: number):
   return pathElement(body, BOX_ATTRS) + unfilledPathElement(edge, BORDER_ATTR)
 }
 
-/** Each participant is drawn at its top and, as a footer, once more below the last row. */
+/** Draws a participant at the start of its lifeline or, with `isFooter`, at its end. */
 export function drawParticipant(
   { inkForFill, icons }: SequenceDrawingContext,
   { id, actor, kind, label, x, w, h }: ParticipantColumn,
@@ -93,7 +93,7 @@ export function drawParticipant(
   const suffix = typeof userClass === 'string' ? classListSuffix(userClass) : ''
   const classes = `kiva-node kiva-actor kiva-actor-${kind}${isFooter ? ' kiva-actor-footer' : ''}${suffix}`
   const isFigure = FIGURE_KINDS.has(kind)
-  // A figure and its label stand on the participants' box itself.
+  // A figure has no rectangle of its own, so its colour has to be readable on the box around the participants.
   const ink = isFigure && actor.box ? inkForFill(actor.box.fill) : undefined
   const shape = isFigure ? drawFigure(kind, x, top, ink) : drawBox(kind, x - w / 2, top, w, h)
   let [labelX, labelY] = [x, top + h / 2]
@@ -118,7 +118,7 @@ export function drawLifeline(
   return `<path class="kiva-lifeline" data-id="${decodeAndEscape(id)}" d="${formatSvgNumbers`M${x},${lifeStart}V${end}`}"${stroke}/>`
 }
 
-/** Once more, in an ink that can be seen there. */
+/** Draws the lifelines that cross a coloured rect block again, in a colour that is visible there. */
 export function redrawLifelinesOn(
   { x0, x1, top, bottom, ink }: ColouredBackgroundBlock,
   columns: readonly ParticipantColumn[],
@@ -130,7 +130,7 @@ export function redrawLifelinesOn(
   return `<path d="${lines.join('')}"${faintStrokeAttrs(ink)}/>`
 }
 
-/** From the top of the drawing down to `bottom`. */
+/** The box extends from the top of the drawing to `bottom`. */
 export function drawParticipantBox(
   { scene, inkForFill, icons }: SequenceDrawingContext,
   span: BoxSpan,
@@ -147,7 +147,7 @@ export function drawParticipantBox(
   return `<g class="kiva-cluster kiva-box"${dataId}>${rect}${text}</g>`
 }
 
-/** `depth` is the number of the participant's activations around this one. */
+/** `depth` is the number of the participant's activations that contain this one. */
 export function drawActivation(
   { scene, layers }: SequenceDrawingContext,
   { id, x }: ParticipantColumn,
@@ -161,7 +161,7 @@ export function drawActivation(
   layers.activations.push(rectElement(left, start, ACTIVATION_WIDTH, end - start, attrs))
 }
 
-/** Ends the lifeline below the row at `y`, and gives the lower end of the cross. */
+/** Ends the lifeline below the row at `y`, and returns the bottom of the cross. */
 export function drawDestroyCross(
   context: SequenceDrawingContext,
   column: ParticipantColumn,

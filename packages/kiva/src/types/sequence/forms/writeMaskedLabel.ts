@@ -1,11 +1,11 @@
-// Labels of messages and frames, readable where lifelines and colours lie behind them.
+// Writes labels of messages and frames so that they are readable in front of lifelines and coloured boxes.
 import { rectElement } from '../../../shapes/outlines.ts'
 import type { LabelBlock } from '../../../text/label.ts'
 import { writeLabelText } from '../../../text/writeLabel.ts'
 import { countValuesUpTo } from '../layout/scene.ts'
 import { crossesColouredBoxEdge, readableInkBetween, type SequenceDrawingContext } from './drawingContext.ts'
 
-/** Of the plate around the letters. A lifeline there would touch them. */
+/** Margin of the background around a label. Without it, a lifeline could touch the text. */
 const LABEL_MARGIN = 3
 
 export const textFillAttr = (textColor: string | undefined) => (textColor ? ` fill="${textColor}"` : '')
@@ -34,7 +34,7 @@ export function writeMaskedLabel(
       )
     : ''
   const ink = needsBackground ? undefined : readableInkBetween(context, left, right)
-  // Frames have a stroke, which their letters would inherit.
+  // Frames have a stroke, which their labels must not inherit.
   const attrs = isFrameLabel
     ? ` class="kiva-frame-label" fill="${ink ?? 'var(--_m)'}" stroke="none"`
     : textFillAttr(ink)

@@ -1,12 +1,15 @@
-// Compact drawings: gives what is left of the caller's width to the columns whose messages had to wrap.
+// Compact drawings only: distributes unused width among the columns whose messages had to wrap.
 import { layoutUnwrappedMessage } from './layoutTexts.ts'
 import { placeHorizontally } from './placeHorizontally.ts'
 import type { MessageRow, SequenceScene } from './scene.ts'
 
-/** How the room was shared; nothing when no line was saved by it. */
+/**
+ * How the unused width was distributed: in equal parts ("even"), or by how much the messages need ("weighted").
+ * Undefined if neither reduces the number of text lines.
+ */
 export type ColumnGapDistribution = 'even' | 'weighted' | undefined
 
-/** `extraWidth` is what the drawing may still grow by. */
+/** `extraWidth` is how much wider the drawing may become. */
 export function distributeExtraWidth(
   scene: SequenceScene,
   extraWidth: number,
@@ -16,7 +19,7 @@ export function distributeExtraWidth(
   const { columns, measures, messages, rows } = scene
   const wrapped: MessageRow[] = []
   const isSpanned = scene.gaps.map(() => false)
-  /** How much wider each gap would have to be for its longest message. */
+  /** How much wider each gap would have to be to show its longest message without wrapping. */
   const missingWidths = scene.gaps.map(() => 0)
   rows.forEach((row, at) => {
     if (row?.kind !== 'arrow') return

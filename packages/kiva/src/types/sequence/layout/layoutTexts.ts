@@ -1,5 +1,5 @@
-// Lays out the texts of a sequence diagram. Most stay on one line: columns move apart for them. They wrap where the
-// text asks for it, and in compact drawings, which cut even single words.
+// Lays out the texts of a sequence diagram. Columns usually move apart for their texts. Texts only wrap in compact
+// drawings, or if the diagram requests it.
 import type { TextMeasurer } from '../../../contract/options.ts'
 import { rewrapLabel } from '../../../text/fitLabel.ts'
 import type { LabelBlock } from '../../../text/label.ts'
@@ -45,7 +45,7 @@ function layoutWrappableText(
   return compact ? rewrapSequenceLabel(label, measurer, width) : label
 }
 
-/** On as few lines as the text itself has. */
+/** Uses only the line breaks that the text itself contains. */
 export function layoutUnwrappedMessage(
   { messageMeasurer, textSize }: SequenceMetrics,
   { message }: SequenceMessage,

@@ -1,4 +1,4 @@
-// One column for each participant.
+// Measures the participants. Each one is a column of the diagram.
 import type { LabelBlock } from '../../../text/label.ts'
 import { isArrowMessage } from '../messageTypes.ts'
 import type { SequenceModel } from '../model.ts'
@@ -10,7 +10,7 @@ import type { SequenceMetrics } from './sequenceMetrics.ts'
 
 export const PARTICIPANT_FIGURE_HEIGHT = 34
 export const FIGURE_TO_LABEL_GAP = 4
-/** How far the second sheet of a collection stands behind the first. */
+/** Offset of the second sheet behind the first sheet of a "collections" participant. */
 export const COLLECTIONS_FIGURE_OFFSET = 5
 const QUEUE_EXTRA_WIDTH = 12
 
@@ -42,7 +42,10 @@ export function measureParticipantColumns(
   const { fontSize, minWidth, minHeight, labelPadding, hideUnusedParticipants } = measures
   const usedIds = hideUnusedParticipants ? new Set(messages.flatMap(({ from, to }) => [from, to])) : undefined
   const nextArrows = findNextArrows(messages)
-  /** The first arrow after a create or destroy statement, when it has to do with the participant. */
+  /**
+   * Returns the index of the first arrow after a create or destroy statement, or -1 if that arrow doesn't involve the
+   * participant.
+   */
   const findArrowAfter = (
     at: number | undefined,
     involvesParticipant: (message: SequenceMessage) => boolean,
@@ -73,7 +76,10 @@ export function measureParticipantColumns(
   return columns
 }
 
-/** For each place among the messages, and the one after the last, the first arrow from there on, or -1. */
+/**
+ * Returns the index of the first arrow at or after each message, or -1 if there is none. The list has an additional
+ * entry for the position after the last message.
+ */
 function findNextArrows(messages: readonly SequenceMessage[]): number[] {
   const nextArrows = new Array<number>(messages.length + 1).fill(-1)
   for (let index = messages.length - 1; index >= 0; index--)

@@ -1,4 +1,4 @@
-// Measures everything that stands in a row, and moves the columns far enough apart for it.
+// Measures the contents of all rows, and moves the columns far enough apart for them.
 import type { DiagramConfig, RenderOptions } from '../../../contract/options.ts'
 import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../messageTypes.ts'
 import type { SequenceModel } from '../model.ts'
@@ -22,12 +22,15 @@ import {
   type SequenceMetrics,
 } from './sequenceMetrics.ts'
 
-/** Between a lifeline and a note beside it. */
+/** Distance between a lifeline and a note next to it. */
 export const LIFELINE_TO_NOTE_GAP = 10
-/** Between the side of a frame and the next lifeline: closer together the two look like an activation. */
+/**
+ * Minimum distance between the side of a frame and the next lifeline. If the two lines were closer, they would look
+ * like an activation.
+ */
 const FRAME_CLEARANCE = 12
 
-/** Asks for a least distance between the lifelines of two columns. */
+/** Sets a minimum distance between the lifelines of two columns. */
 type RequireDistance = (a: number, b: number, distance: number) => void
 
 interface ColumnDistance {
@@ -92,7 +95,7 @@ export function measureScene(
   return scene
 }
 
-/** `frameSpace` is the room that the blocks around a row need beside it. */
+/** Measures a note. `frameSpace` is the space next to the note that the frames of the blocks around it need. */
 function measureNote(
   message: SequenceMessage,
   a: number,
@@ -165,7 +168,7 @@ function findBoxSpans(columns: readonly ParticipantColumn[], measures: SequenceM
   return spans
 }
 
-/** The gaps between neighbouring lifelines. */
+/** Returns the distances between the lifelines of adjacent columns. */
 function spreadColumns(
   columns: readonly ParticipantColumn[],
   pairs: readonly ColumnDistance[],

@@ -1,10 +1,13 @@
-// Numbers the messages of a diagram.
+// Numbers the messages of a sequence diagram.
 import { isArrowMessage } from '../messageTypes.ts'
 import type { SequenceMessage } from '../records.ts'
 import type { MessageNumberBadge } from './scene.ts'
 import { NUMBER_BADGE_SIZE, type SequenceMetrics } from './sequenceMetrics.ts'
 
-/** The numbers that are shown, by message. `showAll` shows them all, whatever the diagram says. */
+/**
+ * Returns the number of each message, or undefined if it isn't shown. `showAll` shows all numbers, even if the diagram
+ * has no "autonumber" statement.
+ */
 export function numberMessages(
   messages: readonly SequenceMessage[],
   showAll: boolean,

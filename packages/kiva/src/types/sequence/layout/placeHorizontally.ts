@@ -1,4 +1,5 @@
-// Finds the x of everything: columns, notes, the sides of frames, and where labels wrap that must fit between columns.
+// Calculates all x coordinates: columns, notes, and the sides of frames. Also wraps labels that have to fit between two
+// columns.
 import { BOLD_BIT } from '../../../drawing/styleBits.ts'
 import type { LabelBlock } from '../../../text/label.ts'
 import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, BLOCK_SECTION_START_MESSAGE_TYPES } from '../messageTypes.ts'
@@ -17,14 +18,14 @@ import { ACTIVATION_WIDTH, SELF_MESSAGE_LABEL_GAP, SELF_MESSAGE_WIDTH } from './
 
 export const BLOCK_TAB_TO_TITLE_GAP = 8
 const TAB_PADDING = 14
-/** On each side of a title inside its frame. */
+/** Space on the left and right of a title inside its frame. */
 const TITLE_PADDING = 8
-/** Titles of frames stay on one line up to here, however narrow the frame is. */
+/** Titles of frames don't wrap below this width, even if the frame is narrower. */
 const MIN_TITLE_WRAP_WIDTH = 240
 
 export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
-/** May run again after the gaps have changed: nothing stays of the time before. */
+/** Calculates all x coordinates. Call this again after the gaps have changed, to replace all previous results. */
 export function placeHorizontally(scene: SequenceScene): void {
   const { columns, messages, rows, spans, measures } = scene
   setColumnPositionsFromGaps(scene)
@@ -102,7 +103,7 @@ function closeFrame(frame: BlockFrame, scene: SequenceScene): void {
   expandHorizontalBounds(scene.bounds, frame.x0, frame.x1)
 }
 
-/** Sets what depends on the columns, and gives the row's extent. */
+/** Sets the values of a row that depend on the positions of the columns. Returns the horizontal extent of the row. */
 function placeRow(
   row: MessageRow,
   message: SequenceMessage,

@@ -1,5 +1,5 @@
-// The records of one drawing. Columns and rows are measured first; `placeHorizontally` finds every x, and the walk over
-// the rows every y.
+// Types for the layout of a sequence diagram. Columns and rows are measured first. Then `placeHorizontally` sets all x
+// coordinates, and `layoutMessageRow` sets all y coordinates.
 import type { LabelBlock } from '../../../text/label.ts'
 import type { SequenceActor, SequenceBox, SequenceMessage } from '../records.ts'
 import type { SequenceMetrics } from './sequenceMetrics.ts'
@@ -12,39 +12,42 @@ export interface ParticipantColumn {
   label: LabelBlock
   w: number
   h: number
-  /** Of its lifeline, in the middle of the column. */
+  /** The x coordinate of the lifeline, which is the centre of the column. */
   x: number
-  /** The messages that create and destroy the participant, or -1. */
+  /** Indexes of the messages that create and destroy the participant, or -1. */
   createAt: number
   destroyAt: number
   top: number
   lifeStart: number
-  /** -1 until the participant is destroyed. */
+  /** The y coordinate where the lifeline ends, or -1 until the participant is destroyed. */
   lifeEnd: number
-  /** Where the open activations began, innermost last. */
+  /** The y coordinates at which the open activations begin, innermost last. */
   activations: number[]
 }
 
 export interface MessageRow {
   kind: 'arrow' | 'self' | 'note'
-  /** The columns of its ends. */
+  /** Indexes of the columns at both ends. */
   a: number
   b: number
   label: LabelBlock
-  /** The label of an arrow for each width that it was wrapped at. */
+  /**
+   * Caches the labels of an arrow by the width at which they were wrapped, so that the same text isn't wrapped again at
+   * the same width.
+   */
   labelsByWidth: Map<number, LabelBlock>
-  /** Only notes: their left edge and their width. */
+  /** Left edge and width of a note. Other rows don't use them. */
   x: number
   w: number
 }
 
-/** Neighbouring participants of one box. A box whose participants stand apart has several. */
+/** Adjacent participants in the same box. A box has several spans if its participants aren't adjacent. */
 export interface BoxSpan {
   box: SequenceBox
   first: number
   last: number
   title: LabelBlock
-  /** What the title needs beyond the columns, on each side. */
+  /** Additional width that the title needs on each side. */
   grow: number
 }
 
@@ -56,15 +59,15 @@ export interface BlockFrame {
   top: number
   title: LabelBlock
   tabW: number
-  /** The colour of a rect block, as written. */
+  /** Colour of a rect block as written in the diagram. Empty for other blocks. */
   fill: string
-  /** The message that opens each section, the first one's own among them. */
+  /** Indexes of the messages that begin the sections of the block, including the first section. */
   dividers: number[]
   dividerLabels: LabelBlock[]
   dividerY: number[]
 }
 
-/** The number on a message. */
+/** The number that is shown on a message. */
 export interface MessageNumberBadge {
   text: string
   w: number
@@ -80,15 +83,15 @@ export interface SequenceScene {
   messages: readonly SequenceMessage[]
   columns: ParticipantColumn[]
   columnOf: ReadonlyMap<string, number>
-  /** By message; those that take no row have none. */
+  /** One entry for each message. Undefined for messages that don't have their own row. */
   rows: readonly (MessageRow | undefined)[]
   badges: readonly (MessageNumberBadge | undefined)[]
   spans: BoxSpan[]
-  /** Between the lifelines of neighbouring columns. */
+  /** Distances between the lifelines of adjacent columns. */
   gaps: number[]
-  /** By the messages that begin and end them. */
+  /** Frames of blocks, by the indexes of the messages that begin and end them. */
   frameByMessage: Map<number, BlockFrame>
-  /** Of everything that is drawn. */
+  /** Horizontal extent of the complete drawing. */
   bounds: HorizontalBounds
 }
 
@@ -110,7 +113,7 @@ export function spanExtent(
   return [from.x - from.w / 2 - margin, to.x + to.w / 2 + margin]
 }
 
-/** The number of entries up to `value` in a list that ascends. */
+/** Returns how many entries of a sorted list are at most `value`. */
 export function countValuesUpTo(sortedValues: readonly number[], value: number): number {
   let [low, high] = [0, sortedValues.length]
   while (low < high) {

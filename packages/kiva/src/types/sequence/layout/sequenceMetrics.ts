@@ -1,60 +1,61 @@
-// The distances of one drawing, from the configuration and from what its caller asks for.
+// Sizes, distances and settings for one drawing of a sequence diagram. They depend on the configuration and on the
+// caller's options.
 import type { DiagramConfig, RenderOptions, TextMeasurer } from '../../../contract/options.ts'
 import { MONOSPACE_BIT } from '../../../drawing/styleBits.ts'
 import { readConfigNumberInRange, readConfigSection, readConfigValue } from '../../../reading/config.ts'
 import { resolveDrawingSettings } from '../../../svg/drawingSettings.ts'
 
 export const ACTIVATION_WIDTH = 10
-/** How far each nested activation stands to the right of the one around it. */
+/** How far a nested activation is shifted to the right of the activation that contains it. */
 export const NESTED_ACTIVATION_OFFSET = 4
 export const SELF_MESSAGE_WIDTH = 28
 export const SELF_MESSAGE_HEIGHT = 22
-/** Between a message to oneself and its label. */
+/** Distance between the loop of a message from a participant to itself and its label. */
 export const SELF_MESSAGE_LABEL_GAP = 8
 export const NUMBER_BADGE_SIZE = 16
-/** The corner of a frame that says which block it is. */
+/** Height of the tab in the corner of a frame, which shows the type of the block. */
 export const BLOCK_TAB_HEIGHT = 20
 
 const MAX_CONFIG_NUMBER = 2000
-/** What a compact drawing has to fit into when its caller doesn't say. */
+/** Available width of a compact drawing if the caller doesn't set a maximum. */
 const DEFAULT_COMPACT_WIDTH = 320
 
 export interface SequenceMetrics {
   compact: boolean
   measurer: TextMeasurer
-  /** Counts in wider letters where messages are set in them. */
+  /** Measures the texts of messages, which may have a monospace font. */
   messageMeasurer: TextMeasurer
   hasMonospaceMessages: boolean
 
   fontSize: number
-  /** Of messages, notes and titles of blocks and boxes. */
+  /** Font size of messages, notes, and the titles of blocks and boxes. */
   textSize: number
-  /** Of numbers and of the kinds on frames. */
+  /** Font size of the numbers on messages, and of the block types on frames. */
   smallSize: number
-  /** Around the whole drawing. */
+  /** Space around the complete drawing. */
   padding: number
 
-  /** Between the boxes of neighbouring participants. */
+  /** Distance between adjacent participants. */
   actorGap: number
   minWidth: number
   minHeight: number
-  /** On each side of a participant's label. */
+  /** Space on the left and right of a participant's label. */
   labelPadding: number
-  /** Labels that wrap are this wide, unless their place has more room. */
+  /** Width at which texts wrap, unless more space is available. */
   wrapWidth: number
-  /** Above each message. */
+  /** Distance above each message. */
   rowGap: number
   notePadding: number
   boxMargin: number
-  /** Between a message's label and the ends of its line. */
+  /** Distance between the label of a message and the ends of its line. */
   labelInset: number
-  /** How far a note over two participants reaches past their lifelines. */
+  /** How far a note over two participants extends beyond their lifelines. */
   noteSpread: number
-  /** How far a frame reaches past its messages, and past a frame inside it. */
+  /** How far a frame extends beyond its messages (`framePadding`) and beyond inner frames (`nestedFramePadding`). */
   framePadding: number
   nestedFramePadding: number
 
-  /** -1 sets messages to the left of their line, 1 to the right. */
+  /** Alignment of message labels: -1 for left, 0 for centre, and 1 for right. */
   messageAlignment: -1 | 0 | 1
   mirrorActors: boolean
   rightAngles: boolean
@@ -76,7 +77,7 @@ export function readSequenceMetrics(
   const section = readConfigSection(config, 'sequence')
   const isEnabled = (key: string) => readConfigValue(section, key) === true
   const hasMonospaceMessages = options.monospace?.includes('messages') === true
-  /** The configured value, no more than `compactMax` in compact drawings. */
+  /** Returns the configured value, but no more than `compactMax` in compact drawings. */
   const readNumber = (key: string, fallback: number, compactMax = Number.POSITIVE_INFINITY) => {
     const value = readSequenceNumber(section, key, fallback)
     return compact ? Math.min(value, compactMax) : value

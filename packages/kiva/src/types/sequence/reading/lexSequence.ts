@@ -1,12 +1,11 @@
-// Cuts the text of a sequence diagram into tokens. Names may hold blanks and dashes, and arrows begin inside words, so
-// what a character means depends on the statement it stands in. The lexer never fails: where it can't go on it ends
-// the list, and the parser says so when it gets there.
+// Splits sequence diagrams into tokens. The meaning of a character depends on its statement, because arrows can begin
+// inside words. The lexer never throws: the list ends at an error, and the parser reports it there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../../reading/characters.ts'
 import { parseAccDescr } from '../../../reading/scanning.ts'
 import type { TokenList } from '../../../reading/tokenCursor.ts'
 import { ARROW_START_CHARS, findArrowAt, type SequenceToken } from './tokens.ts'
 
-// ---- What a character may be
+// ---- Character classes
 
 const NAME_START = 1
 const NAME_PART = 2
@@ -17,7 +16,7 @@ const WORD_START = 32
 
 const BLANKS = '\t\n\v\f\r '
 
-/** The ASCII characters that are none of a class. */
+/** The ASCII characters that don't belong to a character class, for each class. All other characters belong to it. */
 const EXCLUDED_CHARS: readonly (readonly [bit: number, chars: string])[] = [
   [NAME_START, '\n()+,-/:;<>\\'],
   [NAME_PART, '\n+,-:;<>'],
@@ -42,9 +41,9 @@ interface Keyword {
   /** In lower case. */
   word: string
   token: SequenceToken
-  /** What the rest of the line is. */
+  /** How to read the rest of the line. */
   nextMode?: 'name' | 'line'
-  /** Counts only with a blank and a word after it; else it is a name. */
+  /** The word is only a keyword if a space and another word follow. Otherwise, it is a name. */
   needsWordAfter?: true
 }
 
@@ -90,7 +89,7 @@ for (const keyword of KEYWORDS) {
 const LOWER_CASE_BIT = 32
 const isLetter = (code: number) => code >= 97 && code <= 122
 
-/** `word` is in lower case; the text may write its letters either way. */
+/** Whether the text contains `word` at this offset, in upper or lower case. `word` itself must be in lower case. */
 function hasWordAt(text: string, offset: number, word: string): boolean {
   for (let index = 0; index < word.length; index++) {
     const expectedCode = word.charCodeAt(index)
@@ -106,16 +105,16 @@ function hasWordAt(text: string, offset: number, word: string): boolean {
 
 // ---- The lexer
 
-/** What the text at the cursor belongs to. */
+/** Determines how the text at the current position is read. */
 type Mode =
   | 'statement'
-  /** After "participant" and other words that a name follows. */
+  /** After "participant" and other keywords that are followed by a name. */
   | 'name'
-  /** Where "as" may stand. */
+  /** After a name. The keyword "as" and an alias may follow. */
   | 'alias'
-  /** The words behind a block's keyword, or an alias. */
+  /** The text after a block's keyword, or an alias. */
   | 'line'
-  /** In the braces behind a participant's name. */
+  /** In the braces after a participant's name. */
   | 'config'
 
 export function lexSequence(text: string): TokenList<SequenceToken> {
@@ -146,7 +145,7 @@ class SequenceLexer {
     return this.tokens
   }
 
-  /** Reads at least one character or leaves the place that it is in. False where nothing fits. */
+  /** Reads at least one character or leaves the current mode. Returns false if no token fits. */
   private readToken(): boolean {
     if (this.mode === 'statement') return this.readStatement()
     if (this.mode === 'config') return this.readConfig()
@@ -186,7 +185,10 @@ class SequenceLexer {
     else this.add('STRAY', position + 1)
   }
 
-  /** Up to two digits after the point. Digits before anything but a blank begin a name. */
+  /**
+   * Reads a number with up to two decimal places. A space or line feed has to follow. Otherwise, the digits are the
+   * beginning of a name.
+   */
   private readNumber(code: number): boolean {
     if (!isDigitChar(code) && code !== 46) return false
     const { text, position } = this
@@ -226,14 +228,14 @@ class SequenceLexer {
     const end = parseAccDescr(this.text, this.position, this.tokens)
     const isRead = end > this.position
     this.position = end
-    // A description without an end would take all messages behind it.
+    // Without a closing brace, the description would contain all messages after it, so report an error.
     const { kinds, texts } = this.tokens
     if (isRead && kinds.at(-1) === 'acc_descr_multiline_value' && texts.at(-1) === '')
       this.add('INVALID', end)
     return isRead
   }
 
-  /** "title" alone on its line says nothing, and directly before a letter it begins a name. */
+  /** "title" without a text is ignored. If a letter follows directly, it is the beginning of a name. */
   private readTitle(): boolean {
     const { text, position } = this
     if (!hasWordAt(text, position, 'title')) return false
@@ -249,7 +251,10 @@ class SequenceLexer {
     return true
   }
 
-  /** It ends where an arrow begins, or a mark on the lifeline; single dashes belong to it. */
+  /**
+   * Reads the name of a participant at the start of a message. The name ends before an arrow or a "()". It may contain
+   * single dashes.
+   */
   private readUndeclaredName(): void {
     const { text } = this
     let end = this.endOfRun(NAME_START, this.position + 1)
@@ -271,7 +276,7 @@ class SequenceLexer {
     return first === '(' && second === ')'
   }
 
-  /** A declared name runs to the end of its line, but an alias may follow its first word. */
+  /** A declared name extends to the end of the line, unless an alias follows its first word. */
   private readName(): boolean {
     const { text, position } = this
     if (text[position] === '@' && text[position + 1] === '{') {
@@ -294,7 +299,8 @@ class SequenceLexer {
     }
     const end = this.endOfRun(NAME_CHAR, wordEnd)
     const after = text[end]
-    // Where the line goes on with what no name may hold, a comment may have begun before it.
+    // Only a line end or ";" may follow a name. Any other character is only allowed in a comment, so look for a "#"
+    // before it, where the name ends.
     const isLine = after === undefined || after === '\n' || after === ';'
     const cut = isLine ? end : position + text.slice(position, end).lastIndexOf('#')
     if (cut > position) this.addTrimmed('ACTOR', cut)
@@ -334,7 +340,7 @@ class SequenceLexer {
     return true
   }
 
-  // ---- Steps that the rules share
+  // ---- Shared steps
 
   private add(kind: SequenceToken, end: number): void {
     this.tokens.kinds.push(kind)
@@ -358,14 +364,17 @@ class SequenceLexer {
     this.mode = this.outerModes.pop() ?? this.mode
   }
 
-  /** The end of the characters of a class. */
+  /**
+   * Returns the end of the characters at `from` that belong to a character class. `bit` is the class, such as
+   * `NAME_PART`.
+   */
   private endOfRun(bit: number, from: number): number {
     let end = from
     while (end < this.text.length && hasCharClass(this.text.charCodeAt(end), bit)) end++
     return end
   }
 
-  /** Passes line feeds, too. */
+  /** Returns the end of the white space that starts at `from`. Line feeds count as white space. */
   private skipBlanks(from: number): number {
     let end = from
     while (isSpaceChar(this.text.charCodeAt(end))) end++
@@ -379,7 +388,9 @@ class SequenceLexer {
     return this.position > from
   }
 
-  /** Two "%" begin one in every place where statements may stand; in front of a brace they begin a directive. */
+  /**
+   * "#" always begins a comment. "%" only does so in "statement" mode, and not before "{", which begins a directive.
+   */
   private skipComment(): boolean {
     const char = this.text[this.position]
     const isComment =

@@ -1,5 +1,5 @@
-// Reads the statements of a sequence diagram. They are applied to the model only once the text has been read to its
-// end, so that whoever wrote a broken line hears of that line first.
+// Parses sequence diagrams. Reads the complete text before it changes the model, so that syntax errors are reported
+// first.
 import type { DiagramConfig } from '../../../contract/options.ts'
 import { isSpaceChar } from '../../../reading/characters.ts'
 import { readConfigSection, readConfigValue } from '../../../reading/config.ts'
@@ -25,7 +25,7 @@ export function parseSequence(text: string, config: DiagramConfig, title?: strin
 interface Block {
   start: number
   end: number
-  /** The word that begins a further section, and its type. */
+  /** The keyword that starts another section of the block, such as "else" in "alt", and its `MessageType`. */
   section?: readonly [keyword: SequenceToken, type: number]
 }
 
@@ -59,7 +59,7 @@ class SequenceParser {
   private readonly cursor: TokenCursor<SequenceToken>
   private readonly statements: SequenceStatement[] = []
   private readonly texts: DiagramTexts = {}
-  /** The blocks that are open, innermost last. */
+  /** The open blocks, innermost last. */
   private readonly openBlocks: (Block | 'box')[] = []
 
   constructor(text: string) {
@@ -166,7 +166,7 @@ class SequenceParser {
       draw: kind === 'participant' ? 'participant' : 'actor',
     }
     if (isPlainName && cursor.accept('CONFIG_START')) {
-      // Its first line stays indented as the others are.
+      // Don't trim the start, because YAML needs the indentation of the first line.
       statement.config = cursor
         .expect('CONFIG_CONTENT')
         .replace(/^\s*\n/, '')
@@ -181,12 +181,12 @@ class SequenceParser {
     return true
   }
 
-  /** "link" is a name, too, wherever a name must stand. */
+  /** Accepts "link" as a name, although it is also a keyword. */
   private takeName(): string {
     return this.cursor.kind === 'link' ? this.cursor.take() : this.cursor.expect('ACTOR')
   }
 
-  /** The name and the text of links, properties and details. */
+  /** Reads the participant and the text of a "link", "links", "properties" or "details" statement. */
   private readActorText(type: 'addLinks' | 'addALink' | 'addProperties' | 'addDetails'): void {
     this.cursor.take()
     const actor = this.takeName()
@@ -271,7 +271,7 @@ class SequenceParser {
     this.endStatement("'NEWLINE', 'NUM', 'off'")
   }
 
-  // ---- What the diagram says of itself
+  // ---- Title and accessible texts
 
   private readTitleOrAccessibleText(): boolean {
     const { cursor, texts } = this
@@ -280,7 +280,10 @@ class SequenceParser {
     return true
   }
 
-  /** A line feed that the lexer passed over with blanks before it ends a statement like any other. */
+  /**
+   * Expects a line break after a statement. The lexer skips a line break that follows spaces, so this method also looks
+   * for it in the text.
+   */
   private endStatement(expected = "'NEWLINE'"): void {
     if (this.cursor.accept('NEWLINE')) return
     let before = this.cursor.start - 1

@@ -8,7 +8,7 @@ import { parseBoxData } from './texts.ts'
 const modelOf = (...lines: string[]) =>
   parse(['sequenceDiagram', ...lines].join('\n')) as unknown as SequenceModel
 
-/** The part of an error that says what is wrong. */
+/** Returns the line of the error message that describes the problem, or "none". */
 const errorLineOf = (...lines: string[]) => {
   try {
     modelOf(...lines)
@@ -19,7 +19,7 @@ const errorLineOf = (...lines: string[]) => {
   return 'none'
 }
 
-describe('tokens', () => {
+describe('the lexer', () => {
   it.each([
     ['Web-Server->>Alice Smith: hi #1', 'ACTOR:Web-Server SOLID_ARROW:->> ACTOR:Alice Smith TXT:: hi '],
     ['a--b', 'ACTOR:a -:- -:- ACTOR:b'],
@@ -47,7 +47,7 @@ describe('tokens', () => {
     ['loop #x', 'loop:loop restOfLine:'],
     ['accDescr {a\nb} > <x', 'acc_descr_multiline_value:a\nb STRAY:> STRAY:< ACTOR:x'],
     ['Loop Note', 'loop:Loop restOfLine:Note'],
-  ])('%s', (text, expected) => {
+  ])('splits %s into tokens', (text, expected) => {
     const { kinds, texts } = lexSequence(text)
     const shown = kinds.map((kind, at) => `${kind}:${texts[at]}`)
     const written = shown.slice(0, kinds.indexOf('$end')).join(' ')
@@ -56,7 +56,7 @@ describe('tokens', () => {
 })
 
 describe('participants', () => {
-  it('keep their place, and take the words of a later declaration', () => {
+  it('keep their order, and use the label of a later declaration', () => {
     const { actors } = modelOf(
       'A->>B: hi',
       'participant C@{ "type": "database", "alias": "Store" }',
@@ -73,7 +73,7 @@ describe('participants', () => {
     expect(actors.get('D')).toMatchObject({ wrap: true, prevActor: 'A' })
   })
 
-  it('have settings in JSON over several lines, links, properties and details', () => {
+  it('can have a configuration in JSON with several lines, links, properties and details', () => {
     const { actors } = modelOf(
       'participant DB@{',
       '  "type": "queue",',
@@ -95,12 +95,12 @@ describe('participants', () => {
     expect([...properties.keys()]).toEqual(['class', '__proto__'])
   })
 
-  it('have settings in YAML over several lines', () => {
+  it('can have a configuration in YAML with several lines', () => {
     const { actors } = modelOf('participant DB@{', '  type: queue', '  alias: Store', '}', 'DB->>A: x')
     expect(actors.get('DB')).toMatchObject({ type: 'queue', description: 'Store' })
   })
 
-  it('stand in boxes', () => {
+  it('can be in boxes', () => {
     const { boxes, actors } = modelOf(
       'A->>B: x',
       'box Aqua Team A',
@@ -119,18 +119,18 @@ describe('participants', () => {
     ['Frontend team', 'transparent', 'Frontend team'],
     ['transparent wrap:Aqua', 'transparent', 'Aqua'],
     ['', 'transparent', undefined],
-  ])('whose text is «%s»', (raw, color, text) => {
+  ])('can be in a box with the colour and name "%s"', (raw, color, text) => {
     expect(parseBoxData(raw)).toMatchObject({ color, ...(text && { text }) })
   })
 })
 
-describe('what happens', () => {
+describe('the list of messages', () => {
   const entries = (...lines: string[]) =>
     modelOf(...lines).messages.map(({ type, from, to, message }) =>
       [type, from, to, typeof message === 'string' ? message : JSON.stringify(message)].join(' ').trim(),
     )
 
-  it('stands in one list, block by block', () => {
+  it('also contains notes and the borders of blocks', () => {
     expect(
       entries(
         'alt fine',
@@ -157,12 +157,12 @@ describe('what happens', () => {
     ])
   })
 
-  it('marks lifelines, the receiver first', () => {
+  it("contains the dots on lifelines, first the receiver's", () => {
     expect(entries('A()->>()B: x')).toEqual(['0 A B x', '59 B', '60 A'])
     expect(modelOf('A()->>()B: x').messages[0]).toMatchObject({ centralConnection: 61, activate: true })
   })
 
-  it('is numbered as the text says, whatever blanks stand at the end of a line', () => {
+  it('contains numberings, regardless of spaces at the ends of their lines', () => {
     expect(entries('autonumber 10 0.5 ', 'autonumber\u00a0', 'autonumber 3', 'autonumber off')).toEqual([
       '26   {"start":10,"step":0.5,"visible":true}',
       '26   {"visible":true}',
@@ -171,7 +171,7 @@ describe('what happens', () => {
     ])
   })
 
-  it('remembers where participants come and go', () => {
+  it('determines the positions at which participants are created and destroyed', () => {
     const model = modelOf('A->>B: x', 'create actor C', 'B->>C: y', 'destroy C', 'C-xA: z', 'destroy Nobody')
     expect([...model.createdActors]).toEqual([['C', 1]])
     expect([...model.destroyedActors]).toEqual([
@@ -181,14 +181,14 @@ describe('what happens', () => {
     expect(model.actors.has('Nobody')).toBe(false)
   })
 
-  it('has the last title, and texts for those who hear it', () => {
+  it('can be accompanied by accessible texts and several titles, of which the last one is used', () => {
     const text =
       '---\ntitle: Front\n---\nsequenceDiagram\ntitle One\ntitle: Two\naccTitle: T\naccDescr {a\n  b}'
     expect(parse(text)).toMatchObject({ title: 'Two', accTitle: 'T', accDescr: 'a\nb' })
   })
 })
 
-describe('faults', () => {
+describe('the parser', () => {
   it.each([
     [['loop x', 'A->>B: y'], "Expecting 'end', got '$end'"],
     [['end'], "Expecting 'NEWLINE', 'EOF', got 'end'"],
@@ -225,14 +225,14 @@ describe('faults', () => {
       'Config of participant "A" is not valid YAML. YAML: unexpected end of the stream within a flow collection',
     ],
     [['>', 'A->>B: x'], 'none'],
-    // Of two faults, the one in the grammar is told.
+    // Syntax errors are reported before errors in the model.
     [['deactivate A', 'A->>B'], "Expecting 'TXT', got 'NEWLINE'"],
-  ])('%s', (lines, expected) => {
+  ])('handles errors in %s', (lines, expected) => {
     expect(errorLineOf(...lines)).toBe(expected)
   })
 })
 
-it('reads any statements to a model, or says what is wrong', () => {
+it('any statements result in a model or a KivaError', () => {
   const pieces = [
     ...[
       'A',

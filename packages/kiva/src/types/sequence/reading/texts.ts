@@ -1,4 +1,4 @@
-// Texts that say more than their words: how they wrap, and the colour of a box.
+// Parses labels that begin with a setting: "wrap: Hello", or "Aqua Team A" for a box in the colour aqua.
 import { isColorKeyword, parseColor } from '../../../drawing/colors.ts'
 import type { BoxData, MessageText } from '../records.ts'
 
@@ -9,7 +9,7 @@ export function parseMessage(messageSource: string): MessageText {
   return { text: text.slice(prefix.length).trim(), wrap: negation === undefined }
 }
 
-/** What CSS accepts as a colour although it names none. */
+/** CSS keywords such as "inherit", which are valid as colours, but don't name a specific one. */
 const SYSTEM_COLORS: ReadonlySet<string> = new Set(
   `inherit initial unset revert accentcolor accentcolortext activetext buttonborder buttonface buttontext canvas
   canvastext field fieldtext graytext highlight highlighttext linktext mark marktext selecteditem selecteditemtext
@@ -25,7 +25,10 @@ function isBoxColor(color: string): boolean {
   return isColorKeyword(color) || SYSTEM_COLORS.has(color.toLowerCase())
 }
 
-/** "Aqua Team A" is a colour and a name; a first word that is no colour belongs to the name. */
+/**
+ * Splits the text after "box" into a colour and a name: "Aqua Team A" → "Aqua" and "Team A". If the text doesn't begin
+ * with a colour, all of it is the name.
+ */
 export function parseBoxData(boxHeaderText: string): BoxData {
   const end = endOfColor(boxHeaderText)
   const color = boxHeaderText.slice(0, end).trim() || 'transparent'

@@ -1,4 +1,4 @@
-// The tokens of sequence diagrams, as error messages name them, and how the arrows are written.
+// The tokens of sequence diagrams, and the symbols for arrows. Error messages contain the names of the tokens.
 import type { AccessibleTextTokenKind } from '../../../reading/scanning.ts'
 
 type HalfArrow = `${'SOLID' | 'STICK'}_ARROW_${'TOP' | 'BOTTOM'}${'' | '_REVERSE'}${'' | '_DOTTED'}`
@@ -10,9 +10,9 @@ type ArrowToken =
 
 export type SequenceToken =
   | '$end'
-  /** Where the lexer stopped. */
+  /** Ends the list of tokens, in place of "$end", if the lexer found text that it can't read. */
   | 'INVALID'
-  /** A character that no token begins with. Between statements it is passed over. */
+  /** A character that can't begin a token. The parser ignores it between statements. */
   | 'STRAY'
   | AccessibleTextTokenKind
   | ArrowToken
@@ -64,7 +64,7 @@ export type SequenceToken =
 
 type ArrowSyntax = readonly [spelling: string, token: ArrowToken, messageType: number]
 
-/** Those that begin like another one come first. */
+/** The lexer uses the first arrow that matches, so "-->>" has to come before "-->". */
 const ARROWS: readonly ArrowSyntax[] = [
   ['<<-->>', 'BIDIRECTIONAL_DOTTED_ARROW', 34],
   ['<<->>', 'BIDIRECTIONAL_SOLID_ARROW', 33],
@@ -96,7 +96,6 @@ const ARROWS: readonly ArrowSyntax[] = [
   ['\\\\-', 'STICK_ARROW_BOTTOM_REVERSE', 48],
 ]
 
-/** What arrows begin with. */
 export const ARROW_START_CHARS = '-</\\'
 
 export function findArrowAt(text: string, offset: number): ArrowSyntax | undefined {

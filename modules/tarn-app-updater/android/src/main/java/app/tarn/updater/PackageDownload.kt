@@ -1,4 +1,4 @@
-// Brings a package onto the phone. What isn't exactly the one that was expected is deleted at once.
+// Downloads a package of the app. If its size or hash isn't the expected one, the file is deleted immediately.
 package app.tarn.updater
 
 import java.io.File
@@ -19,7 +19,7 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
     isCancelled = true
   }
 
-  /** Brought before, by this run of the app or an earlier one. */
+  /** Whether the package has already been downloaded, by this run of the app or an earlier one. */
   fun isThere(): Boolean {
     if (!file.isFile || file.length() != expected.size) return false
     val hash = MessageDigest.getInstance("SHA-256")
@@ -68,7 +68,8 @@ class PackageDownload(private val expected: ExpectedPackage, private val file: F
           val length = source.read(piece)
           if (length < 0) break
           received += length
-          // A longer one than was signed would fill the phone before its hash refuses it.
+          // Stop here, because a package that is larger than the signed size could fill the phone's storage before its
+          // hash is checked.
           if (expected.size in 1 until received) throw IOException("The downloaded update is larger than the release")
           hash.update(piece, 0, length)
           target.write(piece, 0, length)

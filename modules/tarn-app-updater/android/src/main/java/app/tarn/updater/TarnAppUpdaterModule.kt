@@ -1,4 +1,4 @@
-// Installs new versions of the app: a package is downloaded, checked and handed to the system's installer.
+// Installs new versions of the app. Downloads and verifies a package, then passes it to the system's installer.
 package app.tarn.updater
 
 import android.content.Context
@@ -18,7 +18,7 @@ import kotlinx.coroutines.withContext
 
 private const val PROGRESS = "TarnAppUpdaterProgress"
 private const val PACKAGE_TYPE = "application/vnd.android.package-archive"
-/** The app redraws with each. */
+/** Minimum time between two progress events. The app renders again after each. */
 private const val TELL_EVERY_MS = 200
 
 class PackageProvider : FileProvider()
@@ -40,7 +40,8 @@ class TarnAppUpdaterModule : Module() {
       mapOf("versionName" to installed.versionName, "buildNumber" to buildNumber(installed))
     }
 
-    // On a thread of its own: all modules of the app share the one that functions run on otherwise.
+    // Runs on a thread for I/O. By default, the functions of all modules share one thread, which the download would
+    // block.
     AsyncFunction("downloadAndVerifyApk") Coroutine { url: String, name: String, sha256: String, size: Double ->
       withContext(Dispatchers.IO) {
         mapOf("path" to bring(ExpectedPackage(url, sha256, size.toLong()), File(name).name).path)
@@ -61,7 +62,7 @@ class TarnAppUpdaterModule : Module() {
 
     AsyncFunction("installApk") { path: String ->
       if (!File(path).exists()) {
-        // The system's installer would only say that it can't read the package.
+        // The system's installer would only report that it can't read the package.
         mapOf("status" to "gone")
       } else if (isAllowed()) {
         val address = FileProvider.getUriForFile(context, "${context.packageName}.updates", File(path))
@@ -80,9 +81,10 @@ class TarnAppUpdaterModule : Module() {
   private fun bring(expected: ExpectedPackage, name: String): File {
     val file = File(folder, name)
     val running = PackageDownload(expected, file)
-    // Some systems end the app when it is allowed to install, and it begins anew with the package at hand.
+    // Some Android versions end the app when the user allows it to install packages. After the restart, the package is
+    // already there.
     if (running.isThere()) return file
-    // Only the newest one is of use, and the system clears this folder when it needs the space.
+    // Only the newest package is needed. Android may also clear this folder when the phone runs out of space.
     folder.deleteRecursively()
     download = running
     var told = 0L

@@ -1,4 +1,4 @@
-// Finds the text of a QR code in what the camera sees, and in photos.
+// Reads QR codes from camera images and photos.
 package app.tarn.qrscanner
 
 import android.content.Context
@@ -17,7 +17,7 @@ fun codeReader(): BarcodeScanner =
 
 fun List<Barcode>.text(): String? = firstNotNullOfOrNull { code -> code.rawValue?.ifBlank { null } }
 
-/** `done` gets null when there is no code in the photo, or no photo. */
+/** Calls `done` with the text of the code, or with null if the photo contains none or can't be read. */
 fun BarcodeScanner.readPhoto(context: Context, photo: Uri, done: (String?) -> Unit) {
   val image = try {
     InputImage.fromFilePath(context, photo)

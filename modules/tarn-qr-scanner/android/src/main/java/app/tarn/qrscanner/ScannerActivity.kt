@@ -1,4 +1,4 @@
-// The scanner's screen. It closes with the first code it finds, or with the user's wish to paste a link instead.
+// The screen of the QR scanner. It closes when a code is found, or when the user chooses to paste a link instead.
 package app.tarn.qrscanner
 
 import android.content.Intent
@@ -45,7 +45,7 @@ class ScannerActivity : ComponentActivity() {
     val screen = LinearLayout(this)
     screen.orientation = LinearLayout.VERTICAL
     screen.setBackgroundColor(Color.BLACK)
-    // The window reaches under the phone's bars.
+    // The window extends behind the phone's system bars.
     screen.fitsSystemWindows = true
     screen.addView(row(button("cancelLabel") { finish() }, torchButton(camera)))
     screen.addView(preview, LinearLayout.LayoutParams(MATCH_PARENT, 0, 1f))
@@ -86,7 +86,7 @@ class ScannerActivity : ComponentActivity() {
 
   private fun read(photo: Uri) {
     notice.text = label("scanningImageLabel")
-    // A large photo takes a moment to decode.
+    // Decoding a large photo takes a moment, and would block the screen.
     thread {
       reader.readPhoto(this, photo) { text ->
         runOnUiThread {

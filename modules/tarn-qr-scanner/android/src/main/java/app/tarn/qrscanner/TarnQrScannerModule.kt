@@ -1,4 +1,4 @@
-// Lends the app a scanner that also reads the codes in photos.
+// A QR scanner that can also read codes from photos.
 package app.tarn.qrscanner
 
 import android.content.Context
@@ -37,7 +37,10 @@ class TarnQrScannerModule : Module() {
   }
 }
 
-/** Every label travels under its own name; what comes back is an action and, after a scan, its text. */
+/**
+ * Passes each label to the scanner as an extra of the intent. Returns the user's action and, after a scan, the text of
+ * the code.
+ */
 private class ScannerContract : AppContextActivityResultContract<HashMap<String, String>, Map<String, String?>> {
   override fun createIntent(context: Context, input: HashMap<String, String>): Intent {
     val intent = Intent(context, ScannerActivity::class.java)
