@@ -138,7 +138,9 @@ test('tasks from other tools are imported only as the user has seen them, and th
   await phone.sees('Weather at dawn')
   await desktop.request('automation.importExternal', { externalIds: ['claude:weather'] })
   await phone.tap('Import all')
-  await phone.sees('This has changed on your computer in the meantime. You’re now seeing the latest version.')
+  await phone.sees(
+    'This has changed on your computer in the meantime. Check the latest version, then try again.',
+  )
   await phone.tap('OK')
   await phone.tap('Import all')
   await phone.sees('Imported 1 scheduled task')

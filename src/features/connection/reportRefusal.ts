@@ -32,5 +32,8 @@ export async function reportRefusal(
   if (deliveryStatus(failure) === 'refused') await refresh()
   if (current() === before) reportFailure(title, failure)
   else
-    tell(title, t('This has changed on your computer in the meantime. You’re now seeing the latest version.'))
+    tell(
+      title,
+      t('This has changed on your computer in the meantime. Check the latest version, then try again.'),
+    )
 }

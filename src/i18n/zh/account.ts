@@ -34,7 +34,7 @@ export const zh_account: Readonly<Record<string, string>> = {
   'Cancel automatic resume': '取消自动继续',
   'Tarn can continue at {time}.': 'Tarn 可在 {time} 继续。',
   'Tarn can continue {day} at {time}.': 'Tarn 可在{day} {time} 继续。',
-  'Tarn can continue now.': 'Tarn 现在可以继续。',
+  'You can continue now.': '现在可以继续了。',
   'Try again later.': '请稍后再试。',
 
   Account: '账号',

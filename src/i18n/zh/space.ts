@@ -3,8 +3,8 @@ export const zh_space: Readonly<Record<string, string>> = {
   Space: '资料空间',
   "Couldn't load the apps in your space.": '无法加载资料空间中的应用。',
   Pinned: '已置顶',
-  'This has changed on your computer in the meantime. You’re now seeing the latest version.':
-    '它在你的电脑上已有变化，现在显示的是最新内容。',
+  'This has changed on your computer in the meantime. Check the latest version, then try again.':
+    '它在你的电脑上已有变化。请查看最新内容后重试。',
   'Empty folder': '空文件夹',
   '{n} document|{n} documents': '{n} 篇文档',
   '{n} image|{n} images': '{n} 张图片',

@@ -18,7 +18,7 @@ export class ChangedSinceSeenError extends TarnRpcError {
   override name = 'ChangedSince'
 
   constructor() {
-    super(t('This has changed on your computer in the meantime. You’re now seeing the latest version.'))
+    super(t('This has changed on your computer in the meantime. Check the latest version, then try again.'))
   }
 }
 

@@ -35,5 +35,5 @@ test('a usage limit shows when it ends, with the day unless that is today', () =
   expect(limitText(NOW + 3_600_000, NOW)).toMatch(/^Tarn can continue at 10:00/)
   expect(limitText(NOW + 26 * 3_600_000, NOW)).toMatch(/^Tarn can continue Tue, Jan 6 at 11:00/)
   for (const unknown of [undefined, null, NaN]) expect(limitText(unknown, NOW)).toBe('Try again later.')
-  expect(limitText(NOW, NOW)).toBe('Tarn can continue now.')
+  expect(limitText(NOW, NOW)).toBe('You can continue now.')
 })

@@ -113,7 +113,7 @@ export function retryLabel(turnOutcome: TurnOutcomeState): string {
 /** Says when work can continue after a usage limit. */
 export function limitText(resetsAt: number | null | undefined, now: number): string {
   if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
-  if (resetsAt <= now) return t('Tarn can continue now.')
+  if (resetsAt <= now) return t('You can continue now.')
   const [day, time] = dayStamp(resetsAt, now)
   if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
   return t('Tarn can continue {day} at {time}.', { day, time })
