@@ -68,7 +68,7 @@ export function keepPageAboveKeyboard(): () => void {
     else if (isMovedBySafari && !isCovered) window.scrollTo(0, 0)
     const before = isPageAboveKeyboard
     isPageAboveKeyboard = isOpen && (isShortened || !isCovered)
-    if (isPageAboveKeyboard !== before) for (const tell of [...listeners]) tell()
+    if (isPageAboveKeyboard !== before) for (const notify of [...listeners]) notify()
   }
   // Don't measure during startup, which would cause an additional layout. The keyboard only opens when a text field
   // gets the focus.

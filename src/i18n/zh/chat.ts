@@ -164,7 +164,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'No longer needed': '已不再询问',
   'The agent was stopped before your answer arrived, so your answer wasn’t used.':
     '智能体在你的回答送达之前已停止，因此没有采用你的回答。',
-  'Another answer arrived first, so yours wasn’t used.': '你的回答晚于另一个回答。',
+  'Another answer arrived first, so yours wasn’t used.': '另一个回答先到，因此没有采用你的回答。',
   'Optional question': '可以不回答',
   'Continues without an answer in {seconds}s': '{seconds} 秒后将跳过并继续',
   '{index} of {total}': '第 {index} 题，共 {total} 题',
@@ -174,7 +174,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'Some messages weren’t sent before you paired this phone again. They’re now drafts in their chats.':
     '重新配对时还有消息没发出去，它们已作为草稿放回各自的对话。',
   'This chat has new messages, so your edit wasn’t sent. Your text is now in the message field.':
-    '这个对话已经有了新消息。你写的内容已放进输入框。',
+    '这个对话已经有了新消息，因此没有发送你的修改。你写的内容已放进输入框。',
   'Chat deleted': '对话已删除',
   'Chat archived': '对话已归档',
   '“{title}” was deleted': '“{title}”已被删除',
@@ -198,7 +198,7 @@ export const zh_chat: Readonly<Record<string, string>> = {
   'This chat runs in a project the computer no longer lists.': '这个对话所在的文件夹已不在电脑的列表中。',
   'Open chat {title}, {status}': '打开对话 {title}，{status}',
   'A chart or page': '图表或网页',
-  'This link goes somewhere else': '打开另一个地址？',
+  'This link goes somewhere else': '此链接指向其他地址',
   'The link says {words}, but goes to {host}.': '链接显示为{words}，但实际指向 {host}。',
   "An app's card": '应用卡片',
   'Visual unavailable': '无法显示这项内容',

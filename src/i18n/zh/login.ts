@@ -50,10 +50,10 @@ export const zh_login: Readonly<Record<string, string>> = {
 
   'Pair this phone with {host}?': '让这部手机与 {host} 配对？',
   'This pairing request came from a link. Once paired, everything you write here is sent to that computer. Continue only if you got the link from your own computer.':
-    '有一个链接要让这部手机使用这台电脑，之后你写的内容都会发到那里。只有链接来自你自己时才继续。',
+    '有一个链接要让这部手机使用这台电脑，之后你写的内容都会发到那里。只有链接来自你自己的电脑时才继续。',
   Pair: '配对',
   'Switch this phone to {host}?': '让这部手机改连 {host}？',
   'This pairing request came from a link. This phone will disconnect from {name} and pair with the new computer. Continue only if you got the link from your own computer.':
-    '有一个链接要让这部手机离开 {name}，改用另一台电脑。只有链接来自你自己时才继续。',
+    '有一个链接要让这部手机离开 {name}，改用另一台电脑。只有链接来自你自己的电脑时才继续。',
   Switch: '改连',
 }

@@ -108,7 +108,7 @@ export const zh_shared: Readonly<Record<string, string>> = {
   'The connection was lost before this could be done. Try again.': '连接断了，这件事还没有完成。请再试一次。',
   "Can't reach your computer. Try again when it's back.": '连不上你的电脑。等它恢复后再试。',
   'Couldn’t display this.': '此项无法显示。',
-  'Couldn’t display this page': '此页面无法显示。',
+  'Couldn’t display this page': '此页面无法显示',
   'Something went wrong here. The rest of the app still works.':
     '其中有内容不符合预期，其他部分仍可正常使用。',
   'Something went wrong.': '出了点问题。',

@@ -15,7 +15,7 @@ export const zh_shell: Readonly<Record<string, string>> = {
   'This computer': '这台电脑',
   Tarnbots: 'Tarnbot',
   'Waiting for you': '需要你处理',
-  'Page not found': '找不到这个页面。',
+  'Page not found': '找不到这个页面',
   'About this connection': '关于这个连接',
   'Change computer': '更换电脑',
   'Pair a new computer': '配对新电脑',
