@@ -1,10 +1,10 @@
 // Benchmarks the apps page with far more entries than users have: creating its items from the computer's responses, and
 // searching them after each typed letter.
 import { browse } from '@/features/apps/appListings'
+import { pluginListingShape, toolkitConnectionsShape, toolkitsShape } from '@/tarn/apps/appResponseShapes'
+import { appItems } from '@/tarn/apps/hostedAppItems'
 import { pluginItems } from '@/tarn/apps/pluginItems'
-import { pluginListingShape, toolkitConnectionsShape, toolkitsShape } from '@/tarn/apps/shapes'
-import { appItems } from '@/tarn/apps/toolkitItems'
-import { readValue, type Shape } from '@/tarn/shapes/shapes'
+import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { compareSpeed } from './compareSpeed'
 
 const createList = <Item>(length: number, createItem: (place: number) => Item) =>
@@ -57,7 +57,7 @@ const pluginsJson = JSON.stringify({
 const parseResponses = () => [appsJson, connectionsJson, pluginsJson].map(text => JSON.parse(text))
 const [parsedApps, parsedConnections, parsedPlugins] = parseResponses()
 
-function readOrThrow<Value>(shape: Shape<Value>, response: unknown): Value {
+function readOrThrow<Value>(shape: ShapeValidator<Value>, response: unknown): Value {
   const value = readValue(shape, response, 'bench')
   if (!value) throw new Error('The answer can’t be read')
   return value

@@ -1,8 +1,8 @@
 // Processing a streamed word must not take longer in a long chat than in a short one. It may only take a small part of
 // the time for processing the complete chat.
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
-import type { Turn } from '@/tarn/conversation/types'
-import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/records'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
+import type { Thread, ThreadActivity, ThreadMessage } from '@/tarn/live/projectAndThreadRecords'
 import { AGENT_REPORTS } from '@/tarn/testing/agentReports'
 import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/testing/sampleThreads'
 import { compareSpeed } from './compareSpeed'

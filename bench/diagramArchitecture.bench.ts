@@ -1,8 +1,8 @@
 // Long architecture and block diagrams. They are parsed and rendered on the JavaScript thread, and would block the app
 // if that took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const architectureText = (count: number) =>
   `architecture-beta\nservice hub(cloud)\n${generateLines(count, at => `service s${at}(server)[Lamp ${at}]\nhub:R --> L:s${at}`)}`

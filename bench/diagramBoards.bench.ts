@@ -1,8 +1,8 @@
 // Boards, trees and similar diagrams, with unusual texts that nobody writes by hand but an agent could send. A text
 // that is twice as long may take at most 2.3 times as long.
 
+import { parseIgnoringErrors } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { parseIgnoringErrors } from './longDiagrams'
 
 const SHORT = 20_000
 

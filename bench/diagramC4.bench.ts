@@ -1,8 +1,8 @@
 // Large C4 diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took long.
 import { parse } from '../packages/kiva/src/index.ts'
 import { c4Text } from '../packages/kiva/src/testing/c4Text.ts'
+import { checkLinearTime, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
 const [short, long] = [c4Text(270, 135, 1), c4Text(540, 270, 1)]
 compareSpeed(

@@ -2,8 +2,8 @@
 // thread, and would block the app if that took long.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
 import { render } from '../packages/kiva/src/index.ts'
+import { repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { repeatToLength } from './longDiagrams'
 
 const SHORT = 2_000
 

@@ -2,10 +2,10 @@
 // long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
+import type { ClassDiagramModel } from '../packages/kiva/src/types/class/classDiagramModel.ts'
 import { layoutClassDiagram } from '../packages/kiva/src/types/class/layoutClassDiagram.ts'
-import type { ClassDiagramModel } from '../packages/kiva/src/types/class/model.ts'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const classesText = (count: number) =>
   `classDiagram\n${generateLines(count, at => `class C${at} {\n+int width\n+area(unit) double\n}\nC${at} "1" --> "*" C${at >> 1} : part of`)}`

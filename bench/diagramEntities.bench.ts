@@ -2,12 +2,12 @@
 // block the app if that took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
-import type { ErModel } from '../packages/kiva/src/types/er/model.ts'
+import type { ErModel } from '../packages/kiva/src/types/er/erModel.ts'
 import { layoutEr } from '../packages/kiva/src/types/er/renderEr.ts'
 import { layoutUsecase } from '../packages/kiva/src/types/usecase/layoutUsecase.ts'
 import type { UsecaseModel } from '../packages/kiva/src/types/usecase/model.ts'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const tablesText = (count: number) =>
   `erDiagram\n${generateLines(count, at => `T${at} { int id PK "Never changes"\nstring name }\nT${at >> 1} ||--o{ T${at} : "belongs to"`)}`

@@ -7,8 +7,8 @@ import { flowchartToGraph } from '../packages/kiva/src/types/flowchart/flowGraph
 import type { FlowModel } from '../packages/kiva/src/types/flowchart/flowModel.ts'
 import { createFlowScene } from '../packages/kiva/src/types/flowchart/flowScene.ts'
 import { swimlaneLayoutStrategy } from '../packages/kiva/src/types/swimlane/swimlaneLayoutStrategy.ts'
+import { parseIgnoringErrors, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { parseIgnoringErrors, repeatToLength } from './longDiagrams'
 
 // ---- Parsing
 

@@ -1,12 +1,12 @@
 // Diagrams are laid out on the JavaScript thread, and would block the app if that took long.
 import { fallbackMeasurer } from '../packages/kiva/src/drawing/widths.ts'
-import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import {
   type LayoutLink,
   type LayoutNode,
   newLayoutLink,
   newLayoutNode,
-} from '../packages/kiva/src/layout/cluster/records.ts'
+} from '../packages/kiva/src/layout/cluster/clusterLayoutTypes.ts'
+import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { randomFrom } from '../packages/kiva/src/testing/random.ts'
 import { layoutLabel } from '../packages/kiva/src/text/layoutLabel.ts'
 import { compareSpeed } from './compareSpeed'

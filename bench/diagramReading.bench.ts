@@ -3,8 +3,8 @@
 import { register } from '../packages/kiva/src/index.ts'
 import { decodeEntities } from '../packages/kiva/src/reading/entities.ts'
 import { permissiveGrammar } from '../packages/kiva/src/testing/permissiveGrammar.ts'
+import { parseIgnoringErrors } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { parseIgnoringErrors } from './longDiagrams'
 
 register(permissiveGrammar('pie'))
 

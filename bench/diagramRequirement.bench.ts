@@ -2,10 +2,10 @@
 // took long.
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
-import type { RequirementModel } from '../packages/kiva/src/types/requirement/model.ts'
 import { measureRequirementScene } from '../packages/kiva/src/types/requirement/renderRequirement.ts'
+import type { RequirementModel } from '../packages/kiva/src/types/requirement/requirementModel.ts'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const requirement = (at: number) =>
   `requirement r${at} {\nid: ${at}\ntext: the lamp shines\nrisk: low\n}\nr${at >> 1} - refines -> r${at}`

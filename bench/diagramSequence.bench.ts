@@ -1,8 +1,8 @@
 // Long sequence diagrams. They are parsed and rendered on the JavaScript thread, and would block the app if that took
 // long.
 import { parse, render } from '../packages/kiva/src/index.ts'
+import { checkLinearTime, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
 /** Messages between up to 40 participants. */
 function messagesText(count: number): string {

@@ -3,9 +3,9 @@
 import { parse, render } from '../packages/kiva/src/index.ts'
 import { layoutClusters } from '../packages/kiva/src/layout/cluster/layoutClusters.ts'
 import { layoutStateDiagram } from '../packages/kiva/src/types/state/layoutStateDiagram.ts'
-import type { StateDiagramModel } from '../packages/kiva/src/types/state/model.ts'
+import type { StateDiagramModel } from '../packages/kiva/src/types/state/stateDiagramModel.ts'
+import { checkLinearTime, generateLines, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, generateLines, highLimits, repeatToLength } from './longDiagrams'
 
 const statesText = (count: number) =>
   `stateDiagram-v2\n${generateLines(count, at => `S${at} : Waits for the lamp\nS${at >> 1} --> S${at} : it is lit`)}`

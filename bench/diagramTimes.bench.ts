@@ -1,8 +1,8 @@
 // Gantt charts and git graphs. They are parsed and rendered on the JavaScript thread, and would block the app if that
 // took long.
 import { render } from '../packages/kiva/src/index.ts'
+import { checkLinearTime, highLimits, repeatToLength } from './checkLinearTime'
 import { compareSpeed } from './compareSpeed'
-import { checkLinearTime, highLimits, repeatToLength } from './longDiagrams'
 
 /** A history in which the number of branches grows with the number of commits. */
 function gitGraphText(count: number): string {

@@ -1,7 +1,7 @@
 // After each letter typed into the drawer's search, finding, merging and sorting the rows of 450 chats must take less
 // than a frame. The baseline, a search through all titles, takes a slow phone about a millisecond.
 
-import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import type { Project, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { buildSearchResultRows } from '../src/features/navigation/drawer/drawerRows'
 import { mergeSearchResults } from '../src/features/navigation/drawer/mergeSearchResults'
 import { compareSpeed } from './compareSpeed'

@@ -1,7 +1,7 @@
 // Whenever something in a hub changes, the app determines again which workers each message has started, from all
 // activities of the chat. The time for this must not grow faster than the chat.
-import { groupHubWorkLinesByMessageId } from '@/tarn/hubs/hubWorkLines'
-import type { Thread } from '@/tarn/live/records'
+import { groupHubWorkersByMessageId } from '@/tarn/hubs/hubWorkerRows'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { compareSpeed } from './compareSpeed'
 
 const STEPS_IN_TURN = 40
@@ -70,13 +70,13 @@ const longerChat = createHubChat(200, STEPS_IN_TURN)
 
 compareSpeed(
   'work lines of a chat with ten times the activities in each turn, against the usual ones',
-  () => groupHubWorkLinesByMessageId(chat),
-  () => groupHubWorkLinesByMessageId(busierChat),
+  () => groupHubWorkersByMessageId(chat),
+  () => groupHubWorkersByMessageId(busierChat),
   { maxRatio: 12 },
 )
 compareSpeed(
   'work lines of a chat that is ten times as long, against one of 20 turns',
-  () => groupHubWorkLinesByMessageId(chat),
-  () => groupHubWorkLinesByMessageId(longerChat),
+  () => groupHubWorkersByMessageId(chat),
+  () => groupHubWorkersByMessageId(longerChat),
   { maxRatio: 12 },
 )

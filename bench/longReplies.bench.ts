@@ -4,7 +4,7 @@ import { cachedTableLayout } from '@/features/markdown/blocks/tableLayout'
 import { texToSvg } from '@/features/markdown/math/formula'
 import { parseMarkdown } from '@/features/markdown/text/parseMarkdown'
 import { StreamedMarkdownParser } from '@/features/markdown/text/streamedMarkdownParser'
-import { removeInvisibleCharactersAndGaps } from '@/i18n/visibleText'
+import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { extractAbsolutePathsFromText, referencedFiles } from '@/tarn/files/referencedFiles'
 import { parseToolDetailString } from '@/tarn/tools/toolInput'
 import { compareSpeed } from './compareSpeed'
@@ -22,7 +22,7 @@ for (const marker of ['[a](', '![a](/b ', '`']) {
 
 const PARSERS = {
   'a call that was cut among quotes': ['\\"', (text: string) => parseToolDetailString(`Bash: {${text}…`)],
-  'blanks that are quoted': [' ', removeInvisibleCharactersAndGaps],
+  'blanks that are quoted': [' ', removeInvisibleCharactersAndLongGaps],
 } as const
 for (const [name, [piece, read]] of Object.entries(PARSERS))
   checkLinearTime(name, length => {
@@ -47,7 +47,7 @@ for (const [name, [head = '', line = '']] of Object.entries(STREAMED_BLOCKS)) {
     return () => {
       const reply = new StreamedMarkdownParser()
       for (let end = 200; end < text.length; end += 200) {
-        const block = reply.parse(text.slice(0, end)).pages.at(-1)?.blocks.at(-1)
+        const block = reply.parse(text.slice(0, end)).chunks.at(-1)?.blocks.at(-1)
         if (block?.type === 'table') cachedTableLayout(block.rows, 360, 1)
       }
     }

@@ -2,8 +2,8 @@
 // Processing it must take less than a frame. The baseline, a search through all messages, takes a slow phone about a
 // millisecond.
 import { readValue } from '@/tarn/shapes/shapes'
+import { phoneRoomView } from '@/tarn/tarnbots/chatRoomData'
 import { RoomCache } from '@/tarn/tarnbots/roomCache'
-import { phoneRoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { compareSpeed } from './compareSpeed'
 
 const LINES = 500

@@ -2,14 +2,14 @@
 // longer in a long chat than in a short one, even if the reader has scrolled all the way up.
 
 import {
+  type ApplyFramesServices,
   applyFramesToConversation,
-  type ConversationFrameTarget,
 } from '@/features/sessions/applyFramesToConversation'
 import { ConversationStore } from '@/features/sessions/conversationStore'
-import { Watch } from '@/tarn/adapter/watch'
+import { Watch } from '@/tarn/adapter/conversationWatch'
 import { ConversationBuilder } from '@/tarn/conversation/buildConversation'
-import type { Thread } from '@/tarn/live/records'
-import { TarnLive } from '@/tarn/live/tarnLive'
+import { TarnLive } from '@/tarn/live/liveDesktopState'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { sampleActivity, sampleMessage, sampleThread } from '@/tarn/testing/sampleThreads'
 import { compareSpeed } from './compareSpeed'
 
@@ -58,7 +58,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
   const clock = { now: () => now, after: () => () => {}, every: () => () => {} }
   let receive = (_items: readonly unknown[]) => {}
   const link = {
-    isSilent: false,
+    isComputerUnresponsive: false,
     request: () => new Promise<unknown>(() => {}),
     stream(tag: string, _payload: unknown, onValues: (items: readonly unknown[]) => void) {
       if (tag === 'orchestration.subscribeThread') receive = onValues
@@ -78,7 +78,7 @@ function openChat(turns: number, window: { tail?: number }): () => void {
     syncedChats: new Set([CHAT_ID]),
     startGrace: new Map<string, number>(),
     turnCacheWriter: { cacheTurns() {} },
-  } as unknown as ConversationFrameTarget
+  } as unknown as ApplyFramesServices
   receive([{ kind: 'snapshot', snapshot: { thread: createChat(turns) } }])
   applyFramesToConversation(core, CHAT_ID, watch.drainPendingFrames())
 

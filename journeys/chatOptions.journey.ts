@@ -2,7 +2,7 @@
 // latest value, and send it with the next message.
 // By default, only a few combinations run, and only in the browser. With `EVERY=1`, all of them run, also in both phone
 // apps.
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
   type ChatOption,
@@ -147,7 +147,7 @@ const CHANGE_METHODS: Record<string, ChangeMethod> = {
       const window = new Phone(await page.context().newPage(), desktop)
       await window.page.goto(page.url())
       await chooseOption(window, option, word)
-      await rest(500 * timeoutFactor)
+      await delay(500 * timeoutFactor)
       await window.page.close()
     },
   },
@@ -252,7 +252,7 @@ async function testChange(
   if (older === 'At once') await phone.write('Half a sentence')
   else await chooseOption(phone, given.option, older)
   // A user would need a moment to get to the place of the second change.
-  await rest(1000 * timeoutFactor)
+  await delay(1000 * timeoutFactor)
   const releaseMessage = await chatKind.queueMessage?.(given, text)
   const reconnect = await method.choose(given, newer)
   const before = method.isUnknownToPhone ? newer : await shownLabel(phone, given.option, newer)

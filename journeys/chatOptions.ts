@@ -1,7 +1,7 @@
 // The options of a chat: permissions, model and plan mode. Reads and changes them on any phone, changes them at the
 // computer, and reads which value a message was sent with.
 import { randomUUID } from 'node:crypto'
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import { navigateWithoutReload } from './appPaths'
 import type { AnyPhone } from './everywhere'
@@ -173,7 +173,7 @@ export async function navigateTo(phone: AnyPhone, address: string): Promise<void
   if (phone instanceof Phone) return navigateWithoutReload(phone.page, address)
   await phone.open(address)
   // The previous page still reacts to taps for a moment.
-  await rest(500 * timeoutFactor)
+  await delay(500 * timeoutFactor)
 }
 
 /**

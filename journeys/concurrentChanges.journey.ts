@@ -3,7 +3,7 @@
 // `SEED` repeats them.
 
 import type { Page } from '@playwright/test'
-import { type DemoDesktop, type Fault, seededRandom } from '@tarn/demo-desktop'
+import { type DemoDesktop, type SimulatedFault, seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from './phone'
 
 const seed = Number(process.env.SEED)
@@ -87,7 +87,7 @@ const CHANGES: readonly TestedChange[] = [
   },
 ]
 
-const FAULTS: readonly Fault[] = [
+const FAULTS: readonly SimulatedFault[] = [
   { kind: 'unheard' },
   { kind: 'unanswered' },
   { kind: 'late', ms: 3000 },

@@ -1,14 +1,14 @@
 // Goes through a day with the phone, from pairing to the evening. A screenshot of each step is added to the test
 // results.
 import path from 'node:path'
-import { sunsetPicture } from '@tarn/demo-desktop'
+import { createSunsetPng } from '@tarn/demo-desktop'
 import { expect, type Phone, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
 /** At normal speed instead of the faster default, the test can stop the agent in the middle of a story. */
 test.use({ speed: 1 })
 
-const photo = { name: 'harbour.png', mimeType: 'image/png', buffer: sunsetPicture() }
+const photo = { name: 'harbour.png', mimeType: 'image/png', buffer: createSunsetPng() }
 
 async function attachPhoto({ page }: Phone): Promise<void> {
   await page.getByRole('button', { name: 'Add photos, files or apps' }).click()

@@ -1,6 +1,6 @@
 // Tests that every page shows the same notice without a connection, in both languages. The reason can be a closed
 // connection, a computer that doesn't respond, or a version of Tarn on the computer that is too old.
-import { appPaths as all, navigateWithoutReload } from './appPaths'
+import { appPaths, navigateWithoutReload } from './appPaths'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'
 
@@ -8,7 +8,7 @@ import { timeoutFactor } from './timeoutFactor'
  * Pages without the notice. Images and the live screen fill the window, and "Computer" shows the reason in larger text.
  */
 const PATHS_WITHOUT_NOTICE = /^\/(gallery|pair|preview|viewer|remote-screen|computer|tarnbot-profile)\b/
-const paths = all.filter(address => !PATHS_WITHOUT_NOTICE.test(address))
+const paths = appPaths.filter(address => !PATHS_WITHOUT_NOTICE.test(address))
 
 const LANGUAGES = [
   {

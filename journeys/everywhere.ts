@@ -2,7 +2,7 @@
 // methods of `AnyPhone` can run on all of them.
 import { test as base, expect } from '@playwright/test'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
-import type { Platform } from '@tarn/phone-host'
+import type { PhonePlatform } from '@tarn/phone-host'
 import { HostedPhone } from './hostedPhone'
 import { test as browserTest, type Phone } from './phone'
 
@@ -36,7 +36,7 @@ export type AnyPhone = Pick<
 type Journey<P> = (given: { phone: P; desktop: DemoDesktop }) => Promise<void>
 
 const phoneTest = base.extend<{
-  platform: Platform
+  platform: PhonePlatform
   plain: boolean
   desktop: DemoDesktop
   phone: HostedPhone
@@ -64,7 +64,7 @@ const phoneTest = base.extend<{
 export function onPhones(
   name: string,
   journey: Journey<HostedPhone>,
-  platforms: Platform[] = ['android', 'ios'],
+  platforms: PhonePlatform[] = ['android', 'ios'],
 ) {
   for (const platform of platforms)
     phoneTest.describe(platform, () => {

@@ -1,7 +1,7 @@
 // A reply can contain any URL. The app must not send a request to that server until the user asks for it.
 import { createServer, type IncomingHttpHeaders } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
 import { expect, test } from './phone'
 
 interface ReceivedRequest {

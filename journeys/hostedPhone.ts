@@ -3,12 +3,12 @@
 import path from 'node:path'
 import type { DemoDesktop } from '@tarn/demo-desktop'
 import {
-  Device,
-  type DeviceOptions,
-  type Platform,
-  type Point,
+  type DisplayPoint,
+  type PhonePlatform,
   RunningApp,
-  type Wanted,
+  SimulatedPhone,
+  type SimulatedPhoneOptions,
+  type ViewTextMatcher,
 } from '@tarn/phone-host'
 import { createTapPacer, QUICK_TAP_INTERVAL_MS } from './humanPace'
 import { timeoutFactor } from './timeoutFactor'
@@ -22,14 +22,18 @@ const options = {
 const MENU = /^Menu/
 
 export class HostedPhone {
-  readonly device: Device
+  readonly device: SimulatedPhone
   private readonly desktop: DemoDesktop
   private readonly atHumanPace = createTapPacer()
   private currentApp: RunningApp | null = null
   private readonly previousProblems: string[] = []
 
-  constructor(platform: Platform, desktop: DemoDesktop, deviceOptions: Partial<DeviceOptions> = {}) {
-    this.device = new Device({ ...deviceOptions, platform })
+  constructor(
+    platform: PhonePlatform,
+    desktop: DemoDesktop,
+    deviceOptions: Partial<SimulatedPhoneOptions> = {},
+  ) {
+    this.device = new SimulatedPhone({ ...deviceOptions, platform })
     this.desktop = desktop
   }
 
@@ -103,27 +107,27 @@ export class HostedPhone {
     await this.send()
   }
 
-  async tap(name: Wanted): Promise<void> {
+  async tap(name: ViewTextMatcher): Promise<void> {
     await this.atHumanPace(await this.app.waitUntilTappable(name), () => this.app.tap(name))
   }
 
-  async tapTwice(name: Wanted): Promise<void> {
+  async tapTwice(name: ViewTextMatcher): Promise<void> {
     const point = await this.app.waitUntilTappable(name)
     await this.atHumanPace(point, () => this.app.tapAt(point))
     await this.app.tapAgainAt(point, QUICK_TAP_INTERVAL_MS)
   }
 
-  async swipe(from: Point, to: Point): Promise<void> {
+  async swipe(from: DisplayPoint, to: DisplayPoint): Promise<void> {
     // Views that were just rendered respond to touches only after a moment.
     await this.app.waitUntilIdle()
     await this.app.drag(from, to)
   }
 
-  async touch(name: Wanted, on?: Wanted): Promise<void> {
-    await this.app.touchDown(name, on)
+  async touch(name: ViewTextMatcher, on?: ViewTextMatcher): Promise<void> {
+    await this.app.pressAndHold(name, on)
   }
 
-  async glideTo(to: Wanted | Point): Promise<void> {
+  async glideTo(to: ViewTextMatcher | DisplayPoint): Promise<void> {
     await this.app.moveFingerTo(to)
   }
 
@@ -131,20 +135,20 @@ export class HostedPhone {
     await this.app.liftFingers()
   }
 
-  async pull(name: Wanted, right: number, down: number): Promise<void> {
+  async pull(name: ViewTextMatcher, right: number, down: number): Promise<void> {
     const [x, y] = await this.app.waitUntilTappable(name)
     await this.swipe([x, y], [x + right, y + down])
   }
 
-  async sees(words: Wanted): Promise<void> {
+  async sees(words: ViewTextMatcher): Promise<void> {
     await this.app.waitUntilVisible(words)
   }
 
-  async seesNoMore(words: Wanted): Promise<void> {
+  async seesNoMore(words: ViewTextMatcher): Promise<void> {
     await this.app.waitUntilGone(words)
   }
 
-  async readsAloud(label: string, value: Wanted): Promise<void> {
+  async readsAloud(label: string, value: ViewTextMatcher): Promise<void> {
     await this.app.waitForAccessibilityValue(label, value)
   }
 

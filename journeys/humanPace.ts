@@ -1,6 +1,6 @@
 // Makes tests tap as slowly as a person, who looks before the next tap. The app ignores a quick second tap if something
 // new has appeared at that position since the first one.
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
 
 const TAP_INTERVAL_MS = 850
@@ -20,7 +20,7 @@ export function createTapPacer(): (point: Point, tap: () => Promise<void>) => Pr
   let lastTap: { point: Point; at: number } | null = null
   return async (point, tap) => {
     const isNear = lastTap && Math.hypot(point[0] - lastTap.point[0], point[1] - lastTap.point[1]) < NEARBY_PX
-    if (lastTap && isNear) await rest(Math.max(0, lastTap.at + TAP_INTERVAL_MS - performance.now()))
+    if (lastTap && isNear) await sleep(Math.max(0, lastTap.at + TAP_INTERVAL_MS - performance.now()))
     await tap()
     lastTap = { point, at: performance.now() }
   }
@@ -43,7 +43,7 @@ async function waitForStableCenter(button: Locator, timeout?: number): Promise<P
   const getCenter = () => button.evaluate(scrollIntoViewAndGetCenter, undefined, { timeout })
   let center = await getCenter()
   for (;;) {
-    await rest(CHECK_INTERVAL_MS)
+    await sleep(CHECK_INTERVAL_MS)
     const newCenter = await getCenter()
     if (Math.hypot(newCenter[0] - center[0], newCenter[1] - center[1]) < 1) return newCenter
     center = newCenter
@@ -112,7 +112,7 @@ export function slowDownClicks(page: Page): void {
     }
     const center = await waitForStableCenter(this, options?.timeout)
     const { isNew } = observeSite(this.page())
-    if (isNew) await rest(Math.max(0, READING_MS - (await this.page().evaluate(msSinceFirstPaint))))
+    if (isNew) await sleep(Math.max(0, READING_MS - (await this.page().evaluate(msSinceFirstPaint))))
     const tapPacer = tapPacers.get(this.page()) ?? createTapPacer()
     tapPacers.set(this.page(), tapPacer)
     await tapPacer(center, press)

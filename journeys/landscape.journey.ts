@@ -1,4 +1,4 @@
-import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
 import { onPhones } from './everywhere'
 import { HostedPhone } from './hostedPhone'
 import { disableScrollAnchoring, expect, type Phone, test } from './phone'

@@ -4,7 +4,7 @@ import { statSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Locator, Page } from '@playwright/test'
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
 import { expect, test } from './phone'
 
 test.use({ hasTouch: false, viewport: { width: 1280, height: 800 } })

@@ -1,6 +1,6 @@
 // Tests that a late response opens or closes a page only if the user is still waiting for it.
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import { longPress as holdDown } from './chatOptions'
+import { longPress } from './chatOptions'
 import { type AnyPhone, everywhere } from './everywhere'
 import { expect, Phone, test } from './phone'
 
@@ -148,7 +148,7 @@ const DELAYED_ACTIONS: Record<string, DelayedAction> = {
     request: 'thread.fork.create',
     async start(phone) {
       await openLampChat(phone)
-      await holdDown(phone, LAMP_MESSAGE)
+      await longPress(phone, LAMP_MESSAGE)
       await phone.tap('Fork chat from here')
     },
     async expectResult(phone) {

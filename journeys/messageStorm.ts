@@ -4,7 +4,7 @@
 import { mkdtempSync, readlinkSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setTimeout as pause } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { type DemoDesktop, seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { fullBrowserOptions } from './fullBrowserOptions'
@@ -121,7 +121,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const writeWord = async () => {
     const window = randomBelow(2)
     // A person needs a moment to switch to the other window.
-    if (words.at(-1)?.window === 1 - window) await pause(500 * timeoutFactor)
+    if (words.at(-1)?.window === 1 - window) await delay(500 * timeoutFactor)
     const page = windows[window]!
     const chat = openChats[window] && random() < 0.9 ? openChats[window] : randomItem(chats)
     if (openChats[window] !== chat) {
@@ -144,12 +144,12 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
       nextFile = { ...nextFile, name: `file of ${word.text}txt`, buffer: Buffer.from(word.text) }
       await withTimeout(page.evaluate(attachFile))
     }
-    await pause(randomBelow(random() < 0.5 ? 50 : 700))
+    await delay(randomBelow(random() < 0.5 ? 50 : 700))
     word.isSent = (await withTimeout(page.evaluate(pressSend))) === true
     word.lastActionAt = Date.now()
     log(`${word.text} ${word.isSent ? 'sent' : 'typed'} in window ${window}`)
     if (random() > 0.1) return
-    await pause(randomBelow(40))
+    await delay(randomBelow(40))
     await crashPage(window)
   }
   const crashPage = async (window: number) => {
@@ -182,18 +182,18 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   const disruptions = {
     async computerDies() {
       await desktop.kill?.()
-      await pause(randomBelow(2500))
+      await delay(randomBelow(2500))
       desktop = await startDesktop(port)
     },
     linksBreak: () => desktop.dropConnections(),
     async linksFallSilent() {
       await desktop.stall()
-      await pause(randomBelow(3000))
+      await delay(randomBelow(3000))
       await desktop.resume()
     },
     async linksAreBad() {
       await desktop.startRandomFaults({ seed: randomBelow(1e9), oneIn: 4 })
-      await pause(randomBelow(4000))
+      await delay(randomBelow(4000))
       await desktop.clearFaults()
     },
     async chatIsDeleted() {
@@ -265,7 +265,7 @@ export async function runMessageStorm(seed: number, seconds: number): Promise<St
   for (let round = 0; Date.now() < deadline; round++) {
     // An earlier page that was too slow may still load now, and interrupt this one.
     await page!.goto(addressOf(chats[round % chats.length]!)).catch(log)
-    await pause(2500)
+    await delay(2500)
     if ((await page!.evaluate(readStoredMessages)).waiting.every(isForArchivedChat)) break
   }
   const { waiting: allWaiting, drafts: storedDrafts } = await page!.evaluate(readStoredMessages)
@@ -309,7 +309,7 @@ const userTexts = (threads: readonly Thread[]): string[] =>
   threads.flatMap(({ messages }) => messages.filter(({ role }) => role === 'user').map(({ text }) => text))
 
 /** Returns null if the work fails or takes too long, as on a page that has crashed. */
-const withTimeout = <Value>(work: Promise<Value>) => Promise.race([work.catch(() => null), pause(4000, null)])
+const withTimeout = <Value>(work: Promise<Value>) => Promise.race([work.catch(() => null), delay(4000, null)])
 
 // The following functions run in the page. Playwright's own clicks wait for the next frame, and would allow far fewer
 // messages.

@@ -2,7 +2,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import { chromium } from '@playwright/test'
 import { startDemoDesktop } from '@tarn/demo-desktop'
 import { everywhere, onPhones } from './everywhere'
@@ -135,7 +135,7 @@ onPhones(
     await phone.pasteLink(await desktop.newPairingLink('words'))
     await phone.app.waitForPermissionPrompt()
     // The user takes a moment to read the permission prompt.
-    await rest(3000)
+    await delay(3000)
     await phone.sees('Connecting…')
     phone.app.answerPermissionPrompt(true)
     await phone.seesWorkspace()

@@ -1,7 +1,7 @@
 // Images from the user and from the agent appear in the chat immediately, and can be opened, swiped and closed.
 import type { Page } from '@playwright/test'
 import { decodePng } from '../packages/demo-desktop/src/pictures/png.ts'
-import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
 import { onPhones } from './everywhere'
 import { expect, test } from './phone'
 

@@ -1,7 +1,7 @@
 // Tarnbots are agents with a name and a memory. The user creates them, chats with them, and puts several into one room.
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
-import { createSunsetPng } from '../packages/demo-desktop/src/samples/pictures.ts'
+import { createSunsetPng } from '../packages/demo-desktop/src/samples/sunsetPng.ts'
 import { everywhere, onPhones } from './everywhere'
 import { expect, test } from './phone'
 import { timeoutFactor } from './timeoutFactor'

@@ -1,6 +1,6 @@
 // An update of the app, from the release feed to the download page. The test simulates the feed.
 import type { Page } from '@playwright/test'
-import { createTestManifest, signManifest } from '../scripts/testRelease'
+import { createTestManifest, signManifest } from '../scripts/testUpdateManifest'
 import { expect, test } from './phone'
 
 // Only this build accepts the signatures of the test.

@@ -16,7 +16,7 @@ const LONGEST_TESTS = [
   'newChat',
   'toTarnbots',
   'longDay',
-  'Rows',
+  'LazyRows',
   'controlStorm',
   'phoneProjects',
   'faultRun',

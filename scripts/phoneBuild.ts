@@ -1,11 +1,11 @@
 // Bundles the phone apps, for journeys on phones and for the bytecode compiler.
 import { readdirSync, renameSync, rmSync } from 'node:fs'
 import path from 'node:path'
-import { describeApp, type Platform } from '@tarn/phone-host'
+import { type PhonePlatform, writeModuleDefinitions } from '@tarn/phone-host'
 import { type CommandResult, root, run } from './run.ts'
 import { buildIfChanged } from './webBuild.ts'
 
-const PLATFORMS: Platform[] = ['android', 'ios']
+const PLATFORMS: PhonePlatform[] = ['android', 'ios']
 const outputFolder = path.join(root, 'dist/phones')
 
 /**
@@ -29,7 +29,7 @@ export async function buildPhones(): Promise<void> {
     }
     rmSync(exportFolder, { recursive: true })
   })
-  await Promise.all(PLATFORMS.map(platform => describeApp(root, platform, outputFolder)))
+  await Promise.all(PLATFORMS.map(platform => writeModuleDefinitions(root, platform, outputFolder)))
 }
 
 /**
@@ -37,7 +37,7 @@ export async function buildPhones(): Promise<void> {
  * Optimisations are turned off: they take four fifths of the time, and aren't needed to find out whether the code
  * compiles.
  */
-export function compileToBytecode(platform: Platform): Promise<CommandResult> {
+export function compileToBytecode(platform: PhonePlatform): Promise<CommandResult> {
   const system = { linux: 'linux64-bin/hermesc', darwin: 'osx-bin/hermesc' }[process.platform as string]
   const compiler = path.join(root, 'node_modules/hermes-compiler/hermesc', system ?? 'win64-bin/hermesc.exe')
   const target = path.join(outputFolder, `${platform}.hbc`)

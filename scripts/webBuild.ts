@@ -3,7 +3,7 @@ import { createHash } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { root, run } from './run.ts'
-import { encodePublicKey, testKey } from './testRelease.ts'
+import { encodePublicKey, testSigningKey } from './testUpdateManifest.ts'
 
 function hashSources(): string {
   const hash = createHash('sha256')
@@ -35,7 +35,7 @@ export function buildWeb({ gallery = false } = {}): Promise<string> {
   if (!gallery) return exportApp('dist/web', {})
   return exportApp('dist/gallery', {
     EXPO_PUBLIC_TARN_GALLERY: '1',
-    EXPO_PUBLIC_TARN_UPDATE_KEY: encodePublicKey(testKey),
+    EXPO_PUBLIC_TARN_UPDATE_KEY: encodePublicKey(testSigningKey),
   })
 }
 

@@ -22,7 +22,7 @@ const firstPageFiles = new Set(firstPages.keys())
 /** The paths of all pages. The build provides them, because they are needed before the code of the pages is loaded. */
 const pageFiles = (process.env.EXPO_PUBLIC_PAGES ?? '').split('|')
 
-let laterPages: GetPageModule | undefined
+let deferredPages: GetPageModule | undefined
 let pendingPages: Promise<GetPageModule> | undefined
 
 /** Loads the pages that aren't part of the first script. Tries again if the last attempt failed. */
@@ -30,7 +30,7 @@ export function loadDeferredPages(): Promise<GetPageModule> {
   const loading =
     pendingPages ??
     import('./laterPages').then(module => {
-      laterPages = module.lazyLoadedPages
+      deferredPages = module.lazyLoadedPages
       return module.lazyLoadedPages
     })
   pendingPages = loading
@@ -47,8 +47,8 @@ const MAX_TRIES = 3
 /**
  * Renders a page that isn't part of the first script. Shows a placeholder until the code of the page has been loaded.
  */
-function LaterPage({ file, ...props }: { file: string }) {
-  const [pages, setPages] = useState<GetPageModule | undefined>(() => laterPages)
+function DeferredPage({ file, ...props }: { file: string }) {
+  const [pages, setPages] = useState<GetPageModule | undefined>(() => deferredPages)
   const [failures, setFailures] = useState<readonly unknown[]>([])
   const connected = useIsComputerConnected()
   const tries = failures.length
@@ -72,18 +72,18 @@ function LaterPage({ file, ...props }: { file: string }) {
   return CHAT_ROUTE.test(file) ? <ChatPlaceholder /> : <TranscriptLoading />
 }
 
-const laterPageModules = new Map<string, PageModule>()
+const deferredPageModules = new Map<string, PageModule>()
 
 /** Always returns the same object for a file, because Expo Router would treat a new component as another screen. */
 function getPageModule(file: string): PageModule {
   if (firstPageFiles.has(file)) return firstPages(file)
-  const page = laterPageModules.get(file) ?? { default: props => <LaterPage file={file} {...props} /> }
-  laterPageModules.set(file, page)
+  const page = deferredPageModules.get(file) ?? { default: props => <DeferredPage file={file} {...props} /> }
+  deferredPageModules.set(file, page)
   return page
 }
 
 /** Replaces the `require.context` of `src/routes` that Expo Router expects. */
-export const routeContext = Object.assign(getPageModule, {
+export const pageRequireContext = Object.assign(getPageModule, {
   keys: (): string[] => [...firstPages.keys(), ...pageFiles.filter(file => !firstPageFiles.has(file))],
   resolve: (file: string): string => file,
   id: 'pages',

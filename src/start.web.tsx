@@ -5,8 +5,8 @@ import './platform/lazyStyles.web'
 import { registerRootComponent } from 'expo'
 import { ExpoRoot } from 'expo-router/build/ExpoRoot'
 import { AppRegistry } from 'react-native'
-import { loadDeferredPages, PreloadDeferredPages, routeContext } from './browserPages'
-import { preloadTexts } from './i18n'
+import { loadDeferredPages, PreloadDeferredPages, pageRequireContext } from './browserPages'
+import { preloadTranslations } from './i18n'
 import { interceptBackNavigation } from './platform/browserBack'
 import { listenForPasteAndDrop } from './platform/pasteAndDrop.web'
 import { whenFirstFrameTextsLoaded } from './platform/userTextStore.web'
@@ -19,7 +19,7 @@ const MAX_PAGE_WAIT_MS = 1500
 function App() {
   return (
     <>
-      <ExpoRoot context={routeContext} />
+      <ExpoRoot context={pageRequireContext} />
       <PreloadDeferredPages />
     </>
   )
@@ -32,7 +32,7 @@ const delay = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 void registerRootComponent
 const beginsAtHome = window.location.pathname === '/'
 const page = beginsAtHome ? undefined : loadDeferredPages().catch(() => {})
-const texts = preloadTexts().catch(() => {})
+const texts = preloadTranslations().catch(() => {})
 // Using these imports evaluates the other modules that the first screen needs, while the page's code is loading.
 void [App, AppRegistry]
 const first = [

@@ -2,7 +2,7 @@
 // them back unchanged.
 import type { AutomationTask } from '@tarn/shared/automations/task'
 import { expect, test } from 'vitest'
-import type { ModelSelection } from '@/tarn/live/records'
+import type { ModelSelection } from '@/tarn/live/projectAndThreadRecords'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
 import { matchesRequestedValues } from '@/tarn/structuralEqual'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'

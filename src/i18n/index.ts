@@ -14,16 +14,16 @@ export {
   useLanguage,
   useLanguageSetting,
 } from './language'
-export { createMessageFormatter as messagesFrom } from './messages'
-export type { PlaceholderValues as TextVariables, TranslatableText as TextKey } from './translate'
+export { createMessageFormatter } from './messages'
+export type { PlaceholderValues, TextKey } from './translate'
 export {
   fillPlaceholders,
   isKnownText,
   preloadChineseCatalog,
-  preloadTranslations as preloadTexts,
+  preloadTranslations,
   t,
   tMaybe,
-  translationsVersion as textsVersion,
+  translationsVersion,
 } from './translate'
 
 /** The calling component renders again when the language changes. */

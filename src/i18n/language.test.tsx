@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { store } from '@/platform/store'
+import { appKeyValueStore } from '@/platform/store'
 import {
   isKnownText,
   preloadChineseCatalog,
@@ -60,7 +60,7 @@ test('an open screen renders again when the language changes, and only then', as
 
 test('changing the language in one browser window changes it in the others', async () => {
   setLanguageSetting('en')
-  store.set('tarn.mobile.language', 'zh')
+  appKeyValueStore.set('tarn.mobile.language', 'zh')
   window.dispatchEvent(new Event('storage'))
   expect(t('Cancel')).toBe('取消')
   setLanguageSetting('en')

@@ -6,13 +6,13 @@ import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPr
 /**
  * All languages, each with its locale for numbers, dates and times. If you add one, the compiler shows what is missing.
  */
-const LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
+const FORMATTING_LOCALES = { en: 'en-US', zh: 'zh-CN' } as const
 
-export type Language = keyof typeof LOCALES
+export type Language = keyof typeof FORMATTING_LOCALES
 /** One value for each language, for example a text and its translation. */
 export type PerLanguage<Value = string> = Readonly<Record<Language, Value>>
 
-const LANGUAGES = Object.keys(LOCALES) as Language[]
+const LANGUAGES = Object.keys(FORMATTING_LOCALES) as Language[]
 
 export type LanguageSetting = 'system' | Language
 
@@ -57,8 +57,8 @@ export function getLanguage(): Language {
   return language
 }
 
-export function formatLocale(): (typeof LOCALES)[Language] {
-  return LOCALES[language]
+export function formatLocale(): (typeof FORMATTING_LOCALES)[Language] {
+  return FORMATTING_LOCALES[language]
 }
 
 export function setLanguageSetting(next: LanguageSetting): void {

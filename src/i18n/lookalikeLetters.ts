@@ -22,7 +22,7 @@ export function replaceLookalikeLetters(text: string): string {
 }
 
 /** True for "gіthub.com" with one letter of another alphabet, but not for "köln.example". */
-export function looksLikeAsciiText(name: string): boolean {
+export function imitatesAsciiText(name: string): boolean {
   const isPlain = /^[\x20-\x7e]*$/
   return !isPlain.test(name) && isPlain.test(replaceLookalikeLetters(name))
 }

@@ -1,7 +1,8 @@
 // Makes names from outside the app safe to use in a sentence, for example the name of a plugin or a branch. Otherwise,
 // such a name could contain instructions for an agent.
-import { looksLikeAsciiText } from './lookalikeLetters'
-import { formatCodePoint, markInvisibleCharactersInName } from './visibleText'
+
+import { formatCodePoint, markInvisibleCharactersInName } from './invisibleCharacters'
+import { imitatesAsciiText } from './lookalikeLetters'
 
 const MAX_NAME_LENGTH = 60
 const PLAIN_ASCII = /^[\x21-\x7e]+(?: [\x21-\x7e]+)*$/
@@ -90,7 +91,7 @@ const HOST_PATTERN = /^(?!data:|javascript:)(?:(?:https?|wss?):[\\/]*|[a-z][a-z\
  * imitates a host in plain Latin letters, the imitating letters are replaced by their code points.
  */
 export function readableHost(host: string, maxLength = MAX_NAME_LENGTH): string {
-  const visibleHost = looksLikeAsciiText(host)
+  const visibleHost = imitatesAsciiText(host)
     ? host.replace(/[^\x20-\x7e]/gu, letter => `⟨${formatCodePoint(letter)}⟩`)
     : host
   const characters = [...markInvisibleCharactersInName(visibleHost)]

@@ -48,19 +48,21 @@ test('Chinese has one form for all numbers, and texts without a translation are 
 })
 
 test('tables of messages also choose between singular and plural', async () => {
-  const { messagesFrom } = await speaking('en')
-  const words = messagesFrom({ checks: { en: '{count} check|{count} checks', zh: '{count} 次检查' } })
+  const { createMessageFormatter } = await speaking('en')
+  const words = createMessageFormatter({
+    checks: { en: '{count} check|{count} checks', zh: '{count} 次检查' },
+  })
   const said = [1, 2].flatMap(count => [words('en', 'checks', { count }), words('zh', 'checks', { count })])
   expect(said).toEqual(['1 check', '1 次检查', '2 checks', '2 次检查'])
 })
 
 test('the language setting survives a restart, and "system" uses the phone\'s language again', async () => {
-  const { store } = await import('@/platform/store')
+  const { appKeyValueStore } = await import('@/platform/store')
   await speaking('zh')
-  expect(store.get('tarn.mobile.language')).toBe('zh')
+  expect(appKeyValueStore.get('tarn.mobile.language')).toBe('zh')
   const { setLanguageSetting, getLanguage } = await import('.')
   setLanguageSetting('system')
-  expect([store.get('tarn.mobile.language'), getLanguage()]).toEqual([null, 'en'])
+  expect([appKeyValueStore.get('tarn.mobile.language'), getLanguage()]).toEqual([null, 'en'])
 })
 
 test('a table that could not be loaded is requested again', async () => {

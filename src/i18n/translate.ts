@@ -8,14 +8,14 @@ import {
   type PerLanguage,
   subscribeLanguage,
 } from './language'
-import { loadChineseTranslationsSync } from './loadChineseTableSync'
+import { loadChineseTranslationsSync } from './loadChineseTranslationsSync'
 import { readableHost, shortenAndUnquoteName, shortenName } from './names'
 
 /**
  * An English text of the app itself. A test checks that each one has a Chinese translation. For texts that arrive as
  * data, use `tMaybe`.
  */
-export type TranslatableText = string & { readonly __saidByTheApp?: never }
+export type TextKey = string & { readonly __saidByTheApp?: never }
 export type PlaceholderValues = Readonly<Record<string, string | number>>
 export type TranslationTable = ReadonlyMap<string, string>
 
@@ -73,7 +73,7 @@ subscribeLanguage(() => {
  * `t('Open file')` looks up the translation in the tables. With `t({ en: 'Open', zh: '打开' })`, both texts are next to
  * each other in the code.
  */
-export function t(text: TranslatableText | PerLanguage, variables?: PlaceholderValues): string {
+export function t(text: TextKey | PerLanguage, variables?: PlaceholderValues): string {
   return typeof text === 'string' ? translate(text, variables) : formatText(text[getLanguage()], variables)
 }
 
@@ -165,13 +165,19 @@ function removeExtraSpaces(text: string, variables: PlaceholderValues): string {
 }
 
 /** Translates a text that arrives as data. Unknown texts stay the same. */
-export function tMaybe(possiblyKnownText: string | TranslatableText): string {
-  return currentRules().table().has(possiblyKnownText) ? translate(possiblyKnownText) : possiblyKnownText
+export function tMaybe(possiblyTranslatableText: string | TextKey): string {
+  return currentRules().table().has(possiblyTranslatableText)
+    ? translate(possiblyTranslatableText)
+    : possiblyTranslatableText
 }
 
 /** Whether this is a text of the app itself, in English or in the current language. */
-export function isKnownText(text: string): boolean {
-  return en.has(text) || getZh().has(text) || translationsIn(currentRules().table()).has(text)
+export function isKnownText(possibleAppText: string): boolean {
+  return (
+    en.has(possibleAppText) ||
+    getZh().has(possibleAppText) ||
+    translationsIn(currentRules().table()).has(possibleAppText)
+  )
 }
 
 const translationCache = new WeakMap<TranslationTable, ReadonlySet<string>>()

@@ -9,8 +9,8 @@ import {
   View,
 } from 'react-native'
 import { KeyboardChatScrollView, KeyboardController } from 'react-native-keyboard-controller'
+import { IsPagePinnedToEndContext } from './isPagePinnedToEndContext'
 import { makeMutable, type SharedValue, useSharedValue } from './motion'
-import { IsPagePinnedToEndContext } from './pageStaysAtEnd'
 
 export interface ChatScrollViewHandle {
   scrollTo(y: number, animated: boolean): void
@@ -144,7 +144,7 @@ export function ChatRow({ children, testID, maxWidth, onHeight }: ChatRowProps) 
 const CENTERED = { width: '100%', alignSelf: 'center' } as const
 
 /** Calls `callback` when a layout that was just measured is visible. This takes one frame on Android and two on iOS. */
-export function whenLayoutVisible(callback: () => void): () => void {
+export function whenLayoutApplied(callback: () => void): () => void {
   let frame = requestAnimationFrame(() => {
     if (Platform.OS === 'android') callback()
     else frame = requestAnimationFrame(callback)
@@ -152,4 +152,4 @@ export function whenLayoutVisible(callback: () => void): () => void {
   return () => cancelAnimationFrame(frame)
 }
 
-export const chatScrollKeepsPosition = false
+export const keepsVisibleTextInPlace = false

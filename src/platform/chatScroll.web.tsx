@@ -9,11 +9,11 @@ import {
   watchUserScroll,
 } from './browserScroll'
 import type { ChatRowProps, ChatScrollViewHandle, ChatScrollViewProps } from './chatScroll'
+import { IsPagePinnedToEndContext } from './isPagePinnedToEndContext'
 import { makeMutable, useAnimatedReaction } from './motion'
-import { IsPagePinnedToEndContext } from './pageStaysAtEnd'
 import { VERTICAL_SCROLL_STYLE } from './scrollTouchAction.web'
 
-export type { ChatRowProps, ChatScrollViewHandle as ChatScrollHandle, ChatScrollViewProps as ChatScrollProps }
+export type { ChatRowProps, ChatScrollViewHandle, ChatScrollViewProps }
 
 const NO_GROWTH = makeMutable(0)
 const isAtEnd = (list: Element) => list.scrollHeight - list.scrollTop - list.clientHeight < 1
@@ -184,7 +184,7 @@ const ROW_STYLE = { contain: 'layout style paint', marginInline: 'auto' } as con
  * Calls `callback` immediately. Browsers report sizes before they paint, so everything that the callback changes is
  * visible in the same frame.
  */
-export function whenLayoutVisible(callback: () => void): () => void {
+export function whenLayoutApplied(callback: () => void): () => void {
   callback()
   return () => {}
 }
@@ -193,4 +193,4 @@ export function whenLayoutVisible(callback: () => void): () => void {
  * Whether the browser itself keeps the text at the top of the screen in place. This even works within a row whose lines
  * are wrapped again.
  */
-export const chatScrollKeepsPosition = true
+export const keepsVisibleTextInPlace = true

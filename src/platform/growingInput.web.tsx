@@ -5,7 +5,7 @@ import { TextInput, type TextStyle } from 'react-native'
 import { observeHeight } from './browserScroll'
 import type { GrowingInputHandle, GrowingInputProps, SubscribableText } from './growingInput'
 
-export type { GrowingInputHandle as InputHandle, GrowingInputProps, SubscribableText as TextSource }
+export type { GrowingInputHandle, GrowingInputProps, SubscribableText }
 
 const growsByItself = typeof CSS !== 'undefined' && CSS.supports('field-sizing', 'content')
 /** No focus outline: the text cursor already shows where the focus is. */

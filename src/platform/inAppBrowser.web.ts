@@ -1,6 +1,6 @@
 // Opens a new tab. Browsers allow this only while they handle a click, so nothing may be loaded first.
-import { linkingApi } from './platformLinks'
+import { externalLinkApi } from './externalLinkApi'
 
 export function openInAppBrowser(url: string): Promise<void> {
-  return linkingApi.open(url)
+  return externalLinkApi.open(url)
 }

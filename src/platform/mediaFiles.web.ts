@@ -3,7 +3,7 @@
 import type { MediaFileSource, mediaFileDownloader as phone } from './mediaFiles'
 import { hasMouse } from './mouse'
 
-export type { MediaFileSource, ShareFileOptions as ShareOptions } from './mediaFiles'
+export type { MediaFileSource, ShareFileOptions } from './mediaFiles'
 
 async function fetchBlob({ uri, headers }: MediaFileSource): Promise<Blob> {
   // Don't follow redirects, which could send the headers to another server.

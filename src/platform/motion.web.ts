@@ -1,4 +1,5 @@
 export { useAnimatedStyle } from './browserMotion/animatedStyle'
+export { Animated as default } from './browserMotion/animatedViews'
 export {
   withDelay,
   withRepeat,
@@ -7,6 +8,7 @@ export {
 } from './browserMotion/animations'
 export { Easing, interpolate } from './browserMotion/easing'
 export { FadeIn, FadeInDown, FadeOut, SlideInDown } from './browserMotion/entryExitAnimation'
+export { ReducedMotionConfig, ReduceMotion, useReducedMotion } from './browserMotion/reducedMotion'
 export {
   cancelAnimation,
   makeMutable,
@@ -15,6 +17,4 @@ export {
   useAnimatedScrollHandler,
   useDerivedValue,
   useSharedValue,
-} from './browserMotion/hooks'
-export { ReducedMotionConfig, ReduceMotion, useReducedMotion } from './browserMotion/reducedMotion'
-export { Animated as default } from './browserMotion/views'
+} from './browserMotion/sharedValueHooks'

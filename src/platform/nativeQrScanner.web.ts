@@ -1,7 +1,7 @@
 // Browsers use the camera view in the app.
 import type { QrScannerLabels, QrScanResult } from './nativeQrScanner'
 
-export type { QrScannerLabels as ScannerLabels, QrScanResult as ScannerResult }
+export type { QrScannerLabels, QrScanResult }
 
 export const isNativeAndroidQrScannerAvailable = (): boolean => false
 

@@ -29,7 +29,7 @@ export function onAppBroughtToFront(listener: () => void): () => void {
 
 /**
  * If a small window disappears under the mouse, the next press may still be meant for that window. This applies within
- * this time and distance, which are the same in `src/ui/consent/touchHandlers.ts`.
+ * this time and distance, which are the same in `src/ui/consent/accidentalTapFilter.ts`.
  */
 const MAX_PRESS_DELAY_MS = 1500
 const MAX_PRESS_DISTANCE = 64

@@ -27,7 +27,7 @@ export interface PanDistanceThresholds {
 }
 
 /** Custom conditions for a drag, for example where it may start. */
-export interface CustomPanRecognition {
+export interface CustomPanConditions {
   /** Whether a touch that starts here may become a drag. The position is in points, relative to the window. */
   mayBegin: (touch: { x: number; y: number; byMouse: boolean }) => boolean
   /** Whether the touch has become a drag. Null while it is too early to decide. */
@@ -37,7 +37,7 @@ export interface CustomPanRecognition {
 export interface PanGestureOptions {
   enabled: boolean
   axis: 'x' | 'y'
-  activation: PanDistanceThresholds | CustomPanRecognition
+  activation: PanDistanceThresholds | CustomPanConditions
   onStart?: () => void
   /** `travel` is the distance in points along the axis, since the touch became a drag. */
   onMove?: (travel: number) => void

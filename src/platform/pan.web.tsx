@@ -1,14 +1,9 @@
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { StyleSheet, View, type ViewStyle } from 'react-native'
-import { subscribeToDrags } from './browserPan'
-import type { CustomPanRecognition, PanAreaProps, PanDistanceThresholds, PanGestureOptions } from './pan'
+import { subscribeToDrags } from './browserDrags'
+import type { CustomPanConditions, PanAreaProps, PanDistanceThresholds, PanGestureOptions } from './pan'
 
-export type {
-  CustomPanRecognition as CustomPanActivation,
-  PanAreaProps,
-  PanDistanceThresholds as PanThresholds,
-  PanGestureOptions as PanOptions,
-}
+export type { CustomPanConditions, PanAreaProps, PanDistanceThresholds, PanGestureOptions }
 
 export const PanGestureRoot = View
 

@@ -5,7 +5,7 @@ import { isTextField } from './isTyping.web'
 import { hasMouse } from './mouse'
 import type { InsertedFile, PasteOrDropHandler } from './pasteAndDrop'
 
-export type { InsertedFile, PasteOrDropHandler as InsertFilesHandler }
+export type { InsertedFile, PasteOrDropHandler }
 
 /** Browsers give this name to a copied picture that isn't a file. */
 const COPIED_PICTURE_NAME = 'image.png'

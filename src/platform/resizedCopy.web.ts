@@ -1,6 +1,6 @@
 import type { ResizedPictureCopy } from './resizedCopy'
 
-export type { ResizedPictureCopy as ResizedCopy }
+export type { ResizedPictureCopy }
 
 export async function createResizedCopy(
   uri: string,

@@ -2,10 +2,10 @@
 // a menu.
 import { type ComponentRef, useLayoutEffect, useRef } from 'react'
 import { View, type ViewStyle } from 'react-native'
-import { suppressNextClick } from './browserPan'
+import { suppressNextClick } from './browserDrags'
 import type { SingleTouchAreaProps, SingleTouchHandlers } from './singleTouchArea'
 
-export type { SingleTouchAreaProps as TouchAreaProps, SingleTouchHandlers as TouchAreaHandlers }
+export type { SingleTouchAreaProps, SingleTouchHandlers }
 
 export function SingleTouchArea({ handlers, style, ...view }: SingleTouchAreaProps) {
   const area = useRef<ComponentRef<typeof View>>(null)

@@ -20,4 +20,4 @@ export function openStore(id: string): KeyValueStore {
   }
 }
 
-export const store = openStore('tarn')
+export const appKeyValueStore = openStore('tarn')

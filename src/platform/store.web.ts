@@ -46,4 +46,4 @@ const storage = getLocalStorage()
  * closed.
  */
 export const isStorageAllowed = storage !== null
-export const store: KeyValueStore = storage ? createBrowserStore(storage) : createMemoryStore()
+export const appKeyValueStore: KeyValueStore = storage ? createBrowserStore(storage) : createMemoryStore()

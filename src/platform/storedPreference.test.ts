@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { store } from './store'
+import { appKeyValueStore } from './store'
 import { parseOneOf, storedPreference, storedPreferenceByOwner } from './storedPreference'
 
 beforeEach(() => {
   vi.restoreAllMocks()
-  for (const key of store.keys()) store.remove(key)
+  for (const key of appKeyValueStore.keys()) appKeyValueStore.remove(key)
 })
 
 const numbers = (kept: unknown) => (Array.isArray(kept) ? kept.filter(Number.isFinite) : null)
@@ -18,7 +18,7 @@ test.each([
   ['[', 'calm', [1]],
   ['null', 'calm', [1]],
 ])('the stored text %s is read as the word %s and as the list %j', (kept, word, list) => {
-  if (kept !== null) store.set('k', kept)
+  if (kept !== null) appKeyValueStore.set('k', kept)
   expect(storedPreference('k', parseOneOf('calm', 'loud'), 'calm').get()).toBe(word)
   expect(storedPreference('k', numbers, [1]).get()).toEqual(list)
 })
@@ -29,19 +29,19 @@ test('a preference survives a restart until it is reset, and its subscribers are
   const stop = first.subscribe(heard)
   first.set('loud')
   stop()
-  expect([store.get('tone'), storedPreference('tone', parseOneOf('calm', 'loud'), 'calm').get()]).toEqual([
-    'loud',
-    'loud',
-  ])
+  expect([
+    appKeyValueStore.get('tone'),
+    storedPreference('tone', parseOneOf('calm', 'loud'), 'calm').get(),
+  ]).toEqual(['loud', 'loud'])
   first.reset()
-  expect([store.get('tone'), first.get(), heard.mock.calls.length]).toEqual([null, 'calm', 1])
+  expect([appKeyValueStore.get('tone'), first.get(), heard.mock.calls.length]).toEqual([null, 'calm', 1])
 })
 
 test('if the store fails, the preference is only lost at the next start', () => {
-  vi.spyOn(store, 'get').mockImplementation(() => {
+  vi.spyOn(appKeyValueStore, 'get').mockImplementation(() => {
     throw new Error('locked')
   })
-  vi.spyOn(store, 'set').mockImplementation(() => {
+  vi.spyOn(appKeyValueStore, 'set').mockImplementation(() => {
     throw new Error('full')
   })
   const tone = storedPreference('tone', parseOneOf('calm', 'loud'), 'calm')
@@ -53,7 +53,11 @@ test('if the store fails, the preference is only lost at the next start', () => 
 test('each owner has its own preference', () => {
   const toneOf = storedPreferenceByOwner('tone.', parseOneOf('calm', 'loud'), 'calm')
   toneOf('a').set('loud')
-  expect([toneOf('a').get(), toneOf('b').get(), store.keys()]).toEqual(['loud', 'calm', ['tone.a']])
+  expect([toneOf('a').get(), toneOf('b').get(), appKeyValueStore.keys()]).toEqual([
+    'loud',
+    'calm',
+    ['tone.a'],
+  ])
   expect(toneOf('a')).toBe(toneOf('a'))
 })
 
@@ -62,11 +66,11 @@ test('a window that changes a part of a preference keeps the changes of another 
   const heard = vi.fn()
   here.subscribe(heard)
   here.set([1])
-  store.set('seen', '[1,2]')
+  appKeyValueStore.set('seen', '[1,2]')
   here.set([...here.readLatest(), 3])
-  expect([store.get('seen'), heard.mock.calls.length]).toEqual(['[1,2,3]', 3])
+  expect([appKeyValueStore.get('seen'), heard.mock.calls.length]).toEqual(['[1,2,3]', 3])
   // A value that couldn't be stored is still valid in this window.
-  vi.spyOn(store, 'set').mockImplementation(() => {
+  vi.spyOn(appKeyValueStore, 'set').mockImplementation(() => {
     throw new Error('full')
   })
   here.set([4])

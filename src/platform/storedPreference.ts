@@ -3,8 +3,8 @@
 // const density = storedPreference('density', oneOf('roomy', 'tight'), 'roomy')
 // const [value, setValue] = usePreference(density)
 import { useSyncExternalStore } from 'react'
-import { browserWindowSync } from './otherBrowserWindows'
-import { store } from './store'
+import { currentBrowserWindow } from './currentBrowserWindow'
+import { appKeyValueStore } from './store'
 
 interface StoredPreference<Value> {
   /** Returns the same object until the value changes. */
@@ -58,7 +58,7 @@ export function storedPreference<Value>(
 
   function readText(): string | null {
     try {
-      return store.get(key)
+      return appKeyValueStore.get(key)
     } catch {
       return null
     }
@@ -87,7 +87,7 @@ export function storedPreference<Value>(
   }
 
   function cacheValue(value: Value, text: string | null): void {
-    if (!cached && refreshCallbacks.push(refresh) === 1) browserWindowSync.onStorageChange(refreshAll)
+    if (!cached && refreshCallbacks.push(refresh) === 1) currentBrowserWindow.onStorageChange(refreshAll)
     cached = { value, text }
   }
 
@@ -107,9 +107,9 @@ export function storedPreference<Value>(
     readLatest: refresh,
     set(next) {
       const kept = serialize(next)
-      update(next, () => store.set(key, typeof kept === 'string' ? kept : JSON.stringify(kept)))
+      update(next, () => appKeyValueStore.set(key, typeof kept === 'string' ? kept : JSON.stringify(kept)))
     },
-    reset: () => update(fallback, () => store.remove(key)),
+    reset: () => update(fallback, () => appKeyValueStore.remove(key)),
     subscribe(listener) {
       const entry = { tell: listener }
       listeners.add(entry)

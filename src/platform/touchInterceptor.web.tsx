@@ -11,13 +11,7 @@ import type {
   TouchPoint,
 } from './touchInterceptor'
 
-export type {
-  FindPressTarget,
-  PressTarget,
-  TouchInterceptorHandlers as TouchHandlers,
-  TouchInterceptorProps,
-  TouchPoint,
-}
+export type { FindPressTarget, PressTarget, TouchInterceptorHandlers, TouchInterceptorProps, TouchPoint }
 
 export function TouchInterceptor({ handlers, ...view }: TouchInterceptorProps) {
   // Subscribe before the first paint, because visible buttons can already be pressed.

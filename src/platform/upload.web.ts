@@ -2,7 +2,7 @@
 import type { UploadRequest } from './upload'
 import { postWithProgress, type UploadResponse } from './uploadRequest'
 
-export type { UploadRequest as Upload }
+export type { UploadRequest }
 
 export async function upload({ body, ...options }: UploadRequest): Promise<UploadResponse> {
   if (body instanceof Uint8Array) return postWithProgress(options, body)

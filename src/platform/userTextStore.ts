@@ -34,7 +34,7 @@ export interface CrossWindowTextStorage {
   readonly unfinishedWrites: string
 }
 
-export interface BrowserWindowTracker {
+export interface OpenWindowMonitor {
   /** The name of this window. Empty if the app can only have one window. */
   readonly own: string
   /** Resolves once the window with this name has closed, even if it has crashed. */
@@ -43,13 +43,13 @@ export interface BrowserWindowTracker {
   isAlone(): Promise<boolean>
 }
 
-export const userTextStore: KeyValueStore = openStore('tarn-words')
-/** Stores the texts in browsers, instead of `userTextStore`. Null on phones. */
+export const unsentTextStore: KeyValueStore = openStore('tarn-words')
+/** Stores the texts in browsers, instead of `unsentTextStore`. Null on phones. */
 export const crossWindowTextStorage: CrossWindowTextStorage | null = null
-export const browserWindowTracker: BrowserWindowTracker = {
+export const openWindowMonitor: OpenWindowMonitor = {
   own: '',
   whenClosed: async () => {},
   isAlone: async () => true,
 }
 /** Resolves once all texts can be read. */
-export const whenUserTextsLoaded: Promise<void> = Promise.resolve()
+export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve()

@@ -1,13 +1,9 @@
 // Stores the texts in IndexedDB. Local storage is smaller, and writes to the disk with a delay, so the last texts could
 // be lost.
 import { createMemoryStore, type KeyValueStore } from './store.web'
-import type { BrowserWindowTracker, CrossWindowTextStorage, StoredTextChanges } from './userTextStore'
+import type { CrossWindowTextStorage, OpenWindowMonitor, StoredTextChanges } from './userTextStore'
 
-export type {
-  BrowserWindowTracker as BrowserWindows,
-  CrossWindowTextStorage as SharedStorage,
-  StoredTextChanges as TextChanges,
-}
+export type { CrossWindowTextStorage, OpenWindowMonitor, StoredTextChanges }
 
 const DATABASE_NAME = 'tarn-words'
 const OBJECT_STORE = 'words'
@@ -209,7 +205,7 @@ const toTextMap = (keys: readonly unknown[], texts: readonly unknown[]): StoredT
   )
 
 /** Each window holds a lock with its name until it is closed. This doesn't work on plain HTTP. */
-function createWindowTracker(): BrowserWindowTracker {
+function createOpenWindowMonitor(): OpenWindowMonitor {
   const own = `${Date.now()}.${Math.random()}`
   const lockName = (name: string) => `${DATABASE_NAME}.window.${name}`
   const { locks } = navigator
@@ -233,15 +229,17 @@ const { tarnWords } = globalThis as { tarnWords?: Promise<OpenedDatabase> }
 export const crossWindowTextStorage: CrossWindowTextStorage | null = tarnWords
   ? new IndexedDbStorage(tarnWords)
   : null
-export const userTextStore: KeyValueStore = createMemoryStore()
-export const browserWindowTracker: BrowserWindowTracker = crossWindowTextStorage
-  ? createWindowTracker()
+export const unsentTextStore: KeyValueStore = createMemoryStore()
+export const openWindowMonitor: OpenWindowMonitor = crossWindowTextStorage
+  ? createOpenWindowMonitor()
   : { own: '', whenClosed: async () => {}, isAlone: async () => true }
-export const whenUserTextsLoaded: Promise<void> = Promise.resolve(crossWindowTextStorage?.initialTexts).then(
+export const whenUnsentTextsLoaded: Promise<void> = Promise.resolve(
+  crossWindowTextStorage?.initialTexts,
+).then(
   () => {},
   () => {},
 )
 /** The first frame waits for this. Undefined if nothing is stored. */
 export const whenFirstFrameTextsLoaded: Promise<void> | undefined = isKnownEmpty()
   ? undefined
-  : whenUserTextsLoaded
+  : whenUnsentTextsLoaded

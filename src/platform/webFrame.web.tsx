@@ -13,7 +13,7 @@ const BAD_GATEWAY = 502
  */
 const LOAD_TIMEOUT_MS = 5000
 
-export type { WebFrameContent as WebPage, WebFrameProps } from './webFrame'
+export type { WebFrameContent, WebFrameProps } from './webFrame'
 
 export function WebFrame({ page, title, scripts = false, typingFallback, onLoad, onError }: WebFrameProps) {
   const frame = useRef<HTMLIFrameElement>(null)

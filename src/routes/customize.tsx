@@ -1,1 +1,1 @@
-export { CustomizeScreen as default } from '@/features/settings/CustomizeScreen'
+export { CustomizeAppScreen as default } from '@/features/settings/CustomizeAppScreen'

@@ -55,22 +55,22 @@ export const PROVIDER_LABELS: ReadonlyMap<string, string> = new Map([
   ['droid', 'Droid'],
 ])
 
-export function harnessOf(provider: string): string {
-  return HARNESS_BY_PROVIDER.get(provider) ?? provider
+export function harnessOf(agentProviderId: string): string {
+  return HARNESS_BY_PROVIDER.get(agentProviderId) ?? agentProviderId
 }
 
-export function providerOf(harness: string): string {
-  return PROVIDER_BY_HARNESS.get(harness) ?? harness
+export function providerOf(agentHarnessId: string): string {
+  return PROVIDER_BY_HARNESS.get(agentHarnessId) ?? agentHarnessId
 }
 
-export type RuntimeMode = 'supervised' | 'auto' | 'full-access'
-export type PermissionMode = 'approval-required' | 'auto' | 'full-access'
+export type RuntimePermissionMode = 'supervised' | 'auto' | 'full-access'
+export type TarnPermissionMode = 'approval-required' | 'auto' | 'full-access'
 
 const PERMISSION_MODES: readonly string[] = [
   'approval-required',
   'auto',
   'full-access',
-] satisfies PermissionMode[]
+] satisfies TarnPermissionMode[]
 /** An unknown mode gets the highest level, because it might allow everything. */
 export const permissionLevelOf = (permissionMode: string) =>
   PERMISSION_MODES.includes(permissionMode)
@@ -83,14 +83,16 @@ export const permissionLevelOf = (permissionMode: string) =>
  */
 export function runtimeModeOf<Mode extends string>(
   permissionMode: Exclude<Mode, 'supervised'> | null | undefined,
-): RuntimeMode {
+): RuntimePermissionMode {
   if (permissionMode === 'approval-required') return 'supervised'
   return permissionMode === 'auto' ? 'auto' : 'full-access'
 }
 
 /** Returns the permission mode to send to the desktop. Unknown values become the most restrictive mode. */
-export function tarnRuntimeMode(runtimeMode: string | null | undefined): PermissionMode {
-  return runtimeMode === 'auto' || runtimeMode === 'full-access' ? runtimeMode : 'approval-required'
+export function tarnRuntimeMode(runtimeOrPermissionMode: string | null | undefined): TarnPermissionMode {
+  return runtimeOrPermissionMode === 'auto' || runtimeOrPermissionMode === 'full-access'
+    ? runtimeOrPermissionMode
+    : 'approval-required'
 }
 
 const PROJECT_PALETTE = ['#FF5E4B', '#4C8DF6', '#36B37E', '#F5A623', '#9B6BF2', '#1FB5C4', '#E5487E'] as const

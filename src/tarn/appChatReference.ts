@@ -3,9 +3,9 @@ import {
   mcpConnectorMentionPath,
   serverNameFromMcpConnectorMentionPath,
 } from '@tarn/shared/mcpConnectors/names'
-import type { AppItem } from './apps/records'
+import type { AppItem } from './apps/appsListingTypes'
 import { isRecord } from './tools/payloadValues'
-import { TARN_APPS_SERVER_NAME } from './words/appsServer'
+import { TARN_APPS_SERVER_NAME } from './words/tarnAppsToolLabels'
 
 export interface AppMention {
   name: string

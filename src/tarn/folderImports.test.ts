@@ -5,7 +5,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 
 /** These folders read the output of agents together, and count as one. */
-const AGENT_OUTPUT_FOLDERS = new Set(['conversation', 'files', 'tools', 'words', 'copy'])
+const AGENT_OUTPUT_FOLDERS = new Set(['conversation', 'files', 'tools', 'words'])
 
 const here = import.meta.dirname
 const folderOf = (file: string) => {

@@ -84,7 +84,7 @@ export class OptimisticUpdates<Fields extends object> {
    */
   reconcileList(list: readonly { id: string }[], isCurrent: boolean): boolean {
     const reported = new Map(isCurrent ? list.map(each => [each.id, each]) : [])
-    this.expireOnNextReport(id => !reported.has(id))
+    this.expireOnNextReportedValue(id => !reported.has(id))
     return this.reconcile(id => reported.get(id))
   }
 
@@ -92,9 +92,9 @@ export class OptimisticUpdates<Fields extends object> {
    * Call this when the next report will include all changes that the computer has accepted so far. A different value in
    * that report is newer than the change.
    */
-  expireOnNextReport(isIncluded: (id: string) => boolean = () => true): void {
+  expireOnNextReportedValue(shouldExpire: (id: string) => boolean = () => true): void {
     for (const update of this.updates)
-      if (update.state === 'answered' && isIncluded(update.id)) update.state = 'old'
+      if (update.state === 'answered' && shouldExpire(update.id)) update.state = 'old'
   }
 
   // ---- Changes by the user

@@ -16,10 +16,10 @@ export type TextChangesByKey = ReadonlyMap<string, string | null>
  * Text that a write moves out of other records, by their keys: for example, a sent message from its draft. Null stands
  * for the complete record. Only then, the write is dropped if another window has changed that record.
  */
-export type TextRemovalsByKey = ReadonlyMap<string, string | null>
+export type MovedTextBySourceKey = ReadonlyMap<string, string | null>
 
 /** A record from which a write takes text, although another window has changed the record in the meantime. */
-export interface TextRemovalConflict {
+export interface MovedTextConflict {
   readonly key: string
   readonly words: string | null
   readonly before: string | null
@@ -34,17 +34,17 @@ export interface TextRemovalConflict {
 export type MergeConflictingTexts = (
   key: string,
   texts: Readonly<Record<'before' | 'theirs' | 'own', string | null>>,
-  moved: readonly TextRemovalConflict[],
+  moved: readonly MovedTextConflict[],
 ) => string | null
 
 /** Stores what the user has written. In a browser, several windows share this store. */
-export interface TextStore extends KeyValueStore {
+export interface UnsentTextStore extends KeyValueStore {
   /**
    * Writes all changes or none. If the changes can't be stored, the promise rejects, but this window still reads the
    * new texts.
    */
-  write?(changes: TextChangesByKey, claims?: TextRemovalsByKey): Promise<void>
-  setTextMerger?(join: MergeConflictingTexts): void
+  write?(changes: TextChangesByKey, movedTexts?: MovedTextBySourceKey): Promise<void>
+  setTextMerger?(merge: MergeConflictingTexts): void
   /** Called when another window has changed or merged texts. `before` has the previous text for each key. */
   onOtherWindowChange?(listener: (before: TextChangesByKey) => void): Stop
 }

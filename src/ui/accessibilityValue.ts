@@ -27,11 +27,11 @@ export function useAccessibilityValue(text: string | null | undefined): Accessib
 }
 
 /**
- * Combines the props for a row that shows several values in different places. `say` is the translation function that
+ * Combines the props for a row that shows several values in different places. `translate` is the translation function that
  * `useT` returns.
  */
-export function spokenRow(
-  say: typeof t,
+export function combineAccessibilityValues(
+  translate: typeof t,
   ...values: readonly AccessibilityValueProps[]
 ): AccessibilityValueProps['rowProps'] {
   const rows = values.map(({ rowProps }) => rowProps)
@@ -39,6 +39,6 @@ export function spokenRow(
     const ids = rows.flatMap(row => row['aria-describedby'] ?? [])
     return ids.length > 0 ? { 'aria-describedby': ids.join(' ') } : {}
   }
-  const text = joinAccessibilityLabel(say, ...rows.map(row => row.accessibilityValue?.text))
+  const text = joinAccessibilityLabel(translate, ...rows.map(row => row.accessibilityValue?.text))
   return text ? { accessibilityValue: { text } } : NO_VALUE
 }

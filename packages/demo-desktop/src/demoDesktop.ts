@@ -4,7 +4,7 @@ import type { RandomFaultOptions, SimulatedFault } from './service/faultInjector
 import type { JsonObject } from './service/fields.ts'
 import type { RequestErrorDetails } from './service/requestError.ts'
 import type { ReceivedRequest } from './service/requestLog.ts'
-import type { Thread } from './workspace/records.ts'
+import type { Thread } from './workspace/workspaceTypes.ts'
 
 export interface DemoDesktopOptions {
   /** Default: a free port. */

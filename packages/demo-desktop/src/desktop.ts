@@ -1,11 +1,12 @@
 // Opens a desktop: loads its stored state, creates the handlers for all requests, and starts the server.
 import { randomUUID } from 'node:crypto'
 import { AgentRunner } from './agent/agentRunner.ts'
+import { activityHistoryEndpoints } from './areas/activityHistory.ts'
+import { agentBrowserEndpoints } from './areas/agentBrowserStream.ts'
 import { appIconEndpoints } from './areas/appIcons.ts'
 import { attachmentEndpoints, openAttachmentStore, readAttachment } from './areas/attachments.ts'
 import { type AutomationStore, automationEndpoints, openAutomationStore } from './areas/automations.ts'
 import { computerEndpoints } from './areas/computer.ts'
-import { computerHistoryEndpoints } from './areas/computerHistory.ts'
 import { createConnectors } from './areas/connectors.ts'
 import { conversationEndpoints } from './areas/conversations.ts'
 import { devServerEndpoints } from './areas/devServers.ts'
@@ -18,12 +19,12 @@ import { fileLibraryEndpoints } from './areas/library.ts'
 import { mediaGenerationEndpoints } from './areas/media.ts'
 import { PairingManager, pairingEndpoints } from './areas/pairing.ts'
 import { phoneSocketEndpoints } from './areas/phoneSocket.ts'
-import { pluginEndpoints } from './areas/pluginMarkets.ts'
+import { pluginEndpoints } from './areas/plugins.ts'
 import { filePreviewEndpoints } from './areas/previews.ts'
 import { projectAgentEndpoints } from './areas/projectAgents.ts'
+import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import { providerEndpoints } from './areas/providers.ts'
 import { problemReportEndpoints } from './areas/reports.ts'
-import { agentBrowserEndpoints } from './areas/serverBrowser.ts'
 import { servicePluginEndpoints } from './areas/servicePlugins.ts'
 import { desktopSettingsEndpoints, openDesktopSettingsStore } from './areas/settings.ts'
 import { ServiceSignInPages } from './areas/signInPages.ts'
@@ -33,11 +34,10 @@ import { tarnbotRoomEndpoints } from './areas/tarnbotRooms.ts'
 import { threadCommandEndpoints } from './areas/threadCommands.ts'
 import { threadEndpoints } from './areas/threads.ts'
 import { todoEndpoints } from './areas/todos.ts'
-import { projectAndThreadListEndpoints } from './areas/workspaceLists.ts'
 import { type Clock, createAcceleratedClock } from './clock.ts'
 import { ProjectAgentRegistry } from './companions/projectAgentRegistry.ts'
 import { RoomManager } from './companions/roomManager.ts'
-import { DesktopStorage } from './desktopStorage.ts'
+import { DesktopStateStorage } from './desktopStateStorage.ts'
 import { DemoDisk } from './machine/demoDisk.ts'
 import { Git } from './machine/git.ts'
 import { createPlainService } from './plain.ts'
@@ -45,7 +45,7 @@ import { createSampleHubs, writeSampleHubFiles } from './samples/hubs.ts'
 import { createSampleRepositoryInitializer, writeSampleProjectFiles } from './samples/projectFiles.ts'
 import { createSampleRooms, createSampleTarnbots, writeSampleTarnbotFiles } from './samples/tarnbots.ts'
 import { createSampleWorkspace } from './samples/workspace.ts'
-import { openDesktopServer } from './service/desktopServer.ts'
+import { startDesktopServer } from './service/desktopServer.ts'
 import { createEndpointRegistry, type EndpointRegistry } from './service/endpointRegistry.ts'
 import type { FaultInjector } from './service/faultInjector.ts'
 import type { RequestLog } from './service/requestLog.ts'
@@ -87,9 +87,9 @@ export interface DesktopSimulation {
 export async function startDesktopSimulation(config: DesktopConfig): Promise<DesktopSimulation> {
   const { clock, trouble: faults, receipts: requestLog, plain = false } = config
   // Open the port before touching the folder. If the port is in use, another desktop probably uses the same folder.
-  const server = await openDesktopServer(config.host, config.port)
+  const server = await startDesktopServer(config.host, config.port)
 
-  const storage = new DesktopStorage(config.folder, clock)
+  const storage = new DesktopStateStorage(config.folder, clock)
   const pairing = new PairingManager(storage, clock)
   const disk = new DemoDisk(config.folder)
   writeSampleProjectFiles(disk)
@@ -142,7 +142,7 @@ export async function startDesktopSimulation(config: DesktopConfig): Promise<Des
       mediaGenerationEndpoints({ folder: config.folder, storage, workspace, clock, speed: config.speed }),
       devServerEndpoints(workspace.devServers, clock, pairing),
       computerEndpoints(workspace.screen, settings, workspace),
-      computerHistoryEndpoints(settings, clock),
+      activityHistoryEndpoints(settings, clock),
       agentBrowserEndpoints({ browsers: workspace.browsers, settings, pairing, clock, faults, requestLog }),
       gitEndpoints(git, workspace, ensureRepository, plain),
       spaceEndpoints(workspace),

@@ -2,7 +2,7 @@
 
 export type { DemoDesktop } from './demoDesktop.ts'
 export { runDemoDesktop } from './runDemoDesktop.ts'
-export { createSunsetPng as sunsetPicture } from './samples/pictures.ts'
-export { type SimulatedFault as Fault, seededRandom } from './service/faultInjector.ts'
+export { createSunsetPng } from './samples/sunsetPng.ts'
+export { type SimulatedFault, seededRandom } from './service/faultInjector.ts'
 export type { ReceivedRequest } from './service/requestLog.ts'
 export { startDemoDesktop } from './startDemoDesktop.ts'

@@ -1,13 +1,13 @@
-// The child process that `startInOwnProcess` starts. It runs one demo desktop at a time.
+// The child process that `startDesktopInChildProcess` starts. It runs one demo desktop at a time.
 import type { DemoDesktop } from './demoDesktop.ts'
-import type { DesktopMethodCall, DesktopMethodResult } from './startInOwnProcess.ts'
-import { startInThisProcess } from './startInThisProcess.ts'
+import type { DesktopProcessCall, DesktopProcessResponse } from './startDesktopInChildProcess.ts'
+import { startDesktopInThisProcess } from './startDesktopInThisProcess.ts'
 
 let desktop: DemoDesktop | null = null
 
-async function callMethod({ lever, given }: DesktopMethodCall): Promise<unknown> {
+async function callMethod({ lever, given }: DesktopProcessCall): Promise<unknown> {
   if (!desktop) {
-    desktop = await startInThisProcess(given[0] as Parameters<typeof startInThisProcess>[0])
+    desktop = await startDesktopInThisProcess(given[0] as Parameters<typeof startDesktopInThisProcess>[0])
     return { origin: desktop.origin, port: desktop.port }
   }
   const levers = desktop as unknown as Record<string, (...given: unknown[]) => Promise<unknown>>
@@ -16,9 +16,9 @@ async function callMethod({ lever, given }: DesktopMethodCall): Promise<unknown>
   return value
 }
 
-process.on('message', (call: DesktopMethodCall) => {
-  const reply = (rest: Omit<DesktopMethodResult, 'id'>) =>
-    process.send?.({ id: call.id, ...rest } satisfies DesktopMethodResult)
+process.on('message', (call: DesktopProcessCall) => {
+  const reply = (rest: Omit<DesktopProcessResponse, 'id'>) =>
+    process.send?.({ id: call.id, ...rest } satisfies DesktopProcessResponse)
   callMethod(call).then(
     value => reply({ value }),
     error => reply({ failed: String(error instanceof Error ? error.message : error) }),

@@ -11,14 +11,14 @@
 // - An edited message keeps its id (see `areas/threadCommands.ts`), and the lines of new files aren't counted (see
 // `areas/git.ts`).
 import { randomUUID } from 'node:crypto'
-import { projectAndThreadListEndpoints } from './areas/workspaceLists.ts'
+import { projectAndThreadListEndpoints } from './areas/projectAndThreadLists.ts'
 import type { Clock } from './clock.ts'
 import { DISPATCH_COMMAND_REQUEST_TAG, type EndpointRegistry } from './service/endpointRegistry.ts'
 import type { RequestHandler, StreamHandler, StreamSubscriber } from './service/endpoints.ts'
 import { asJsonObject, type JsonObject, readTextField } from './service/fields.ts'
 import { RequestError } from './service/requestError.ts'
-import type { ShellChange, Thread, ThreadActivity } from './workspace/records.ts'
 import type { ThreadStore, Workspace } from './workspace/workspace.ts'
+import type { ShellChange, Thread, ThreadActivity } from './workspace/workspaceTypes.ts'
 
 const DELAY_MS = 1000
 const DESKTOP_CALLER = { deviceId: 'desktop', origin: '' }

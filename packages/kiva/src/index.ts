@@ -1,14 +1,14 @@
 // The public API of kiva, which converts the text of diagrams to SVG. All of it is synchronous.
-import { register } from './registry/registry.ts'
+import { register } from './registry/diagramRegistry.ts'
 import { diagramTypes } from './types/diagramTypes.ts'
 
 register(...diagramTypes)
 
-export type { DiagramDefinition, DiagramModel } from './contract/definition.ts'
+export type { DiagramDefinition, DiagramModel } from './contract/diagramDefinition.ts'
 export { KivaError, type KivaErrorCode } from './contract/error.ts'
 export type {
   DiagramConfig,
-  DiagramLink,
+  DiagramHyperlink,
   Drawing,
   IconResolver,
   MathRenderer,
@@ -17,9 +17,9 @@ export type {
   RenderResult,
   TextMeasurer,
 } from './contract/options.ts'
-export { type MountHandle, type MountOptions, mount } from './page/mount.ts'
-export { enableZoom, type ZoomHandle, type ZoomOptions } from './page/zoom.ts'
-export { detectType, parse, supports } from './reading/parse.ts'
-export { register, registered } from './registry/registry.ts'
+export { enableZoom, type ZoomHandle, type ZoomOptions } from './page/diagramZoom.ts'
+export { type MountHandle, type MountOptions, mount } from './page/mountDiagram.ts'
+export { detectType, parse, supports } from './reading/parseDiagram.ts'
+export { register, registered } from './registry/diagramRegistry.ts'
 export { render } from './render/render.ts'
 export { forgetTextWidths } from './text/createTextMeasurer.ts'

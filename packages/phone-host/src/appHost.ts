@@ -1,13 +1,13 @@
 // One run of the app on the simulated phone. Contains the state that all parts of the simulated native side share.
 
-import type { SimulatedPhone } from './device.ts'
-import { type AppEngineValue, AppJsEngine } from './engine/jsEngine.ts'
+import { AppJsEngine, type JsEngineValue } from './engine/jsEngine.ts'
 import { AppProblemLog } from './engine/problemLog.ts'
-import { AppTimers } from './engine/timers.ts'
+import { AppTimerRegistry } from './engine/timerRegistry.ts'
 import { WorkletBridge } from './engine/workletBridge.ts'
 import { GestureRecognizer } from './finger/gestureRecognizer.ts'
 import { OnScreenKeyboard } from './finger/keyboard.ts'
 import { LocalNetworkPermission } from './modules/localNetworkPermission.ts'
+import type { SimulatedPhone } from './simulatedPhone.ts'
 import { ViewTree } from './views/viewTree.ts'
 
 interface AppHostOptions {
@@ -25,12 +25,12 @@ export class SimulatedAppHost {
   readonly projectFolder: string
   readonly link: string | null
   readonly problems: AppProblemLog
-  readonly timers = new AppTimers((context, run) => this.runSafely(context, run))
+  readonly timers = new AppTimerRegistry((context, run) => this.runSafely(context, run))
   /** `app` runs the app's JavaScript. `ui` runs worklets, which animate the views. */
   readonly app = new AppJsEngine()
   readonly ui = new AppJsEngine()
   /** JavaScript modules that native code can call, by name. */
-  readonly callableModules = new Map<string, () => AppEngineValue>()
+  readonly callableModules = new Map<string, () => JsEngineValue>()
   readonly views: ViewTree
   readonly worklets: WorkletBridge
   readonly gestures: GestureRecognizer

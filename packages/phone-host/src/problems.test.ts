@@ -1,11 +1,11 @@
 // Each case runs a minimal app with one mistake, and expects the problem that a phone would report.
 import { mkdirSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { SimulatedPhone } from './device.ts'
 import { readModuleDefinitions } from './expo/readModuleDefinitions.ts'
 import { RunningApp } from './runningApp.ts'
+import { SimulatedPhone } from './simulatedPhone.ts'
 
 const DIARY_MODULE = `
 class DiaryModule : Module() {
@@ -58,7 +58,7 @@ async function collectProblems(fault: string): Promise<string[]> {
     '{"version":3,"sources":["diary.ts"],"names":[],"mappings":"AAAA"}',
   )
   const app = new RunningApp(device, { buildFolder: build })
-  await rest(50)
+  await delay(50)
   app.kill()
   device.deleteStoredFiles()
   return app.problems

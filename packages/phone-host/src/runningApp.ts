@@ -1,18 +1,18 @@
 // An app that runs on a simulated phone. Its methods act like a user of the phone.
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import { SimulatedAppHost } from './appHost.ts'
-import type { SimulatedPhone } from './device.ts'
 import { installReactNativeGlobals } from './engine/installReactNativeGlobals.ts'
-import type { AppEngineValue } from './engine/jsEngine.ts'
+import type { JsEngineValue } from './engine/jsEngine.ts'
 import { installExpoModules } from './expo/installExpoModules.ts'
 import { type DisplayPoint, SimulatedTouchInput } from './finger/touchInput.ts'
 import { type ViewTextMatcher, VisibleViews } from './finger/visibleViews.ts'
 import { type LoadedAppBundle, loadAppBundle } from './loadBundle.ts'
 import { installNativeModules } from './modules/installNativeModules.ts'
+import type { SimulatedPhone } from './simulatedPhone.ts'
 import { createFabricUIManager } from './views/createFabricUIManager.ts'
-import { isNavigationScreen, type ViewFamily, type ViewNode } from './views/view.ts'
+import { isNavigationScreen, type NativeView, type ViewNode } from './views/view.ts'
 
 export interface RunningAppOptions {
   /** Folder with the bundle and the output of `describeApp` for the phone's platform. */
@@ -105,11 +105,11 @@ export class RunningApp {
     await this.touchInput.touchAt(await this.waitUntilTappable(target), 700)
   }
 
-  /** Puts a finger on a view and keeps it there. With `destination`, the finger then moves to that view. */
-  async touchDown(target: ViewTextMatcher, destination?: ViewTextMatcher): Promise<void> {
+  /** Puts a finger on a view and keeps it there. With `dragTo`, the finger then moves to that view. */
+  async pressAndHold(target: ViewTextMatcher, dragTo?: ViewTextMatcher): Promise<void> {
     const [from, to] = [
       await this.waitUntilTappable(target),
-      destination && (await this.waitUntilTappable(destination)),
+      dragTo && (await this.waitUntilTappable(dragTo)),
     ]
     this.touchInput.putFingerDown(from)
     if (to) await this.touchInput.moveFingerTo(to)
@@ -137,19 +137,19 @@ export class RunningApp {
   async fill(target: ViewTextMatcher, text: string): Promise<void> {
     const { views, keyboard } = this.host
     await this.touchInput.touchAt(await this.waitUntilFieldTappable(target))
-    const { family } = await this.waitUntil(`${target} takes no text`, () => {
+    const { view } = await this.waitUntil(`${target} takes no text`, () => {
       const field = this.visibleViews.findTextField(target)
-      return field && keyboard.canTypeInto(field.family) ? field : null
+      return field && keyboard.canTypeInto(field.view) ? field : null
     })
-    family.editCount++
-    views.dispatchEvent(family, 'topChange', { text, eventCount: family.editCount })
-    await rest(20)
+    view.editCount++
+    views.dispatchEvent(view, 'topChange', { text, eventCount: view.editCount })
+    await delay(20)
   }
 
   /** Presses Return on the keyboard while the field has the focus. */
   pressReturn(target: ViewTextMatcher): void {
-    const { family, props } = this.visibleViews.findTextField(target)!
-    this.host.views.dispatchEvent(family, 'topSubmitEditing', { text: props.text })
+    const { view, props } = this.visibleViews.findTextField(target)!
+    this.host.views.dispatchEvent(view, 'topSubmitEditing', { text: props.text })
   }
 
   waitUntilFieldTappable(target: ViewTextMatcher): Promise<DisplayPoint> {
@@ -161,10 +161,10 @@ export class RunningApp {
    * views.
    */
   bottomEdgeOf(target: ViewTextMatcher): number {
-    const place = this.host.views.positionOf(
+    const position = this.host.views.positionOf(
       (this.visibleViews.findTextField(target) ?? this.visibleViews.findView(target))!,
     )
-    return place ? place.y + place.height : Number.NaN
+    return position ? position.y + position.height : Number.NaN
   }
 
   /**
@@ -181,13 +181,14 @@ export class RunningApp {
     let stableChecks = 0
     return this.waitUntil(`${target} is not within reach`, () => {
       const node = findView()
-      const place = node && views.positionOf(node)
+      const position = node && views.positionOf(node)
       const isViewDisabled = node !== null && isDisabled(node)
-      const now = JSON.stringify([place, isViewDisabled])
+      const now = JSON.stringify([position, isViewDisabled])
       stableChecks = now === before ? stableChecks + 1 : 0
       before = now
-      if (!node || !place || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen) return null
-      const [x, y] = [place.x + place.width / 2, place.y + place.height / 2]
+      if (!node || !position || stableChecks < STABLE_CHECKS || localNetworkPermission.isPromptOpen)
+        return null
+      const [x, y] = [position.x + position.width / 2, position.y + position.height / 2]
       return isWithin(views.findTouchedView(x, y), node) && !isViewDisabled ? ([x, y] as const) : null
     })
   }
@@ -198,9 +199,9 @@ export class RunningApp {
    */
   async openRoute(route: string): Promise<void> {
     const { views } = this.host
-    const before = new Set(views.allMountedNodes().map(({ family }) => family))
+    const before = new Set(views.allMountedNodes().map(({ view }) => view))
     this.host.runSafely(`The way to ${route}`, () => this.findExportInBundle('router').push(route))
-    const isNewPage = ({ family }: ViewNode) => isNavigationScreen(family) && !before.has(family)
+    const isNewPage = ({ view }: ViewNode) => isNavigationScreen(view) && !before.has(view)
     await this.waitUntil(`${route} doesn't open`, () => views.allMountedNodes().some(isNewPage))
   }
 
@@ -211,7 +212,7 @@ export class RunningApp {
   async waitUntilIdle(): Promise<void> {
     const begun = performance.now()
     const isDrawing = (now: number) => now < Math.max(begun, this.host.views.lastDrawnAt) + IDLE_MS
-    do await rest(20)
+    do await delay(20)
     while (isDrawing(performance.now()) && performance.now() < begun + 10 * IDLE_MS)
   }
 
@@ -219,7 +220,7 @@ export class RunningApp {
   pressBack(): void {
     const { views } = this.host
     const top = views.topModalWindow
-    if (top) views.dispatchEvent(top.family, 'topRequestClose')
+    if (top) views.dispatchEvent(top.view, 'topRequestClose')
     else this.host.emitDeviceEvent('hardwareBackPress', null)
   }
 
@@ -262,7 +263,7 @@ export class RunningApp {
   }
 
   /** Returns the export with this name from any module in the bundle. */
-  private findExportInBundle(name: string): AppEngineValue {
+  private findExportInBundle(name: string): JsEngineValue {
     const { code } = this.bundle
     const rest = code.slice(code.search(new RegExp(`defineProperty\\(exports, "${name}", `)))
     const id = rest.match(/\n\},(\d+),\[/)?.[1]
@@ -279,7 +280,7 @@ export class RunningApp {
       const found = check()
       if (found) return found as NonNullable<T>
       if (performance.now() > deadline) break
-      await rest(20)
+      await delay(20)
     }
     const shown = this.visibleViews.visibleTexts().join(' | ').slice(0, 1500)
     throw new Error([`${failureText}, after ${ms} ms. It shows: ${shown}`, ...this.problems].join('\n\n'))
@@ -287,13 +288,13 @@ export class RunningApp {
 }
 
 function isWithin(inner: ViewNode | null, outer: ViewNode): boolean {
-  for (let at = inner?.family ?? null; at; at = at.parent) if (at === outer.family) return true
+  for (let at = inner?.view ?? null; at; at = at.parent) if (at === outer.view) return true
   return false
 }
 
 /** Whether the view is a disabled button, or is inside of one. */
 function isDisabled(node: ViewNode): boolean {
-  for (let at: ViewFamily | null = node.family; at; at = at.parent)
+  for (let at: NativeView | null = node.view; at; at = at.parent)
     if (at.node?.props.accessibilityState?.disabled) return true
   return false
 }

@@ -3,8 +3,8 @@ import { execFile } from 'node:child_process'
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { promisify } from 'node:util'
-import type { PhonePlatform } from './device.ts'
 import { type ExpoModuleDefinition, readModuleDefinitions } from './expo/readModuleDefinitions.ts'
+import type { PhonePlatform } from './simulatedPhone.ts'
 
 interface AutolinkedPackage {
   projects?: { sourceDir: string }[]

@@ -29,7 +29,7 @@ export function isTarnAccessLane(value: unknown): value is AccessLane {
   return TARN_ACCESS_LANES.some(lane => lane === value)
 }
 
-export function tarnAccessLaneForAuthority(authority: string): AccessLane {
-  if (authority === TARN_ACCESS_LANE_SPECS.cn.authority) return 'cn'
-  return authority === TARN_ACCESS_LANE_SPECS.global.authority ? 'global' : 'enterprise'
+export function tarnAccessLaneForAuthority(signInAuthority: string): AccessLane {
+  if (signInAuthority === TARN_ACCESS_LANE_SPECS.cn.authority) return 'cn'
+  return signInAuthority === TARN_ACCESS_LANE_SPECS.global.authority ? 'global' : 'enterprise'
 }

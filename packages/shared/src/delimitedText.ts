@@ -99,8 +99,10 @@ export function normalizeGrid(rawRows: readonly (readonly string[])[]): Grid {
 /** Maximum number of cells in a table, including the empty cells that are added. Larger tables aren't padded. */
 export const MOST_FILLED_CELLS = 1_000_000
 
-export function filledRows(rows: readonly (readonly string[])[], columnCount: number): string[][] {
-  return rows.map(row => padRow(row, rows.length * columnCount > MOST_FILLED_CELLS ? 0 : columnCount))
+export function filledRows(rowsToPad: readonly (readonly string[])[], columnCount: number): string[][] {
+  return rowsToPad.map(row =>
+    padRow(row, rowsToPad.length * columnCount > MOST_FILLED_CELLS ? 0 : columnCount),
+  )
 }
 
 const padRow = (row: readonly string[], width: number): string[] =>

@@ -104,9 +104,9 @@ function usableModels(
 export function tarnLaneModelIds(
   lane: string,
   endpoint?: TextEndpoint | null,
-  source?: ManagedModelSource,
+  modelSource?: ManagedModelSource,
 ): string[] {
-  return idsOf(usableModels(lane, resolveModelSource(source), servesEndpoint(endpoint)))
+  return idsOf(usableModels(lane, resolveModelSource(modelSource), servesEndpoint(endpoint)))
 }
 
 function servesEndpoint(endpoint: TextEndpoint | null | undefined) {
@@ -180,9 +180,9 @@ function fallbackModel(usable: Definitions, lane: string, engine: ManagedEngine)
 export function tarnLaneEngineDefaultModel(
   lane: string,
   engine: string,
-  source?: ManagedModelSource,
+  modelSource?: ManagedModelSource,
 ): string | null {
-  return resolveTarnEffectiveModel({ lane, engine, ...requestFrom(source) })
+  return resolveTarnEffectiveModel({ lane, engine, ...requestFrom(modelSource) })
 }
 
 function requestFrom(
@@ -206,8 +206,8 @@ export function tarnLaneEngineLineup(
   return first === null ? ids : [first, ...ids.filter(id => id !== first)]
 }
 
-export function tarnVendorLightModel(family: ModelFamily, source?: ManagedModelSource): string | null {
-  const { definitions, enabled } = resolveModelSource(source)
+export function tarnVendorLightModel(family: ModelFamily, modelSource?: ManagedModelSource): string | null {
+  const { definitions, enabled } = resolveModelSource(modelSource)
   const isEnabled = (row: ManagedModelDefinition) => (enabled ? enabled.has(row.id) : row.enabled)
   return definitions.find(row => row.family === family && row.tier === 'light' && isEnabled(row))?.id ?? null
 }

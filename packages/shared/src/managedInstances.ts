@@ -21,6 +21,6 @@ export const TARN_MANAGED_PROVIDER_INSTANCE_IDS: readonly string[] = [
 
 const MANAGED_INSTANCE_IDS: ReadonlySet<unknown> = new Set(TARN_MANAGED_CLI_INSTANCE_IDS)
 
-export function isTarnManagedInstanceId(value: unknown): value is string {
-  return MANAGED_INSTANCE_IDS.has(value)
+export function isTarnManagedInstanceId(providerInstanceId: unknown): providerInstanceId is string {
+  return MANAGED_INSTANCE_IDS.has(providerInstanceId)
 }

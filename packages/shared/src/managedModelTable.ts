@@ -65,14 +65,14 @@ interface ModelRow
   enabled?: boolean
 }
 
-type DomesticRow = ModelRow & {
+type ChineseModelRow = ModelRow & {
   family: Exclude<ModelFamily, 'openai' | 'claude'>
   openrouterModelId: string
   /** The model's id at its vendor's own service. */
   directModelId: string
 }
 
-type InternationalRow = ModelRow & {
+type InternationalModelRow = ModelRow & {
   family: 'openai' | 'claude'
   openrouterModelId: string
   apimartModelId: string
@@ -91,7 +91,7 @@ function withCommonFields({ enabled = true, enabledByLane, ...row }: ModelRow) {
   }
 }
 
-export function domesticChatModel(shortForm: DomesticRow): ManagedModelDefinition {
+export function domesticChatModel(shortForm: ChineseModelRow): ManagedModelDefinition {
   const { openrouterModelId, directModelId, ...row } = shortForm
   const chat = (modelId: string) => ({ modelId, endpoints: ['/v1/chat/completions'] as const })
   return {
@@ -108,7 +108,7 @@ export function domesticChatModel(shortForm: DomesticRow): ManagedModelDefinitio
   }
 }
 
-function internationalModel(shortForm: InternationalRow): ManagedModelDefinition {
+function internationalModel(shortForm: InternationalModelRow): ManagedModelDefinition {
   const { openrouterModelId, apimartModelId, ...row } = shortForm
   const claude = row.family === 'claude'
   const endpoints: readonly TextEndpoint[] = [claude ? '/v1/messages' : '/v1/responses']

@@ -15,7 +15,7 @@ const DEFINITIONS_BY_ID = byId(TARN_MANAGED_MODEL_DEFINITIONS)
 const ENABLED_ROWS = TARN_MANAGED_MODEL_DEFINITIONS.filter(row => row.enabled)
 const ENABLED_BY_ID = byId(ENABLED_ROWS)
 const CATALOG_POSITION: ReadonlyMap<string, number> = new Map(
-  ENABLED_ROWS.map(({ id }, place) => [id, place]),
+  ENABLED_ROWS.map(({ id }, position) => [id, position]),
 )
 
 export const TARN_MODEL_TIER_BY_ID: ReadonlyMap<string, ModelTier> = new Map(

@@ -133,15 +133,15 @@ const URL_ESCAPES = new Map([
 
 // ---- Markdown
 
-export function projectPageRichNodes(nodes: readonly PageRichNode[]): string {
-  return nodesToMarkdown(nodes).trimEnd()
+export function projectPageRichNodes(nodesToConvert: readonly PageRichNode[]): string {
+  return nodesToMarkdown(nodesToConvert).trimEnd()
 }
 
 const childrenOf = ({ children }: PageRichNode) =>
   Array.isArray(children) ? (children as PageRichNode[]) : []
 const nodesToMarkdown = (nodes: readonly PageRichNode[]) =>
   nodes
-    .map((node, place) => nodeToMarkdown(node) + (needsBreakAfter(node, nodes[place + 1]) ? '\n' : ''))
+    .map((node, index) => nodeToMarkdown(node) + (needsBreakAfter(node, nodes[index + 1]) ? '\n' : ''))
     .join('')
 /** Whether to add a line break after the last list item, so that the next node doesn't become part of that item. */
 const needsBreakAfter = (node: PageRichNode, next: PageRichNode | undefined) =>

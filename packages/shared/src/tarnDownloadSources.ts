@@ -60,13 +60,13 @@ function decodeSegment(segment: string, path: string): string {
 }
 
 /**
- * Returns the access lane of the first managed agent that is enabled. `instances` contains the computer's provider
+ * Returns the access lane of the first managed agent that is enabled. `providerInstances` contains the computer's provider
  * instances by id.
  */
-export function readActiveTarnAccessLane(instances: unknown): AccessLane | null {
-  if (!isRecord(instances)) return null
+export function readActiveTarnAccessLane(providerInstances: unknown): AccessLane | null {
+  if (!isRecord(providerInstances)) return null
   for (const id of TARN_MANAGED_PROVIDER_INSTANCE_IDS) {
-    const entry = Object.hasOwn(instances, id) ? instances[id] : null
+    const entry = Object.hasOwn(providerInstances, id) ? providerInstances[id] : null
     if (!isRecord(entry) || entry.enabled === false || !isRecord(entry.config)) continue
     if (isTarnAccessLane(entry.config.realm)) return entry.config.realm
   }

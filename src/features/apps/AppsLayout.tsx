@@ -1,9 +1,9 @@
 // Navigation stack of the apps screens. They share one `AppsStore`.
 import { Stack, useLocalSearchParams } from 'expo-router'
-import { sharedName } from '@/features/shell/places/places'
+import { sharedName } from '@/features/shell/places/navigationDestinations'
 import { useT } from '@/i18n'
+import { sheetScreenLayout } from '@/ui/navigation/headerComponents'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
-import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { androidBackHeader, tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 import { AppsProvider } from './AppsProvider'

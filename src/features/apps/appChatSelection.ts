@@ -3,11 +3,11 @@
 
 import type { Href } from 'expo-router'
 import { useSyncExternalStore } from 'react'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { formatMention } from '@/i18n/names'
 import { randomUuid } from '@/platform/random'
 import { appMentionFields, type ChatApp } from '@/tarn/appChatReference'
-import { currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { isRecord } from '@/tarn/tools/payloadValues'
 import { createListeners } from '@/ui/listeners'
 
@@ -49,8 +49,11 @@ export function browseForChat(computer: string, target: string, href: Href): str
   return origin.ticket
 }
 
-export function originFor(ticket?: string | null, computerFingerprint?: string | null): AppChatOrigin | null {
-  return origin && origin.ticket === ticket && origin.computer === computerFingerprint ? origin : null
+export function originFor(
+  fromChatTicket?: string | null,
+  computerFingerprint?: string | null,
+): AppChatOrigin | null {
+  return origin && origin.ticket === fromChatTicket && origin.computer === computerFingerprint ? origin : null
 }
 
 export function chooseApp(target: string, app: ChatApp): boolean {
@@ -69,8 +72,8 @@ export function useSelectedApp(chatKey?: string | null): AppSelection | null {
 }
 
 /** Returns true only once for each selection, so that a single composer receives the app. */
-export function takeApp(selectedApp: AppSelection): boolean {
-  if (selectedApp !== selection) return false
+export function takeApp(pendingSelection: AppSelection): boolean {
+  if (pendingSelection !== selection) return false
   selection = null
   listeners.notify()
   return true
@@ -86,15 +89,15 @@ const draftAppKey = (target: string) => `tarn.mobile.app-draft.${target}`
 
 export function keepDraftApp(chatKey: string | null | undefined, app: ChatApp | null): void {
   if (!chatKey) return
-  if (app) outgoingContent.store.set(draftAppKey(chatKey), JSON.stringify(app))
-  else outgoingContent.store.remove(draftAppKey(chatKey))
+  if (app) outgoingMessageManager.store.set(draftAppKey(chatKey), JSON.stringify(app))
+  else outgoingMessageManager.store.remove(draftAppKey(chatKey))
 }
 
 /** Returns the stored app only if the draft still begins with its name. */
 export function readDraftApp(chatKey: string | null | undefined, draftText: string): ChatApp | null {
   if (!chatKey || !draftText) return null
   try {
-    const stored: unknown = JSON.parse(outgoingContent.store.get(draftAppKey(chatKey)) ?? 'null')
+    const stored: unknown = JSON.parse(outgoingMessageManager.store.get(draftAppKey(chatKey)) ?? 'null')
     if (
       !isRecord(stored) ||
       typeof stored.label !== 'string' ||

@@ -3,7 +3,7 @@
 import { cachePerPairing } from '@/features/connection/pairingCache'
 import { PROVIDER_LABELS } from '@/tarn/agentProviders'
 import { type AppMention, chatApp, isSameApp } from '@/tarn/appChatReference'
-import { APP_SOURCES, type AppItem, type AppSource, type AppsListing } from '@/tarn/apps/records'
+import { APP_SOURCES, type AppItem, type AppSource, type AppsListing } from '@/tarn/apps/appsListingTypes'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'

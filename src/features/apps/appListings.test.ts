@@ -1,7 +1,7 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting } from '@/i18n'
-import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/records'
+import type { AppItem, AppKind, AppsListing } from '@/tarn/apps/appsListingTypes'
 import {
   browse,
   canTurnAppOff,

@@ -5,13 +5,13 @@ import {
   APP_SOURCES,
   type AppItem,
   type AppKind,
-  type AppShelfKey,
+  type AppSectionKey,
   type AppSource,
   type AppsListing,
   type AppsNotice,
   type MarketplaceSource,
   type PluginOrigin,
-} from '@/tarn/apps/records'
+} from '@/tarn/apps/appsListingTypes'
 import type { AppListingsBySource } from './appListCache'
 
 /** The list that contains the items of each kind. */
@@ -23,7 +23,7 @@ export const SOURCE_OF_KIND: Readonly<Record<AppKind, AppSource>> = {
   skill: 'skills',
 }
 
-const SHELVES: readonly AppShelfKey[] = [
+const SHELVES: readonly AppSectionKey[] = [
   'life',
   'developer',
   'productivity',
@@ -148,17 +148,17 @@ export function matchesSearch(item: AppItem, query: string): boolean {
  * Returns all shelves, which are the categories of the apps list, in display order. `lifeFirst` puts the everyday
  * services first, as the app does in Chinese.
  */
-export function shelfOrder(everydayServicesFirst: boolean): readonly AppShelfKey[] {
+export function shelfOrder(everydayServicesFirst: boolean): readonly AppSectionKey[] {
   return everydayServicesFirst ? SHELVES : SHELVES_WITH_LIFE_LATER
 }
 
-const SHELVES_WITH_LIFE_LATER: readonly AppShelfKey[] = [
+const SHELVES_WITH_LIFE_LATER: readonly AppSectionKey[] = [
   ...SHELVES.slice(1, -2),
   'life',
   ...SHELVES.slice(-2),
 ]
 
-export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly AppShelfKey[] {
+export function shelvesPresent(items: readonly AppItem[], lifeFirst: boolean): readonly AppSectionKey[] {
   const present = new Set(items.map(item => item.category))
   return shelfOrder(lifeFirst).filter(key => present.has(key))
 }
@@ -170,7 +170,7 @@ interface BrowseOptions {
   tab: AppsTab
   query: string
   /** Shows only this shelf. */
-  category?: AppShelfKey | null
+  category?: AppSectionKey | null
   connectedOnly?: boolean
   lifeFirst: boolean
   /** Each of the following filters applies only to its own tab. */
@@ -180,7 +180,7 @@ interface BrowseOptions {
 }
 
 export interface BrowseSection {
-  key: 'featured' | AppShelfKey
+  key: 'featured' | AppSectionKey
   items: readonly AppItem[]
   /** Number of matching items, including those that the section doesn't show. */
   total: number

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError, unsupportedRequestError } from '@/tarn/link/failures'
+import { TarnRpcError, unsupportedRequestError } from '@/tarn/link/requestErrors'
 import { actionLabel, failureText, kindLabel, noticeText } from './appWording'
 
 const rpcError = (message: string, code?: string) => Object.assign(new TarnRpcError(message), { code })

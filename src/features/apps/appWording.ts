@@ -1,16 +1,16 @@
 // Labels and messages of the apps screens.
 
-import { type TextKey, type TextVariables, t, tMaybe } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
+import { type PlaceholderValues, type TextKey, t, tMaybe } from '@/i18n'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import type {
   AppConnectionState,
   AppItem,
   AppKind,
   AppLink,
-  AppShelfKey,
+  AppSectionKey,
   AppsNotice,
-} from '@/tarn/apps/records'
+} from '@/tarn/apps/appsListingTypes'
 
 const STATE_LABELS: Readonly<Record<AppConnectionState, TextKey>> = {
   connected: 'Connected',
@@ -79,7 +79,7 @@ export function originLabel({ kind, origin, address }: AppItem): string | null {
 
 export const itemDescription = ({ description }: AppItem) => tMaybe(description)
 
-const SHELF_LABELS: Readonly<Record<'featured' | AppShelfKey, TextKey>> = {
+const SHELF_LABELS: Readonly<Record<'featured' | AppSectionKey, TextKey>> = {
   featured: 'Featured',
   life: 'Everyday services',
   developer: 'Developer tools',
@@ -94,7 +94,7 @@ const SHELF_LABELS: Readonly<Record<'featured' | AppShelfKey, TextKey>> = {
   other: 'Other',
 }
 
-export const shelfLabel = (key: 'featured' | AppShelfKey) => t(SHELF_LABELS[key])
+export const shelfLabel = (key: 'featured' | AppSectionKey) => t(SHELF_LABELS[key])
 
 const HOSTED_APPS_NOTICES: Readonly<Record<AppsNotice['reason'], TextKey>> = {
   signIn: 'Sign in to Tarn on your computer to connect apps like Gmail, GitHub and Slack.',
@@ -139,9 +139,9 @@ const CONNECTOR_FAILURES: readonly (readonly [said: RegExp, sentence: TextKey])[
   [/^You can connect up to (\d+) connectors\.$/, 'You can connect up to {n} connectors.'],
 ]
 
-export function connectorFailure(errorMessage: string): { key: TextKey; values: TextVariables } | null {
-  for (const [said, key] of CONNECTOR_FAILURES) {
-    const found = said.exec(errorMessage)
+export function connectorFailure(errorMessage: string): { key: TextKey; values: PlaceholderValues } | null {
+  for (const [errorPattern, key] of CONNECTOR_FAILURES) {
+    const found = errorPattern.exec(errorMessage)
     if (found) {
       const [, first = '', status = ''] = found
       return { key, values: { name: first, n: first, status } }

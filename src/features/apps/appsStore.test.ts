@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { AppItem, AppSource, AppsListing, ConnectAppResult } from '@/tarn/apps/records'
+import type { AppItem, AppSource, AppsListing, ConnectAppResult } from '@/tarn/apps/appsListingTypes'
 import { ManualClock, settle } from '@/tarn/testing/manualClock'
-import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import { cancelGuardedNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { AppListCache } from './appListCache'
 import { AppsStore } from './appsStore'
 

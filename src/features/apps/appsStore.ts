@@ -2,7 +2,7 @@
 // are no optimistic updates: after each change, the lists are loaded again.
 import type { AppStateSource } from '@/features/connection/connection'
 import { t } from '@/i18n'
-import { UPDATE_TARN } from '@/i18n/failures/failurePatterns'
+import { UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import {
   type AddConnectorResult,
@@ -12,15 +12,15 @@ import {
   type AppSource,
   type AppsNotice,
   type ConnectAppResult,
-  type ConnectorSetup,
+  type ConnectorSetupInfo,
   type CustomConnectorRequest,
   type MarketplaceSource,
-} from '@/tarn/apps/records'
+} from '@/tarn/apps/appsListingTypes'
 import type { Clock, Stop } from '@/tarn/clock'
-import { isUnsupportedRequestError } from '@/tarn/link/failures'
+import { isUnsupportedRequestError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { createListeners } from '@/ui/listeners'
-import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
+import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 import type { AppListCache, AppListingsBySource } from './appListCache'
 import { type MergedAppListing, mergeListings, SOURCE_OF_KIND } from './appListings'
 import { openValidWebUrl } from './openLink'
@@ -81,12 +81,12 @@ export class AppsStore {
     itemById: ReadonlyMap<string, AppItem>
   } | null = null
   private readonly failures = new Map<AppSource, unknown>()
-  private readonly loadCountsBySource = new Map<AppSource, LoadCounts>()
+  private readonly requestCountsBySource = new Map<AppSource, ListRequestCounts>()
   private readonly busyItemIds = new Set<string>()
   private waiting: ReadonlyMap<string, string> = new Map()
   private appsAwaitingSignIn: ReadonlyMap<string, readonly AppAwaitingSignIn[]> = new Map()
   private adding: AppsSnapshot['adding'] = null
-  private connectorSetup: Promise<ConnectorSetup> | null = null
+  private connectorSetup: Promise<ConnectorSetupInfo> | null = null
   private stopPolling: Stop | null = null
   private isStarted = false
   private cachedSnapshot: AppsSnapshot | null = null
@@ -199,15 +199,15 @@ export class AppsStore {
   readonly addConnector = (request: CustomConnectorRequest): Promise<AddConnectorResult> => {
     const ifStillHere = guardNavigation()
     return this.runThenReload(['connectors'], async () => {
-      const reply = await this.dependencies.command('apps.addConnector', { request })
-      const { url } = reply
+      const response = await this.dependencies.command('apps.addConnector', { request })
+      const { url } = response
       if (url) {
         await this.openSignIn(url, ifStillHere, () => {
           this.setPendingConnector({ address: request.url, url })
           return this.cancelAdding
         })
       }
-      return reply
+      return response
     })
   }
 
@@ -221,8 +221,8 @@ export class AppsStore {
 
   /** Never rejects. Stores a failure, and keeps the cached list. */
   private async loadAppList(source: AppSource): Promise<void> {
-    const counts = this.getListLoadCounts(source)
-    const loadNumber = ++counts.started
+    const counts = this.getListRequestCounts(source)
+    const requestNumber = ++counts.started
     counts.running++
     this.notifyChange()
     const failure = await this.cache.load(this.dependencies.command, source, this.projectId).then(
@@ -230,8 +230,8 @@ export class AppsStore {
       (failure: unknown) => ({ failure }),
     )
     counts.running--
-    if (this.isStarted && loadNumber > counts.lastApplied) {
-      counts.lastApplied = loadNumber
+    if (this.isStarted && requestNumber > counts.lastApplied) {
+      counts.lastApplied = requestNumber
       if (failure) this.failures.set(source, failure.failure)
       else {
         this.listings = this.cache.listingsFor(this.projectId)
@@ -242,11 +242,11 @@ export class AppsStore {
     this.notifyChange()
   }
 
-  private getListLoadCounts(source: AppSource): LoadCounts {
-    const existing = this.loadCountsBySource.get(source)
+  private getListRequestCounts(source: AppSource): ListRequestCounts {
+    const existing = this.requestCountsBySource.get(source)
     if (existing) return existing
     const counts = { started: 0, lastApplied: 0, running: 0 }
-    this.loadCountsBySource.set(source, counts)
+    this.requestCountsBySource.set(source, counts)
     return counts
   }
 
@@ -264,7 +264,7 @@ export class AppsStore {
     const { listing, itemById } = this.getMergedListing()
     const { items, notices, marketplaces } = listing
     const loaded = APP_SOURCES.some(source => this.listings[source])
-    const refreshing = APP_SOURCES.some(source => this.getListLoadCounts(source).running > 0)
+    const refreshing = APP_SOURCES.some(source => this.getListRequestCounts(source).running > 0)
     const isPending = (source: AppSource) => !this.listings[source] && !this.failures.has(source)
     const failedSource = APP_SOURCES.find(source => this.failures.has(source))
     return {
@@ -344,21 +344,21 @@ export class AppsStore {
     shownDetail?: AppDetail,
   ): Promise<ConnectAppResult> {
     const { ref } = item
-    const reply = await this.dependencies.command('apps.connect', {
+    const response = await this.dependencies.command('apps.connect', {
       ref,
       ...(values && { values }),
       ...(shownDetail && { seen: shownDetail }),
       ...this.projectRequestParams,
     })
-    this.setAppsAwaitingSignIn(item.id, reply.pending ?? [])
-    const { url } = reply
+    this.setAppsAwaitingSignIn(item.id, response.pending ?? [])
+    const { url } = response
     if (url) {
       await this.openSignIn(url, ifStillHere, () => {
         this.updateWaitingSignIns([...this.waiting, [item.id, url]])
         return () => this.cancelWaiting(item.id)
       })
     }
-    return reply
+    return response
   }
 
   /**
@@ -455,12 +455,12 @@ export class AppsStore {
     }
     for (const source of sources) {
       // Skip a list that is still loading: repeated requests for a slow list would clog the connection.
-      if (this.getListLoadCounts(source).running === 0) void this.loadAppList(source)
+      if (this.getListRequestCounts(source).running === 0) void this.loadAppList(source)
     }
   }
 }
 
-interface LoadCounts {
+interface ListRequestCounts {
   started: number
   /** Number of the newest load whose result was applied. */
   lastApplied: number

@@ -1,14 +1,14 @@
 // Opens a web page outside the app. Shows a dialog if that fails.
-import { isWebLink } from '@/features/markdown/links/linkTarget'
+import { isWebLink } from '@/features/markdown/links/markdownLinkTarget'
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { linkingApi } from '@/platform/platformLinks'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from './appWording'
 
 export async function openLink(url: string): Promise<void> {
   try {
-    await openValidWebUrl(url, linkingApi.open)
+    await openValidWebUrl(url, externalLinkApi.open)
   } catch (failure) {
     tell(t('Could not open link'), failureText(failure))
   }

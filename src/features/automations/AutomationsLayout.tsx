@@ -1,8 +1,8 @@
 // Navigation stack of the pages for scheduled tasks.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
+import { sheetScreenLayout } from '@/ui/navigation/headerComponents'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
-import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 

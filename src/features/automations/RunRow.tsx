@@ -3,7 +3,7 @@ import type { AutomationRun } from '@tarn/shared/automations/task'
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { isRunUnread } from '@/tarn/live/tasks'
+import { isRunUnread } from '@/tarn/live/automationTasks'
 import {
   type RunStatusTone,
   runStatusLabel,

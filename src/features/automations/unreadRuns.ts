@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useLiveStatePart } from '@/features/connection/useLiveState'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
-import { isRunUnread, type TaskSnapshot, unreadRunCount } from '@/tarn/live/tasks'
+import { isRunUnread, type TaskSnapshot, unreadRunCount } from '@/tarn/live/automationTasks'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { useAppActive } from '@/ui/activity/appActive'
 

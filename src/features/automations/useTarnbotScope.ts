@@ -1,7 +1,7 @@
 // The chats of a Tarnbot, so that a list can show only its tasks.
 import { useMemo } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
-import type { TarnbotScope } from '@/tarn/live/tasks'
+import type { TarnbotScope } from '@/tarn/live/automationTasks'
 
 /** Undefined without an id. Until the computer has responded, only the Tarnbot's own project counts. */
 export function useTarnbotScope(tarnbotId: string | undefined): TarnbotScope | undefined {

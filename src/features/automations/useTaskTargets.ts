@@ -2,7 +2,7 @@
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
-import type { TaskTarget } from '@/tarn/methods/automations'
+import type { TaskTarget } from '@/tarn/methods/automationMethods'
 
 const NONE: readonly TaskTarget[] = []
 

@@ -1,6 +1,6 @@
 // The computer's scheduled tasks and their runs, kept up to date while a screen shows them.
 import { useLiveState } from '@/features/connection/useLiveState'
-import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/tasks'
+import { EMPTY_TASKS, type TaskSnapshot } from '@/tarn/live/automationTasks'
 
 interface TasksResult {
   snapshot: TaskSnapshot

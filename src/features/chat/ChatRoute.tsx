@@ -2,7 +2,7 @@
 import { type Href, Redirect } from 'expo-router'
 import { useSyncExternalStore } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
-import { chatPlace, chatUrlPath } from '@/features/sessions/chatPlace'
+import { chatPlace, chatUrlPath } from '@/features/sessions/chatProject'
 import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
 import { useChatSummary, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { extractChatTarget, takeSwappedChatTitle } from '@/features/shell/navigate'

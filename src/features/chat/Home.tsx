@@ -2,12 +2,12 @@
 import { useIsFocused, useNavigation, useRouter } from 'expo-router'
 import { useEffect, useRef, useSyncExternalStore } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
-import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import {
   nextChatSettingsKey,
   useNextChatSettingsStore,
 } from '@/features/sessions/choice/nextChatSettingsStore'
-import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteParams } from '@/features/shell/navigate'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
@@ -17,7 +17,7 @@ import {
   type DraftMessageOptions,
   updateDraftMessageOptions,
   useDraftMessageOptions,
-} from './screen/draftOptions'
+} from './screen/draftMessageOptions'
 import { NewChatScreen } from './screen/NewChatScreen'
 
 export function Home() {
@@ -37,7 +37,7 @@ export function Home() {
         nextChats.moveSettings(currentProjectKey, picked)
         // Store the chosen project only if the draft has content. Otherwise, it would override the project in the next
         // URL that opens this page.
-        if (outgoingContent.drafts.hasDraftContent(draftKey))
+        if (outgoingMessageManager.drafts.hasDraftContent(draftKey))
           updateDraftMessageOptions(draftKey, { projectId: picked, copy: undefined })
         // Don't use the router's `setParams`: it would change the address of the project picker, which is still on top.
         // The copy is reset because it belongs to the previous project.
@@ -63,28 +63,29 @@ function useNewChatTarget(): Pick<DraftMessageOptions, 'projectId' | 'copy'> {
   const appliedAddress = useRef<object>(null)
   const draftKey = useChatDraftKey()
   const { projectId: storedProjectId, copy: storedCopy } = useDraftMessageOptions(draftKey)
-  const { drafts } = outgoingContent
-  const readHasWords = () => drafts.hasDraftContent(draftKey)
-  const hasWords = useSyncExternalStore(drafts.subscribe, readHasWords, readHasWords)
+  const { drafts } = outgoingMessageManager
+  const readHasContent = () => drafts.hasDraftContent(draftKey)
+  const hasContent = useSyncExternalStore(drafts.subscribe, readHasContent, readHasContent)
   const isFocused = useIsFocused()
   useEffect(() => {
     // When the draft is empty, forget its project. Otherwise, text that another screen adds later would be sent to this
     // project.
-    if (isFocused && !hasWords) updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined })
-  }, [isFocused, hasWords, draftKey])
+    if (isFocused && !hasContent)
+      updateDraftMessageOptions(draftKey, { projectId: undefined, copy: undefined })
+  }, [isFocused, hasContent, draftKey])
   useEffect(() => {
     if (!isFocused) return
     const isNewAddress = appliedAddress.current !== address
     appliedAddress.current = address
-    if (!hasWords) return
+    if (!hasContent) return
     // Store '' if the address names no project. Otherwise another window with the same draft would store its own
     // project.
     if (storedProjectId === undefined || (projectId && isNewAddress))
       updateDraftMessageOptions(draftKey, { projectId: projectId ?? '', copy })
     else if ((storedProjectId || undefined) !== projectId || storedCopy !== copy)
       navigation.setParams({ projectId: storedProjectId || undefined, copy: storedCopy })
-  }, [isFocused, hasWords, draftKey, address, projectId, copy, navigation, storedProjectId, storedCopy])
-  return hasWords && !projectId ? { projectId: storedProjectId, copy: storedCopy } : { projectId, copy }
+  }, [isFocused, hasContent, draftKey, address, projectId, copy, navigation, storedProjectId, storedCopy])
+  return hasContent && !projectId ? { projectId: storedProjectId, copy: storedCopy } : { projectId, copy }
 }
 
 /**

@@ -2,7 +2,7 @@
 import { usePathname } from 'expo-router'
 import { type ReactNode, use, useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { chatUrlPath } from '@/features/sessions/chatPlace'
+import { chatUrlPath } from '@/features/sessions/chatProject'
 import {
   isTarnbotConversation,
   useOptionalWorkspace,
@@ -12,7 +12,7 @@ import { openConversation } from '@/features/shell/navigate'
 import { blockPressesBriefly } from '@/features/transcript/list/PressBlocker'
 import { type TranscriptActions, TranscriptActionsContext } from '@/features/transcript/transcriptActions'
 import type { RunCommand } from '@/tarn/methods/command'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useStableCallback } from '@/ui/useStableCallback'
 
 interface Props {

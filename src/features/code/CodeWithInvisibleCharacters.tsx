@@ -2,17 +2,17 @@
 // copied: browsers don't select them, and on phones such a line can't be selected.
 import { useState } from 'react'
 import { Platform, type TextStyle } from 'react-native'
-import { type MarkedCodePart, markHiddenCharacters } from '@/i18n/visibleText'
+import { markInvisibleCharactersInCode, type VisibleOrHiddenCodePart } from '@/i18n/invisibleCharacters'
+import { renderTextInChunks, ShowMoreTextLink } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
-import { renderTextInPortions, ShowMoreTextLink } from '@/ui/text/textPortions'
 import { themedStyles } from '@/ui/theme/theme'
 
 export const canSelectCodeLine = (line: string): boolean =>
-  Platform.OS === 'web' || markHiddenCharacters(line) === null
+  Platform.OS === 'web' || markInvisibleCharactersInCode(line) === null
 
 export function CodeWithInvisibleCharacters({ text }: { text: string }) {
-  const parts = markHiddenCharacters(text)
-  return parts ? <CodeParts parts={parts} /> : renderTextInPortions(text)
+  const parts = markInvisibleCharactersInCode(text)
+  return parts ? <CodeParts parts={parts} /> : renderTextInChunks(text)
 }
 
 /**
@@ -21,7 +21,7 @@ export function CodeWithInvisibleCharacters({ text }: { text: string }) {
  */
 const PARTS_PER_STEP = 400
 
-function CodeParts({ parts }: { parts: readonly MarkedCodePart[] }) {
+function CodeParts({ parts }: { parts: readonly VisibleOrHiddenCodePart[] }) {
   const [maxParts, setMaxParts] = useState(PARTS_PER_STEP)
   return (
     <>
@@ -34,9 +34,9 @@ function CodeParts({ parts }: { parts: readonly MarkedCodePart[] }) {
   )
 }
 
-function CodePartText({ text, mark }: MarkedCodePart) {
+function CodePartText({ text, mark }: VisibleOrHiddenCodePart) {
   const styles = useStyles()
-  if (!mark) return renderTextInPortions(text)
+  if (!mark) return renderTextInChunks(text)
   return (
     <>
       <Text style={styles.mark}>{mark}</Text>

@@ -3,7 +3,7 @@ import { contrastRatio } from '@/ui/theme/contrast'
 import { mix } from '@/ui/theme/theme'
 import { codeFenceColours, codeFenceHeader, isCodeFenceGrammarWarm, mergeCodeColorRuns } from './codeFence'
 import { HighlightJob, highlightText, languageFor } from './codeHighlight'
-import { CODE_PALETTE, colorOf, LIGHT_TWIN } from './codePalette'
+import { CODE_PALETTE, colorOf, LIGHT_TWIN } from './darkAndLightCodeColors'
 import { HIGHLIGHT_GRAMMARS } from './grammars'
 import { type HighlightableLine, highlightDiff } from './highlightDiff'
 

@@ -1,9 +1,9 @@
 // Highlights text of any length in short steps, so that the app stays responsive.
-import { type CodeRun, highlightBlock, plainCodeSpans } from './highlighter'
+import { type CodeRun, highlightBlock, plainCodeRuns } from './highlightedCodeRuns'
 
 export { languageFor } from './codeLanguages'
-export { CODE_PALETTE, LIGHT_TWIN } from './codePalette'
-export type { CodeRun } from './highlighter'
+export { CODE_PALETTE, LIGHT_TWIN } from './darkAndLightCodeColors'
+export type { CodeRun } from './highlightedCodeRuns'
 
 /** After about this many characters, the rest of a text gets no colours. */
 export const HIGHLIGHT_MAX_CHARS = 400_000
@@ -45,7 +45,7 @@ export class HighlightJob {
     if (this.done) return false
     const start = this.lines.length
     if (this.language === null || this.budget <= 0) {
-      for (const line of this.source.slice(start)) this.lines.push(plainCodeSpans(line))
+      for (const line of this.source.slice(start)) this.lines.push(plainCodeRuns(line))
       return false
     }
     let end = start
@@ -78,8 +78,8 @@ export class HighlightJob {
    * Highlights the lines from `start` up to `end`. Returns them without colours if a line is too long for the grammars,
    * or if the grammar throws an error.
    */
-  block(start: number, end: number): ReturnType<typeof highlightBlock> {
-    const lines = this.source.slice(start, end)
+  block(startLine: number, endLine: number): ReturnType<typeof highlightBlock> {
+    const lines = this.source.slice(startLine, endLine)
     if (this.language !== null && !lines.some(isTooLong)) {
       try {
         return highlightBlock(lines, this.language)
@@ -87,7 +87,7 @@ export class HighlightJob {
         // Return the block without colours.
       }
     }
-    return { runs: lines.map(plainCodeSpans), open: false }
+    return { runs: lines.map(plainCodeRuns), open: false }
   }
 }
 

@@ -4,7 +4,7 @@ import { memo, type ReactElement, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
-import { ModelChipButton } from '@/features/models/chip/ModelChip'
+import { ModelChipButton } from '@/features/models/chip/ModelChipButton'
 import { t, useLanguage } from '@/i18n'
 import { deferUntilPointerUp } from '@/platform/deferUntilPointerUp'
 import type { GrowingInputHandle } from '@/platform/growingInput'
@@ -13,31 +13,31 @@ import { RoundButton } from '@/ui/forms/RoundButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
-import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/keyboardProbe'
+import { noteComposerRender, noteComposerRenderDone } from '@/ui/perf/measureKeyboardTransition'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import { PasteAndDropListener } from './attaching/PasteAndDropListener'
 import type { MentionCandidate } from './mentions/mentions'
 import type { ComposerHostScreen, MessageComposition } from './messageComposition'
 import { ComposerPhotoStrip, useComposerPhotoStrip } from './photos/ComposerPhotoStrip'
-import { clearQuote, useComposerInbox } from './seams/composerInbox'
-import { placeholderForTab } from './seams/placeholder'
+import { placeholderForTab } from './seams/composerPlaceholder'
+import { clearQuote, useComposerInbox } from './seams/composerQuoteInbox'
 import { defaultSlashCommands } from './slash/slashCommands'
 import { AttachmentList } from './surface/AttachmentList'
-import { ComposerChips, type HostScreenChip } from './surface/ComposerChips'
+import { ComposerChips, type ComposerContextChip } from './surface/ComposerChips'
 import { ComposerField } from './surface/ComposerField'
 import { ComposerPlusMenu } from './surface/ComposerPlusMenu'
 import { ComposerSuggestions } from './surface/ComposerSuggestions'
 import { ComposerTrailingButtons } from './surface/ComposerTrailingButtons'
-import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerSizes'
+import { COMPOSER_BUTTON_BOTTOM_MARGIN } from './surface/composerLayout'
 import { type AgentPermissionIndicator, PermissionButton } from './surface/PermissionButton'
 import type { PlusSheetOptions } from './surface/PlusSheet'
 import { ReplyBar } from './surface/ReplyBar'
-import { useComposerAnimation } from './surface/useComposerAnimation'
-import { useComposerEffects } from './useComposerEffects'
+import { useComposerSwellAnimation } from './surface/useComposerSwellAnimation'
+import { useComposerUploadsAndFocus } from './useComposerUploadsAndFocus'
 import { messageCompositionFor, useDraftValue, useMessageCompositionState } from './useComposition'
 import { useFieldFocus } from './useFieldFocus'
 
@@ -62,7 +62,7 @@ export interface ComposerProps extends Omit<ComposerHostScreen, 'connected' | 'b
   placeholder?: string
   /** Whether the surrounding screen has the focus. */
   active?: boolean
-  contextChips?: readonly HostScreenChip[]
+  contextChips?: readonly ComposerContextChip[]
   /** The chat's settings in the plus sheet, and the callbacks that change them. */
   options?: PlusSheetOptions
   onOpenApps?: () => void
@@ -79,7 +79,7 @@ export interface ComposerProps extends Omit<ComposerHostScreen, 'connected' | 'b
   compact?: boolean
 }
 
-const NO_CHIPS: readonly HostScreenChip[] = []
+const NO_CHIPS: readonly ComposerContextChip[] = []
 const NO_CANDIDATES: readonly MentionCandidate[] = []
 
 export const Composer = memo(function Composer(props: ComposerProps) {
@@ -152,7 +152,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
     inboxKey,
     appTarget,
   }
-  useComposerEffects({
+  useComposerUploadsAndFocus({
     composition,
     host: { ...host, connected, blocked },
     active,
@@ -170,7 +170,7 @@ export const Composer = memo(function Composer(props: ComposerProps) {
   const buttonPosition = {
     bottom: expanded ? COMPOSER_BUTTON_BOTTOM_MARGIN.expanded : COMPOSER_BUTTON_BOTTOM_MARGIN.rest,
   }
-  const motion = useComposerAnimation()
+  const motion = useComposerSwellAnimation()
   const surface = useRef<ViewHandle>(null)
   const photos = useComposerPhotoStrip(composition, surface)
 
@@ -306,7 +306,7 @@ function Notice({ text, isInfo = false, dismiss, isAbove = false }: NoticeProps)
       <AppText variant="caption" tone="danger" numberOfLines={2} style={{ flex: 1 }}>
         {text}
       </AppText>
-      <Icon name="close" size={16} color={textColor(colors, 'danger')} />
+      <Icon name="close" size={16} color={readableTextColor(colors, 'danger')} />
     </Pressable>
   )
 }

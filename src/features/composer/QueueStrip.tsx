@@ -2,15 +2,15 @@
 import { Pressable, View } from 'react-native'
 import { t } from '@/i18n'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
-import { separateQuoteFromMessage } from '@/tarn/words/quotes'
+import { separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
-interface QueueStripProps {
+interface QueuedMessagesStripProps {
   queued: readonly QueuedMessage[]
   /** Null while the messages can't be sent, for example because the computer is unreachable. */
   onSendNow: ((id: string) => void) | null
@@ -19,23 +19,23 @@ interface QueueStripProps {
   waitsForUser?: boolean
 }
 
-export function QueueStrip({ queued, ...actions }: QueueStripProps) {
+export function QueueStrip({ queued, ...actions }: QueuedMessagesStripProps) {
   const styles = useStyles()
   if (queued.length === 0) return null
   return (
     <ScrollView aria-live="polite" style={styles.panel}>
-      <Rows>
+      <LazyRows>
         {queued.map((message, index) => (
           <View key={message.id} style={index > 0 && styles.divided}>
             <Row message={message} {...actions} />
           </View>
         ))}
-      </Rows>
+      </LazyRows>
     </ScrollView>
   )
 }
 
-interface RowProps extends Omit<QueueStripProps, 'queued'> {
+interface RowProps extends Omit<QueuedMessagesStripProps, 'queued'> {
   message: QueuedMessage
 }
 

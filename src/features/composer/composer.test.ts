@@ -2,22 +2,28 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { chooseApp, selectionFor } from '@/features/apps/appChatSelection'
 import { currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { quoteDraftFieldName } from '@/tarn/outgoing/quotesAndAnswers'
-import { bindPairingScope } from '@/tarn/pairing/pairingScope'
+import { bindPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
-import { quoted, separateQuoteFromMessage } from '@/tarn/words/quotes'
+import { quoted, separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/pressOnce'
-import { attach, removeAttachment } from './attaching/attachFiles'
+import { PRESS_WINDOW_MS, pressOnce } from '@/ui/forms/repeatedPressGuard'
 import type { AttachmentPicker } from './attaching/attachmentPickers'
+import { attach, removeAttachment } from './attaching/composerAttachments'
 import type { MentionCandidate } from './mentions/mentions'
 import { type ComposerHostScreen, MessageComposition } from './messageComposition'
-import { addMessageWithQuote, clearQuote, QUOTE_MAX_CHARS, quoteInto, readInbox } from './seams/composerInbox'
-import { sendComposition } from './sendComposition'
+import {
+  addMessageWithQuote,
+  clearQuote,
+  QUOTE_MAX_CHARS,
+  quoteInto,
+  readInbox,
+} from './seams/composerQuoteInbox'
+import { sendComposedMessage } from './sendComposedMessage'
 
 let phone: OutgoingPhone
 let composition: MessageComposition
@@ -60,7 +66,7 @@ test('a message contains the names of its mention chips, below the quote', async
   composition.type('Ask @Lens care about @ma')
   composition.selectMention(mail)
   composition.selectMention(care)
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   expect(sentMessages).toEqual([['> The lamp\n> turns\n\nAsk @Lens care about @Mail', [], mail.appMention]])
   expect([composition.text, composition.getState().chips, readInbox('chat').quote]).toEqual(['', [], null])
 })
@@ -69,7 +75,7 @@ test('when two messages about different documents share a draft, the second one 
   addMessageWithQuote('[Document] “Lamp”', 'Shorter.', 'chat', 'draft')
   addMessageWithQuote('[Document] “Ships”', 'In French.', 'chat', 'draft')
   expect(readInbox('chat').quote).toBe('[Document] “Lamp”')
-  expect(outgoingContent.drafts.readDraft('draft')).toBe('Shorter.\n\n[Document] “Ships”\nIn French.')
+  expect(outgoingMessageManager.drafts.readDraft('draft')).toBe('Shorter.\n\n[Document] “Ships”\nIn French.')
   clearQuote('chat')
 })
 
@@ -112,7 +118,7 @@ test.each([
       composition.selectMention(mention)
     }
     composition.type(`${composition.text}please`)
-    await sendComposition(composition)
+    await sendComposedMessage(composition)
     expect(sentMessages).toEqual([[sent, [], linear.appMention]])
   },
 )
@@ -126,14 +132,14 @@ test('deleting a name from its sentence removes the mention, until the name is w
     ['Lens care'],
     null,
   ])
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   composition.type('ask @ma')
   composition.selectMention(mail)
   const whole = composition.text
   composition.type('@le')
   composition.selectMention(care)
   composition.type(`Please ${whole}`)
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['@“Lens care” ask', []],
     ['@“Lens care” Please ask @Mail', [], mail.appMention],
@@ -144,7 +150,7 @@ test("a message doesn't call an app if the user continued its name to a differen
   composition.type('ask @ma')
   composition.selectMention(mail)
   composition.type('ask @Mailgun')
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   composition.setHostScreen({ ...host, mentionCandidates: [mail, { ...care, label: 'Mail Merge' }] })
   composition.type('ask @ma')
   composition.selectMention(mail)
@@ -153,7 +159,7 @@ test("a message doesn't call an app if the user continued its name to a differen
   phone.outgoing.drafts.flushDrafts()
   composition = new MessageComposition('draft', phone.outgoing)
   composition.setHostScreen(host)
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   expect(sentMessages).toEqual([
     ['ask @Mailgun', []],
     ['ask @Mail Merge', []],
@@ -182,7 +188,7 @@ describe('a message that the user cancels before it is sent', () => {
     composition.setHostScreen({ ...host, sendsOffline: true, onSend })
     composition.type('ask @dri')
     composition.selectMention(drive)
-    await sendComposition(composition)
+    await sendComposedMessage(composition)
     expect([composition.text, composition.mentionedApp]).toEqual(['', null])
   }
 
@@ -246,7 +252,7 @@ test('an app that was chosen on the apps screen stays with its text, also when t
   composition.type(`${composition.text}news?`)
   phone.outgoing.drafts.restoreToDraft(composition.draftKey, { text: 'Hello', attachments: [] })
   expect(composition.mentionedApp?.label).toBe('Mail')
-  phone.outgoing.moveToNewChatDraft(FINGERPRINT, 'chat')
+  phone.outgoing.moveDraftToNewChat(FINGERPRINT, 'chat')
   const next = new MessageComposition(draftKey(FINGERPRINT), phone.outgoing)
   expect([next.text, next.mentionedApp?.label]).toEqual(['Hello\n\n@Mail news?', 'Mail'])
 })
@@ -262,7 +268,7 @@ test.each([
 
 test("a quote that was moved out of a deleted chat isn't sent from that chat again", () => {
   quoteInto('gone', 'The lamp')
-  outgoingContent.drafts.clearDraft(currentFieldDraftKey(quoteDraftFieldName('gone')))
+  outgoingMessageManager.drafts.clearDraft(currentFieldDraftKey(quoteDraftFieldName('gone')))
   expect(readInbox('gone').quote).toBeNull()
 })
 
@@ -276,7 +282,7 @@ test('mentions are restored with their draft, also in another window, and are cl
   composition.setHostScreen(host)
   const other = new MessageComposition('draft', phone.outgoing)
   expect(other.getState().chips.map(({ label }) => label)).toEqual(['Mail', 'Lens care'])
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   expect(sentMessages).toEqual([['@Mail @“Lens care” Ask', [], mail.appMention]])
   expect([other.getState().chips, phone.texts.size]).toEqual([[], 0])
 })
@@ -284,7 +290,7 @@ test('mentions are restored with their draft, also in another window, and are cl
 test("a mention or a quote without any text isn't sent", async () => {
   quoteInto('chat', 'The lamp')
   composition.selectMention(mail)
-  await sendComposition(composition)
+  await sendComposedMessage(composition)
   expect(sentMessages).toEqual([])
   clearQuote('chat')
 })
@@ -301,7 +307,7 @@ test('if sending fails, the text, mentions and quote are restored before anythin
   quoteInto('chat', 'The lamp')
   composition.type('Light it')
   composition.selectMention(mail)
-  const sending = sendComposition(composition)
+  const sending = sendComposedMessage(composition)
   await settle()
   composition.type('and the other one')
   composition.selectMention(care)
@@ -319,7 +325,7 @@ test('a command of the phone runs and keeps the attachments; any other text that
   composition.updateAttachments(() => [sampleAttachment('a')])
   for (const text of ['/PLAN', '/review', '/plan b']) {
     composition.type(text)
-    await sendComposition(composition)
+    await sendComposedMessage(composition)
   }
   expect([ran, sentMessages.map(([text]) => text)]).toEqual([['plan'], ['/review', '/plan b']])
 })
@@ -332,7 +338,7 @@ test('text that is typed while a command runs stays in the field', async () => {
     })
   composition.setHostScreen({ ...host, onSlashCommand })
   composition.type('/compact')
-  const sending = sendComposition(composition)
+  const sending = sendComposedMessage(composition)
   composition.type('Next')
   ran({})
   await sending
@@ -358,8 +364,8 @@ test("send waits until files are prepared and uploaded, and a second press doesn
     },
     false,
   )
-  const sending = sendComposition(composition)
-  await sendComposition(composition)
+  const sending = sendComposedMessage(composition)
+  await sendComposedMessage(composition)
   expect([takeDialogTitle(), composition.getState().keyboardRequest]).toEqual([
     'Not sent yet',
     { visible: false },
@@ -384,7 +390,7 @@ test.each([
   composition.updateAttachments(() => [sampleAttachment('photo')])
   composition.setHostScreen({ ...host, uploads, ...more })
   composition.type('What is this?')
-  void sendComposition(composition)
+  void sendComposedMessage(composition)
   dismissActiveDialog()
   expect([...phone.texts.values()]).toContain('What is this?')
 })
@@ -399,7 +405,7 @@ test("a message isn't sent if its picture can't be read", async () => {
   }
   attach(composition, picker, false)
   composition.type('What is this?')
-  const sending = sendComposition(composition)
+  const sending = sendComposedMessage(composition)
   fail()
   await sending
   expect([composition.text, composition.attachments, sentMessages, takeDialogTitle()]).toEqual([
@@ -431,7 +437,7 @@ describe('a message that waits for a file upload', () => {
     composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
-    const sending = sendComposition(composition)
+    const sending = sendComposedMessage(composition)
     await settle()
     composition.setHostScreen(hostWithPendingUpload('garden', started))
     uploaded()
@@ -444,7 +450,7 @@ describe('a message that waits for a file upload', () => {
     composition.setHostScreen({ ...hostWithPendingUpload('shop', started), sendsOffline: true })
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
-    await sendComposition(composition)
+    await sendComposedMessage(composition)
     expect([started, composition.text]).toEqual([['shop: Build it'], ''])
   })
 
@@ -453,7 +459,7 @@ describe('a message that waits for a file upload', () => {
     composition.setHostScreen(hostWithPendingUpload('shop', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
-    const sending = sendComposition(composition)
+    const sending = sendComposedMessage(composition)
     await settle()
     composition.type('Build it and then')
     phone.outgoing.drafts.flushDrafts()
@@ -470,7 +476,7 @@ describe('a message that waits for a file upload', () => {
     composition.setHostScreen(hostWithPendingUpload('', started))
     composition.type('Build it')
     composition.updateAttachments(() => [sampleAttachment('plan')])
-    const sending = sendComposition(composition)
+    const sending = sendComposedMessage(composition)
     await settle()
     bindPairingScope(JSON.stringify(['other desk', 'phone']))
     uploaded()

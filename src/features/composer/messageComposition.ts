@@ -15,15 +15,25 @@ import { type AppMention, type ChatApp, createAppChip, isSameApp } from '@/tarn/
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import type { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
+import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
 import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
-import { sameList } from '@/tarn/sameItems'
-import { flag, id, list, oneOf, optional, readJson, record, type Shape, text } from '@/tarn/shapes/shapes'
+import { sameList } from '@/tarn/reuseUnchangedItems'
+import {
+  flag,
+  id,
+  list,
+  oneOf,
+  optional,
+  readJson,
+  record,
+  type ShapeValidator,
+  text,
+} from '@/tarn/shapes/shapes'
 import { recordKeystroke } from '@/ui/activity/recentKeystroke'
 import type { FormatTitle } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
-import type { NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
-import { breakLongWordsForEditing } from '@/ui/text/optimizeText'
+import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
+import { breakLongWordsForEditing } from '@/ui/text/fastTextRendering'
 import {
   hasTextBeforeMention,
   insertMention,
@@ -104,12 +114,12 @@ export interface MentionChip {
   longer?: readonly string[]
 }
 
-const storedChipsShape: Shape<MentionChip[]> = list(
+const storedChipsShape: ShapeValidator<MentionChip[]> = list(
   record({
     id,
     category: oneOf('app', 'bot', 'skill', 'file'),
     label: text,
-    icon: optional(text as Shape<IconName>),
+    icon: optional(text as ShapeValidator<IconName>),
     appMention: optional(record({ name: text, path: text, label: optional(text) })),
     written: optional(flag),
     longer: optional(list(text)),
@@ -146,7 +156,7 @@ export class MessageComposition {
    */
   host = noHost
   readonly draftKey: string
-  readonly outgoing: OutgoingContent
+  readonly outgoing: OutgoingMessageManager
   private state: MessageCompositionState = {
     chips: [],
     waitingForFiles: false,
@@ -169,7 +179,7 @@ export class MessageComposition {
    */
   readonly pendingPicks = new Set<Promise<boolean>>()
 
-  constructor(draftKey: string, outgoing: OutgoingContent) {
+  constructor(draftKey: string, outgoing: OutgoingMessageManager) {
     this.draftKey = draftKey
     this.outgoing = outgoing
   }
@@ -183,7 +193,7 @@ export class MessageComposition {
 
   /** Returns everything except the text and the files. */
   readonly getState = (): MessageCompositionState => {
-    const names = this.outgoing.drafts.readDraftOptions(this.draftKey, '.names')
+    const names = this.outgoing.drafts.readSerializedDraftOptions(this.draftKey, '.names')
     if (names !== this.storedChips) {
       this.storedChips = names
       this.allChips = withoutDuplicates(readJson(storedChipsShape, names, 'names in a draft') ?? [])
@@ -203,7 +213,7 @@ export class MessageComposition {
     if (change.chips) {
       this.allChips = withoutDuplicates(change.chips)
       this.storedChips = this.allChips.length > 0 ? JSON.stringify(this.allChips) : ''
-      this.outgoing.drafts.writeDraftOptions(this.draftKey, this.storedChips, '.names')
+      this.outgoing.drafts.writeSerializedDraftOptions(this.draftKey, this.storedChips, '.names')
     }
     this.listeners.notify()
   }

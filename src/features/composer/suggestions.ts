@@ -3,7 +3,7 @@
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
 import type { ListNavigationKey } from '@/platform/enterKeyProps'
 import { hasMouse } from '@/platform/mouse'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   detectActiveMention,
   filterMentionCandidates,
@@ -13,7 +13,7 @@ import {
 } from './mentions/mentions'
 import type { ComposerHostScreen, MessageComposition, MessageCompositionState } from './messageComposition'
 import { rankMatches } from './rankMatches'
-import { runSlashCommand } from './sendComposition'
+import { runSlashCommand } from './sendComposedMessage'
 import { detectActiveSlashCommand, filterSlashCommands, type SlashCommand } from './slash/slashCommands'
 
 export type ComposerSuggestionSources = Pick<

@@ -1,7 +1,7 @@
 // Hooks that read the message which is being written in a chat. A component rerenders only if the value that it reads
 // has changed.
 import { useLayoutEffect, useState, useSyncExternalStore } from 'react'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { Stop } from '@/tarn/clock'
 import { type UploadState, uploadSummary } from '@/tarn/outgoing/uploads'
 import { afterPaint } from '@/ui/activity/afterPaint'
@@ -11,7 +11,7 @@ import { MessageComposition, type MessageCompositionState } from './messageCompo
 const compositions = new Map<string, MessageComposition>()
 
 export function messageCompositionFor(draftKey: string): MessageComposition {
-  const composition = compositions.get(draftKey) ?? new MessageComposition(draftKey, outgoingContent)
+  const composition = compositions.get(draftKey) ?? new MessageComposition(draftKey, outgoingMessageManager)
   compositions.set(draftKey, composition)
   return composition
 }
@@ -64,7 +64,7 @@ export function useDraftValue<Result>(
   composition: MessageComposition,
   select: (composition: MessageComposition) => Result,
 ): Result {
-  return useValueAfterPaint(composition, outgoingContent.drafts.subscribe, () => select(composition))
+  return useValueAfterPaint(composition, outgoingMessageManager.drafts.subscribe, () => select(composition))
 }
 
 /** Like `useDraftValue`, but without the delay of one frame. For the text field itself. */
@@ -73,17 +73,17 @@ export function useDraftValueNow<Result>(
   select: (composition: MessageComposition) => Result,
 ): Result {
   const read = () => select(composition)
-  return useSyncExternalStore(outgoingContent.drafts.subscribe, read, read)
+  return useSyncExternalStore(outgoingMessageManager.drafts.subscribe, read, read)
 }
 
 export function useAttachmentUploadState(attachmentId: string): UploadState | undefined {
-  const read = () => outgoingContent.uploads.uploadStateOf(attachmentId)
-  return useSyncExternalStore(outgoingContent.uploads.subscribe, read, read)
+  const read = () => outgoingMessageManager.uploads.uploadStateOf(attachmentId)
+  return useSyncExternalStore(outgoingMessageManager.uploads.subscribe, read, read)
 }
 
 /** How many of these files are still being uploaded. */
 export function useUploadingAttachmentCount(attachmentIds: readonly string[]): number {
   const read = () =>
-    uploadSummary(attachmentIds.map(id => outgoingContent.uploads.uploadStateOf(id))).uploading
-  return useSyncExternalStore(outgoingContent.uploads.subscribe, read, read)
+    uploadSummary(attachmentIds.map(id => outgoingMessageManager.uploads.uploadStateOf(id))).uploading
+  return useSyncExternalStore(outgoingMessageManager.uploads.subscribe, read, read)
 }

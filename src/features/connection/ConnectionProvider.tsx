@@ -1,19 +1,19 @@
 // Wraps the whole app and provides the app's only `ComputerConnection` to all screens.
 import { type ReactNode, useEffect, useState } from 'react'
-import { notifications } from '@/platform/notifications'
-import { ComputerConnection, type ConnectionServices } from './connection'
+import { notifications } from '@/platform/notificationsApi'
+import { ComputerConnection, type ConnectionDependencies } from './connection'
+import { connectionDependencies } from './connectionDependencies'
 import { onPairingLink } from './onPairingLink'
 import { pairingEndListeners } from './pairingEndListeners'
-import { phoneServices } from './phoneServices'
 import { syncWithOtherWindows } from './syncWithOtherWindows'
 import { ConnectionContext } from './useConnection'
 
 interface Props {
   children: ReactNode
-  services?: ConnectionServices
+  services?: ConnectionDependencies
 }
 
-export function ConnectionProvider({ children, services = phoneServices }: Props) {
+export function ConnectionProvider({ children, services = connectionDependencies }: Props) {
   const [connection] = useState(() => new ComputerConnection(services))
   useEffect(() => {
     const stopConnection = connection.start()

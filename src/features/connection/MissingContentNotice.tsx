@@ -7,7 +7,7 @@ import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { space } from '@/ui/theme/theme'
 import { useIsComputerConnected } from './useConnection'
 
-interface MissingProps {
+interface MissingContentNoticeProps {
   /** The text from `useMissingContentReason`. */
   reason: string
   /**
@@ -17,7 +17,7 @@ interface MissingProps {
   onRetry?: () => unknown
 }
 
-export function MissingContentNotice({ reason, onRetry }: MissingProps) {
+export function MissingContentNotice({ reason, onRetry }: MissingContentNoticeProps) {
   const t = useT()
   const connected = useIsComputerConnected()
   return (

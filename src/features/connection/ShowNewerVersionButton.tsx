@@ -13,7 +13,7 @@ const FLOATING_STYLE = {
   pointerEvents: 'box-none',
 } as const
 
-interface NewerVersionPillProps {
+interface ShowNewerVersionButtonProps {
   query: Pick<StableQueryResult<unknown>, 'isOutdated' | 'showNewest'>
   /** Bottom edge of the page's header. Default 0. */
   top?: number
@@ -22,7 +22,7 @@ interface NewerVersionPillProps {
 export function ShowNewerVersionButton({
   query: { isOutdated, showNewest },
   top = 0,
-}: NewerVersionPillProps) {
+}: ShowNewerVersionButtonProps) {
   const t = useT()
   if (!isOutdated) return null
   return (

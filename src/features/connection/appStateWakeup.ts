@@ -1,6 +1,6 @@
 // Reports how long the app was in the background when it becomes active again. After a long absence, its socket is
 // probably dead.
-import type { WakeKind } from '@/tarn/link/desktopLink'
+import type { WakeKind } from '@/tarn/link/desktopRpcLink'
 
 export const MOBILE_LONG_BACKGROUND_AFTER_MS = 10_000
 

@@ -5,7 +5,7 @@ import { coalesceCalls } from '@/tarn/coalesceCalls'
 import { Listeners } from '@/tarn/listeners'
 import type { CommandParams, CommandResult, ComputerCommandName, RunCommand } from '@/tarn/methods/command'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { replaceUnavailableParts } from '@/tarn/unavailableParts'
+import { replaceUnavailableParts } from '@/tarn/unavailableResponseParts'
 import { cachePerPairing } from './pairingCache'
 
 /**

@@ -2,8 +2,8 @@
 // writes afterwards goes to that computer.
 import { t } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
-import { computerTitle } from '@/tarn/pairing/connectionLine'
-import type { Desktop } from '@/tarn/pairing/records'
+import { computerTitle } from '@/tarn/pairing/connectionStatus'
+import type { Desktop } from '@/tarn/pairing/pairedComputerRecords'
 import { ask } from '@/ui/dialogs/dialogQueue'
 
 export function confirmPairing(host: string, currentDesktop: Desktop | null): Promise<boolean> {

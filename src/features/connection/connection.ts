@@ -1,30 +1,30 @@
 // The phone's connection to its computer: its state and its operations. Screens access it through `useConnection`.
 
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { type ComputerAdapterRegistry, NOT_PAIRED_TEXT } from '@/tarn/adapter/adapterRegistry'
 import type { Stop } from '@/tarn/clock'
 import { Listeners, waitUntil } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
-import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionLine'
-import { type PairingEvent, PairingManager, type PairingServices } from '@/tarn/pairing/pairingManager'
-import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
+import { computerList, type LinkEvent, watchLink } from '@/tarn/pairing/connectionStatus'
+import type { Desktop, Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { type PairingDependencies, type PairingEvent, PairingManager } from '@/tarn/pairing/pairingManager'
+import { bindPairingScope, pairingScope } from '@/tarn/pairing/pairingStorageScope'
 import {
   type BootSnapshot,
   createPairedComputerRecord,
   EMPTY_WORKSPACE_CATALOG,
 } from '@/tarn/pairing/pairingStore'
-import type { Desktop, Pairing } from '@/tarn/pairing/records'
-import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/workspaceSelection'
 import { type ConnectionState, initialConnectionState, nextConnectionState } from './connectionState'
 import { monitorConnection } from './monitorConnection'
 import { pairingEndListeners } from './pairingEndListeners'
 import type { ConnectionOperations, ConnectionStore, ConnectionValue } from './useConnection'
 import { WorkspaceCatalogLoader } from './workspaceCatalogLoader'
 
-export interface ConnectionServices
-  extends Omit<PairingServices, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
-  readonly adapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'resetAdapter'>
+export interface ConnectionDependencies
+  extends Omit<PairingDependencies, 'whenInForeground' | 'onEvent' | 'releaseAdapter' | 'refresh'> {
+  readonly computerAdapters: Pick<ComputerAdapterRegistry, 'adapterFor' | 'releaseAdapter' | 'resetAdapter'>
   readonly app: AppStateSource
   /** Calls the listener when the phone goes online or switches to another network. */
   onNetworkChange(listener: () => void): Stop
@@ -37,7 +37,7 @@ export interface AppStateSource {
 }
 
 export class ComputerConnection implements ConnectionStore {
-  readonly services: ConnectionServices
+  readonly services: ConnectionDependencies
   readonly pairingManager: PairingManager
   readonly catalogLoader: WorkspaceCatalogLoader
   private readonly bootSnapshot: BootSnapshot
@@ -46,14 +46,14 @@ export class ComputerConnection implements ConnectionStore {
   private publishedValue: ConnectionValue
   private stopMonitoring: Stop | null = null
 
-  constructor(services: ConnectionServices) {
+  constructor(services: ConnectionDependencies) {
     this.services = services
     this.catalogLoader = new WorkspaceCatalogLoader(this)
     this.pairingManager = new PairingManager({
       ...services,
       whenInForeground: () => waitUntil(services.app.onChange, () => services.app.state() === 'active'),
       onEvent: event => this.onPairingEvent(event),
-      releaseAdapter: pairing => services.adapters.releaseAdapter(pairing),
+      releaseAdapter: pairing => services.computerAdapters.releaseAdapter(pairing),
       refresh: () => this.catalogLoader.refresh(),
     })
     this.bootSnapshot = services.pairingStore.readBootSnapshot()
@@ -96,10 +96,10 @@ export class ComputerConnection implements ConnectionStore {
   }
 
   /** Applies what the user has hidden or shown in another window of the same browser. */
-  reloadHiddenItems(): void {
+  reloadWorkspaceSelection(): void {
     const { desktop } = this.state
     const { pairingStore } = this.services
-    if (!desktop || !pairingStore.hasWorkspaceSelectionChanged(desktop.fingerprint)) return
+    if (!desktop || !pairingStore.hasOtherWindowChangedSelection(desktop.fingerprint)) return
     this.updateState({ selection: pairingStore.readWorkspaceSelection(desktop.fingerprint) })
   }
 
@@ -113,7 +113,7 @@ export class ComputerConnection implements ConnectionStore {
    * Called when the computer has removed this phone. Deletes the computer's data. Keeps what the user has written, and
    * the computer's record for pairing again.
    */
-  clearRemovedPairing(pairing: Pairing): void {
+  clearRemovedPairingData(pairing: Pairing): void {
     if (this.pairingManager.current !== pairing) return
     // If another window has paired again, keep the stored data, because it belongs to the new pairing.
     if (this.pairingManager.isReplacedByOtherWindow(pairing)) {
@@ -124,7 +124,7 @@ export class ComputerConnection implements ConnectionStore {
     const isFirstReport = !this.state.removed
     if (isFirstReport) {
       this.stopMonitoring?.()
-      this.services.adapters.resetAdapter(pairing)
+      this.services.computerAdapters.resetAdapter(pairing)
       desktop.name = createPairedComputerRecord(desktop.fingerprint, desktop.deviceId).name
     }
     this.services.forgetComputer(desktop.fingerprint)
@@ -138,7 +138,10 @@ export class ComputerConnection implements ConnectionStore {
     this.services.pairingStore.clearComputerData(desktop.fingerprint)
     try {
       this.pairingManager.savePairedComputer(pairing)
-      this.services.pairingStore.writeCatalog(desktop.fingerprint, JSON.stringify(EMPTY_WORKSPACE_CATALOG))
+      this.services.pairingStore.writeWorkspaceCatalog(
+        desktop.fingerprint,
+        JSON.stringify(EMPTY_WORKSPACE_CATALOG),
+      )
     } catch {
       // If this fails, the phone finds out again after the next start that it was removed.
     }
@@ -196,7 +199,7 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
     signOut: () => pairingManager.signOut(),
     reconnect: async () => {
       if (!pairingManager.current) return
-      const { link } = services.adapters.adapterFor(pairingManager.current)
+      const { link } = services.computerAdapters.adapterFor(pairingManager.current)
       link.wake('long')
       await waitUntil(
         listener => link.onState(listener),
@@ -205,10 +208,10 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
     },
     refresh: () => catalogLoader.refreshAfterChange(),
     keepChatListed: chat => catalogLoader.keepChatListed(chat),
-    async select(updateSelection) {
+    async select(updateWorkspaceSelection) {
       if (!pairingManager.current) return
-      connection.reloadHiddenItems()
-      const selection = updateSelection(connection.value().selection ?? NOTHING_HIDDEN)
+      connection.reloadWorkspaceSelection()
+      const selection = updateWorkspaceSelection(connection.value().selection ?? NOTHING_HIDDEN)
       try {
         services.pairingStore.writeWorkspaceSelection(pairingManager.current.desktop.fingerprint, selection)
       } catch {
@@ -238,7 +241,7 @@ function createOperations(connection: ComputerConnection): ConnectionOperations 
       // request must not go to the other computer.
       const paired = pairingManager.current ?? (await pairingManager.whenRestored())
       if (!paired || connection.value().era !== era) throw new UserFacingError(NOT_PAIRED_TEXT)
-      return services.adapters.adapterFor(paired).request(name, params as object, commandId)
+      return services.computerAdapters.adapterFor(paired).request(name, params as object, commandId)
     }) as RunCommand,
   }
 }

@@ -1,11 +1,11 @@
 // The connection's state as screens see it, and how each event of pairing and signing out changes it.
 
 import { t } from '@/i18n'
-import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/failurePatterns'
-import { LINK_CLOCK_START, type LinkClock } from '@/tarn/pairing/connectionLine'
+import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/knownFailureMessages'
+import { LINK_CLOCK_START, type LinkClock } from '@/tarn/pairing/connectionStatus'
+import type { Desktop } from '@/tarn/pairing/pairedComputerRecords'
 import type { PairingEvent } from '@/tarn/pairing/pairingManager'
 import { type BootSnapshot, EMPTY_WORKSPACE_CATALOG } from '@/tarn/pairing/pairingStore'
-import type { Desktop } from '@/tarn/pairing/records'
 import type { ConnectionValue } from './useConnection'
 
 export interface ConnectionState

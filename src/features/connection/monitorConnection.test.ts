@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { TarnRpcError } from '@/tarn/link/failures'
+import { TarnRpcError } from '@/tarn/link/requestErrors'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import type { ScriptedComputer } from '@/tarn/testing/scriptedComputer'

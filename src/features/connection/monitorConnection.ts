@@ -1,7 +1,7 @@
 // Keeps the connection's state up to date while the phone is paired with a computer.
 import type { Stop } from '@/tarn/clock'
-import type { LinkState } from '@/tarn/link/desktopLink'
-import type { Pairing } from '@/tarn/pairing/records'
+import type { LinkState } from '@/tarn/link/desktopRpcLink'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { createAppStateWakeupTracker } from './appStateWakeup'
 import type { ComputerConnection } from './connection'
 
@@ -13,17 +13,17 @@ const REFRESH_DELAY_MS = 150
 const STALE_AFTER_MS = 2000
 
 export function monitorConnection(connection: ComputerConnection, pairing: Pairing): Stop {
-  const { adapters, clock, app, onNetworkChange } = connection.services
+  const { computerAdapters, clock, app, onNetworkChange } = connection.services
   const { catalogLoader } = connection
-  const { link, live, listListeners } = adapters.adapterFor(pairing)
+  const { link, live, listListeners } = computerAdapters.adapterFor(pairing)
   let stopped = false
 
   const onLinkState = (state: LinkState) => {
     connection.reportLinkEvent({ kind: 'link', state })
     connection.updateState({ incompatible: link.isComputerOutdated })
     if (state === 'unauthorized') {
-      // Wait until the link has notified its other listeners, because `clearRemovedPairing` disposes the link.
-      queueMicrotask(() => stopped || connection.clearRemovedPairing(pairing))
+      // Wait until the link has notified its other listeners, because `clearRemovedPairingData` disposes the link.
+      queueMicrotask(() => stopped || connection.clearRemovedPairingData(pairing))
     }
     if (state !== 'open') return
     connection.updateState({ removed: false })

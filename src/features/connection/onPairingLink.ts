@@ -1,5 +1,5 @@
 // Receives the pairing links with which other apps open this app.
-import { linkingApi } from '@/platform/platformLinks'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import { isTarnPairUrl } from '@/tarn/pairing/pairingLink'
 
 let isLaunchLinkDelivered = false
@@ -15,9 +15,9 @@ export function onPairingLink(listener: (url: string, isOpenedNow: boolean) => v
   }
   if (!isLaunchLinkDelivered) {
     isLaunchLinkDelivered = true
-    linkingApi.launchLink().then(deliver(false), () => {})
+    externalLinkApi.launchLink().then(deliver(false), () => {})
   }
-  const stop = linkingApi.onOpen(deliver(true))
+  const stop = externalLinkApi.onOpen(deliver(true))
   return () => {
     active = false
     stop()

@@ -3,11 +3,11 @@ import { appBuildInfo } from '@/platform/appBuildInfo'
 import { loadNativeFetch } from '@/platform/nativeFetch'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { systemClock } from '@/tarn/clock'
-import type { NetworkServices } from '@/tarn/link/network'
-import { createPlatformHttpClient } from '@/tarn/platformFetch'
+import type { PlatformNetwork } from '@/tarn/link/platformNetwork'
+import { createPlatformHttpClient } from '@/tarn/platformHttpClient'
 import { updateClockOffset } from '@/ui/time/computerClock'
 
-export const phoneNetwork: NetworkServices = {
+export const phoneNetwork: PlatformNetwork = {
   clock: systemClock,
   http: createPlatformHttpClient({
     clock: systemClock,

@@ -4,7 +4,7 @@ import {
   invalidResponseError,
   timeoutError,
   unreachableError,
-} from '@/tarn/link/failures'
+} from '@/tarn/link/requestErrors'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { refreshIfRefusedAndRethrow, reportRefusal } from './reportRefusal'

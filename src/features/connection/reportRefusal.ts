@@ -1,7 +1,7 @@
 // Handles changes that the computer has refused, often because the item has changed there. Loads the item again,
 // because every retry would otherwise be refused, too.
 import { t } from '@/i18n'
-import { deliveryStatus } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 
 interface DisplayedValue {

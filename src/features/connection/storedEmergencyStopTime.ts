@@ -1,9 +1,9 @@
 // Stores the time of the last emergency stop. Messages written before it wait for the user, even after a restart.
-import { browserWindowSync } from '@/platform/otherBrowserWindows'
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import type { Stop } from '@/tarn/clock'
 import { number } from '@/tarn/shapes/shapes'
 import { lastEmergencyStopAt, setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
-import { computerStores } from './phoneServices'
+import { computerStores } from './connectionDependencies'
 
 const NAME = 'emergencyStop'
 
@@ -25,7 +25,7 @@ function restore(pressedAt: number): void {
 export function syncEmergencyStopTime(computerId: string): Stop {
   const readStored = () => computerStores.of(computerId).read(NAME, number) ?? 0
   restore(readStored())
-  return browserWindowSync.onStorageChange(() => {
+  return currentBrowserWindow.onStorageChange(() => {
     if (readStored() > lastEmergencyStopAt()) restore(readStored())
   })
 }

@@ -1,7 +1,8 @@
 // Saves scheduled tasks and to-dos on the phone, so that the next start can show them before the computer is connected.
-import type { ComputerStore } from '@/tarn/computerStore'
+
+import type { TaskSnapshot } from '@/tarn/live/automationTasks'
 import { automationListResponseShape, todoListResponseShape } from '@/tarn/live/taskShapes'
-import type { TaskSnapshot } from '@/tarn/live/tasks'
+import type { ComputerStore } from '@/tarn/perComputerStorage'
 import type { LiveStateName } from './useLiveState'
 
 /** Maximum number of task runs to store, because the computer may have runs from several years. */

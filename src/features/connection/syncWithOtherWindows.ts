@@ -1,8 +1,8 @@
 // Browser windows share one pairing. If another window changes it, this window reloads, so that it shows nothing from
 // the old computer.
-import { browserWindowSync } from '@/platform/otherBrowserWindows'
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
 import type { Stop } from '@/tarn/clock'
-import { currentPairingScope, pairingScope } from '@/tarn/pairing/pairingScope'
+import { currentPairingScope, pairingScope } from '@/tarn/pairing/pairingStorageScope'
 import type { ComputerConnection } from './connection'
 
 export function syncWithOtherWindows(connection: ComputerConnection, stopConnection: Stop): Stop {
@@ -14,22 +14,22 @@ export function syncWithOtherWindows(connection: ComputerConnection, stopConnect
     if (!computer) {
       // This window isn't paired, but a pairing is stored: another window has paired. A record that remains from a
       // sign-out doesn't count.
-      if (stored && !working && !needsSignOutRetry) browserWindowSync.resetWindow()
+      if (stored && !working && !needsSignOutRetry) currentBrowserWindow.resetWindow()
     } else if (stored && pairingScope(stored) === currentPairingScope()) {
-      connection.reloadHiddenItems()
+      connection.reloadWorkspaceSelection()
     } else {
       stopConnection()
       // Delete the data of the old computer, and reject data that this window was still about to store for it.
       if (stored?.fingerprint !== computer.id) services.forgetComputer(computer.id)
-      browserWindowSync.resetWindow()
+      currentBrowserWindow.resetWindow()
     }
   }
 
   const stops = [
-    services.pairingStore.isPairingPerWindow ? () => {} : browserWindowSync.onStorageChange(syncPairing),
+    services.pairingStore.isPairingPerWindow ? () => {} : currentBrowserWindow.onStorageChange(syncPairing),
     subscribe(() => {
       const { removed, hasEverOpened } = value()
-      if (removed && hasEverOpened) browserWindowSync.resetWindow()
+      if (removed && hasEverOpened) currentBrowserWindow.resetWindow()
     }),
   ]
   return () => {

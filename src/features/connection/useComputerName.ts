@@ -1,7 +1,7 @@
 // Returns the name that the paired computer reports for itself, or null until it has reported one. The computer's
 // address doesn't count as a name.
 import { useEffect } from 'react'
-import { computerTitle } from '@/tarn/pairing/connectionLine'
+import { computerTitle } from '@/tarn/pairing/connectionStatus'
 import { useConnection } from './useConnection'
 import { useRemote } from './useRemote'
 

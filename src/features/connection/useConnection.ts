@@ -1,11 +1,11 @@
 // Gives screens access to the phone's connection to its computer.
 import { createContext, use, useSyncExternalStore } from 'react'
-import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
+import type { Catalog, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
 import type { RunCommand } from '@/tarn/methods/command'
-import type { PairedComputer } from '@/tarn/pairing/connectionLine'
+import type { PairedComputer } from '@/tarn/pairing/connectionStatus'
 import type { PairingOutcome } from '@/tarn/pairing/incomingPairingLinks'
-import type { Pairing, Selection } from '@/tarn/pairing/records'
+import type { Pairing, Selection } from '@/tarn/pairing/pairedComputerRecords'
 
 /** The state of the connection and its operations. This object is replaced only when one of its members changes. */
 export interface ConnectionValue extends ConnectionOperations {

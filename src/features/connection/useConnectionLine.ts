@@ -1,14 +1,14 @@
 // Hooks that return what to tell the user about a problem with the connection. Short outages aren't mentioned.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { t } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import {
   CONNECTING_AFTER_MS,
   type ConnectionLineState,
   connectionLine,
   NETWORK_OUTAGE_HOLD_MS,
   UNREACHABLE_AFTER_MS,
-} from '@/tarn/pairing/connectionLine'
+} from '@/tarn/pairing/connectionStatus'
 import { useAppActive } from '@/ui/activity/appActive'
 import { useConnectionStore, useIsComputerConnected } from './useConnection'
 
@@ -46,7 +46,7 @@ export function isComputerUnavailable(
  * Returns a message for content that isn't saved on this phone while the computer is unavailable. Null while the
  * content may still arrive.
  */
-export function useNotSavedOnPhoneReason(): string | null {
+export function useUnavailableOfflineReason(): string | null {
   const line = useConnectionLine()
   if (!isComputerUnavailable(line)) return null
   if (line === 'removed') return t('Pair this phone again to see this.')
@@ -59,7 +59,7 @@ export function useNotSavedOnPhoneReason(): string | null {
  */
 export function useMissingContentReason(hasData: boolean, failure: unknown): string | null {
   const connected = useIsComputerConnected()
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   if (!connected) return hasData ? null : notSavedReason
   return failure === null || failure === undefined ? null : detailedFailure(failure)
 }

@@ -1,12 +1,12 @@
 // Data for which the computer sends every change, such as scheduled tasks and to-dos. The first screen that uses it
 // subscribes, and later screens show the last state at once.
 import { useMemo, useSyncExternalStore } from 'react'
+import type { TarnLive } from '@/tarn/live/liveDesktopState'
 import type { LoadableState } from '@/tarn/live/liveState'
-import type { TarnLive } from '@/tarn/live/tarnLive'
-import type { Pairing } from '@/tarn/pairing/records'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { afterPaint } from '@/ui/activity/afterPaint'
+import { adapterFor, computerStores } from './connectionDependencies'
 import { cachePerPairing, usePairingCache } from './pairingCache'
-import { adapterFor, computerStores } from './phoneServices'
 import type { QueryResult } from './queryResult'
 import { readStoredLiveState, saveLiveState } from './storedLiveState'
 import { useConnection } from './useConnection'

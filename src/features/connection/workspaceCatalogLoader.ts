@@ -1,13 +1,13 @@
 // Keeps the computer's lists up to date. Reuses the objects of unchanged rows and lists, so that they aren't rendered
 // or saved again.
-import { plainFailure } from '@/i18n/failures/plainFailure'
-import { fillMissingCatalogDetails, loadMissingCatalogDetails } from '@/tarn/adapter/catalog'
-import type { Catalog, SessionSummary } from '@/tarn/adapter/records'
-import { createSessionRow, isListedThread } from '@/tarn/adapter/rows'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
+import { isListedThread, toSessionSummary } from '@/tarn/adapter/listedProjectsAndChats'
+import { fillMissingCatalogDetails, loadMissingCatalogDetails } from '@/tarn/adapter/readWorkspaceCatalog'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
-import { TarnRpcError, UPDATE_REQUIRED_CODE } from '@/tarn/link/failures'
-import type { Pairing } from '@/tarn/pairing/records'
-import { sameItems } from '@/tarn/sameItems'
+import type { Catalog, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
+import { TarnRpcError, UPDATE_REQUIRED_CODE } from '@/tarn/link/requestErrors'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { sameItems } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import type { ComputerConnection } from './connection'
 
@@ -55,8 +55,8 @@ export class WorkspaceCatalogLoader {
 
   private async readCatalog(pairing: Pairing): Promise<void> {
     const { connection } = this
-    const { adapters, clock } = connection.services
-    const adapter = adapters.adapterFor(pairing)
+    const { computerAdapters, clock } = connection.services
+    const adapter = computerAdapters.adapterFor(pairing)
     const { link, live } = adapter
     const isOpen = () => link.currentState === 'open'
     const isObsolete = () => connection.pairingManager.current !== pairing || connection.value().removed
@@ -98,7 +98,7 @@ export class WorkspaceCatalogLoader {
     const listed = new Set(newest.sessions.map(({ id }) => id))
     const alwaysListed = [...this.alwaysListedChatIds].flatMap(id => {
       const thread = listed.has(id) ? undefined : adapter.live.threads.get(id)
-      return thread && isListedThread(thread) ? createSessionRow(adapter, thread) : []
+      return thread && isListedThread(thread) ? toSessionSummary(adapter, thread) : []
     })
     return { ...newest, sessions: [...newest.sessions, ...alwaysListed] }
   }
@@ -121,7 +121,10 @@ export class WorkspaceCatalogLoader {
     if (catalog === current) return
     this.connection.updateState({ catalog })
     try {
-      this.connection.services.pairingStore.writeCatalog(desktop.fingerprint, JSON.stringify(catalog))
+      this.connection.services.pairingStore.writeWorkspaceCatalog(
+        desktop.fingerprint,
+        JSON.stringify(catalog),
+      )
     } catch {
       // Ignore the error. If the phone's storage is full, the only effect is that the next start begins with older
       // lists.

@@ -12,7 +12,7 @@ import {
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { CodeWithInvisibleCharacters, canSelectCodeLine } from '@/features/code/CodeWithInvisibleCharacters'
 import { CODE_PALETTE, type CodeRun, LIGHT_TWIN } from '@/features/code/codeHighlight'
-import type { RowTone } from '@/features/code/diffTheme'
+import type { RowTone } from '@/features/code/diffColors'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import Animated, {
   type SharedValue,

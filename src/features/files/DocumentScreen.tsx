@@ -9,11 +9,11 @@ import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
-import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerPieces'
+import { CodeHeaderTitle, HeaderBlur } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
-import { centeredColumnStyle, useColors, widths } from '@/ui/theme/theme'
-import { MarkdownFileScopeProvider } from './FileScopeProvider'
+import { centeredColumnStyle, maxContentWidths, useColors } from '@/ui/theme/theme'
+import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { PreviewLoader } from './previews/PreviewLoader'
 
@@ -50,15 +50,15 @@ export function DocumentScreen({ documentId, title, stacked = false }: DocumentS
       {data ? (
         <ScrollView
           contentContainerStyle={{
-            ...centeredColumnStyle(widths.chat),
+            ...centeredColumnStyle(maxContentWidths.chat),
             paddingTop: top + 12,
             paddingHorizontal: 20,
             paddingBottom: 40,
           }}
         >
-          <MarkdownFileScopeProvider scope={data.folder ? { folder: data.folder } : null}>
+          <MarkdownFileLinksProvider relativePathBase={data.folder ? { folder: data.folder } : null}>
             <Markdown text={data.body} />
-          </MarkdownFileScopeProvider>
+          </MarkdownFileLinksProvider>
         </ScrollView>
       ) : error ? (
         <FilePreviewNotice message={error} onRetry={refresh} />

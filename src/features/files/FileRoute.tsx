@@ -1,11 +1,11 @@
 // The route "/file". Its parameters contain either the path of a file or a complete `MediaFile`.
 import { Stack } from 'expo-router'
-import { chatPlace } from '@/features/sessions/chatPlace'
+import { chatPlace } from '@/features/sessions/chatProject'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { fileNameOf } from '@/tarn/files/fileKind'
+import { mediaFileShape } from '@/tarn/files/fileShapes'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
-import { mediaFileShape } from '@/tarn/files/shapes'
 import { readJson } from '@/tarn/shapes/shapes'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'

@@ -12,25 +12,25 @@ import { useFileText } from '@/features/media/useMediaCommand'
 import { useT } from '@/i18n'
 import { type FileKind, fileKind, fileViewer, KIND_LABELS } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
-import type { FileContent } from '@/tarn/methods/textFile'
+import type { FileContent } from '@/tarn/methods/textFileMethods'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
-import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerPieces'
+import { CodeHeaderTitle, HeaderBlur, HeaderButton, HeaderButtons } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useWrapPreference } from '@/ui/navigation/lineWrapPreference'
 import { AppText } from '@/ui/text/AppText'
 import { VerbatimText } from '@/ui/text/Text'
-import { centeredColumnStyle, space, useColors, widths, withAlpha } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, space, useColors, withAlpha } from '@/ui/theme/theme'
+import { baseForRelativePaths } from './baseForRelativePaths'
 import { type CodeRow, CodeView } from './CodeView'
-import { MarkdownFileScopeProvider } from './FileScopeProvider'
+import { MarkdownFileLinksProvider } from './MarkdownFileLinksProvider'
 import { CsvFilePreview } from './previews/CsvFilePreview'
 import { FilePreview } from './previews/FilePreview'
 import { FilePreviewNotice } from './previews/FilePreviewNotice'
 import { HtmlFilePreview } from './previews/HtmlFilePreview'
 import { PreviewLoader } from './previews/PreviewLoader'
 import { useOpenInSystem } from './previews/useOpenInSystem'
-import { relativePathScopeOf } from './relativePathScope'
 import { splitPath } from './splitPath'
 import { useHighlightedLines } from './useHighlightedLines'
 
@@ -184,15 +184,15 @@ function TextPreview({ file, kind, content, version, error, retry }: TextPreview
   return (
     <ScrollView
       contentContainerStyle={{
-        ...centeredColumnStyle(widths.chat),
+        ...centeredColumnStyle(maxContentWidths.chat),
         paddingTop: top + space.lg,
         paddingHorizontal: 20,
         paddingBottom: 40,
       }}
     >
-      <MarkdownFileScopeProvider scope={relativePathScopeOf(content.ref ?? file.ref)}>
+      <MarkdownFileLinksProvider relativePathBase={baseForRelativePaths(content.ref ?? file.ref)}>
         <Markdown text={content.text} />
-      </MarkdownFileScopeProvider>
+      </MarkdownFileLinksProvider>
       {content.truncated && <TruncatedNotice />}
     </ScrollView>
   )

@@ -2,10 +2,10 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
+import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { pendingQuestion } from '@/tarn/conversation/question'
-import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
-import type { Thread } from '@/tarn/live/records'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { space } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
 

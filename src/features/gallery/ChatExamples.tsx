@@ -10,9 +10,9 @@ import { RecapView } from '@/features/chat/recap/RecapSheet'
 import { InChatSearchBar } from '@/features/chat/search/InChatSearchBar'
 import { GuestShareView } from '@/features/chat/share/GuestShareView'
 import { ConnectionBanner } from '@/features/connection/ConnectionBanner'
-import { noProject } from '@/features/sessions/chatPlace'
+import { noProject } from '@/features/sessions/chatProject'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import { SheetLayout } from '@/features/shell/frame/sessionLayout'
+import { SheetLayout } from '@/features/shell/frame/sessionScreenLayout'
 import { radii, useColors } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
 import {
@@ -51,15 +51,15 @@ export function ChatExamples() {
       <ComponentExample name="A new chat">
         <PageFrame height={560}>
           <HomeMiddle
-            cards={SAMPLE_NEEDS_YOU_CARDS}
-            colorOf={() => SAMPLE_PROJECT.color}
+            needsYouCards={SAMPLE_NEEDS_YOU_CARDS}
+            projectColorOf={() => SAMPLE_PROJECT.color}
             hasProjects
             onPickProject={noop}
             project={SAMPLE_PROJECT}
           />
         </PageFrame>
         <PageFrame height={400}>
-          <HomeMiddle cards={[]} colorOf={() => ''} hasProjects onPickProject={noop} />
+          <HomeMiddle needsYouCards={[]} projectColorOf={() => ''} hasProjects onPickProject={noop} />
         </PageFrame>
       </ComponentExample>
       <SheetExample name="A recap">

@@ -8,7 +8,7 @@ import { type Language, setLanguageSetting, useLanguage } from '@/i18n'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AppText } from '@/ui/text/AppText'
-import { setAppearancePreference } from '@/ui/theme/appearance'
+import { setAppearancePreference } from '@/ui/theme/colorScheme'
 import {
   ACCENTS,
   type AccentChoice,

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
@@ -11,7 +11,7 @@ import type { MentionCandidate } from '../composer/mentions/mentions'
 import { QuickPhotoPicker } from '../composer/photos/QuickPhotoPicker'
 import { QueueStrip } from '../composer/QueueStrip'
 import { messageCompositionFor } from '../composer/useComposition'
-import { ModelChipContext } from '../models/chip/ModelChip'
+import { ModelChipContext } from '../models/chip/ModelChipButton'
 import { ComponentExample } from './ComponentExample'
 
 const noopAsync = async () => {}
@@ -162,7 +162,7 @@ function ComposerExample({ name, text = '', files = [], ...props }: ComposerSamp
   const draftKey = `gallery:${name}`
   useState(() => {
     messageCompositionFor(draftKey).setText(text)
-    outgoingContent.drafts.writeDraftFiles(draftKey, files)
+    outgoingMessageManager.drafts.writeDraftFiles(draftKey, files)
   })
   return (
     <ComponentExample name={name}>

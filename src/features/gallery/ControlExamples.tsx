@@ -8,7 +8,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
 import { SearchField } from '@/ui/search/SearchField'
 import {
   SettingsButton,

@@ -10,16 +10,16 @@ import {
   MarkdownFileScope,
 } from '@/features/markdown/markdownContexts'
 import { InlineVisualCard } from '@/features/markdown/visuals/InlineVisualCard'
-import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
+import { InlineVisualLoader } from '@/features/markdown/visuals/useInlineVisualContent'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'
-import { MARKDOWN_SAMPLE, SAMPLE_VISUAL_SOURCES } from './markdownSample'
+import { SAMPLE_MARKDOWN, SAMPLE_VISUAL_SOURCES } from './markdownSamples'
 
 export function MarkdownExamples() {
   return (
     <MarkdownContexts>
-      <Markdown text={MARKDOWN_SAMPLE} />
+      <Markdown text={SAMPLE_MARKDOWN} />
       <ComponentExample name="Muted">
         <Markdown muted text={'## Thinking\n\nThe list asks **too often**, see `list.ts` and $t_0$.'} />
       </ComponentExample>
@@ -44,7 +44,7 @@ const CHARS_PER_UPDATE = 14
 export function StreamingMarkdownExample() {
   const { fillSecondary } = useColors()
   const [visibleLength, setVisibleLength] = useState(0)
-  const streaming = visibleLength < MARKDOWN_SAMPLE.length
+  const streaming = visibleLength < SAMPLE_MARKDOWN.length
   useEffect(() => {
     if (!streaming) return
     const timer = setInterval(() => setVisibleLength(length => length + CHARS_PER_UPDATE), UPDATE_INTERVAL_MS)
@@ -64,7 +64,7 @@ export function StreamingMarkdownExample() {
       >
         <AppText variant="caption">{streaming ? 'Streaming…' : 'Again'}</AppText>
       </Pressable>
-      <Markdown text={MARKDOWN_SAMPLE.slice(0, visibleLength)} streaming={streaming} animate />
+      <Markdown text={SAMPLE_MARKDOWN.slice(0, visibleLength)} streaming={streaming} animate />
     </MarkdownContexts>
   )
 }

@@ -1,12 +1,7 @@
 // Examples of messages in a chat, from the user and from the agent.
 import { type ReactNode, useState } from 'react'
-import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
-import { OutboxCancel } from '@/features/sessions/outgoing'
-import {
-  LocalAttachmentPreviews,
-  TranscriptConversationId,
-  TurnRecencyContext,
-} from '@/features/transcript/contexts'
+import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
+import { OutboxCancel } from '@/features/sessions/outgoingMessages'
 import { AutomationInstructions } from '@/features/transcript/rows/AutomationInstructions'
 import { DaySeparator } from '@/features/transcript/rows/DaySeparator'
 import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
@@ -14,6 +9,11 @@ import { TurnFooter } from '@/features/transcript/rows/TurnFooter'
 import { UserMessage } from '@/features/transcript/rows/UserMessage'
 import { TurnMetricsSheet } from '@/features/transcript/sheets/TurnMetricsSheet'
 import { TranscriptActionsContext } from '@/features/transcript/transcriptActions'
+import {
+  LocalAttachmentPreviews,
+  TranscriptConversationId,
+  TurnRecencyContext,
+} from '@/features/transcript/transcriptContexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { ComponentExample } from './ComponentExample'
 import {

@@ -4,7 +4,7 @@ import { EffortSlider } from '@/features/models/effort/EffortSlider'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, useColors } from '@/ui/theme/theme'
@@ -30,7 +30,7 @@ function EffortSliderExample({ efforts, disabled }: { efforts: string[]; disable
 function ModelSheetExamples() {
   const { projects, sessions } = useWorkspace()
   const [open, setOpen] = useState<'new' | 'chat' | 'permissions' | null>(null)
-  const [access, setAccess] = useState<RuntimeMode>('supervised')
+  const [access, setAccess] = useState<RuntimePermissionMode>('supervised')
   const close = () => setOpen(null)
   const projectId = projects[0]?.id ?? ''
   const chat = sessions[0]

@@ -3,7 +3,7 @@ import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { DEFAULT_FACE, faceOfMember, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
+import { DEFAULT_FACE, faceOfMember, TARNBOT_FACES, tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
 import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
 import { ComponentExample, ComponentExampleRow } from './ComponentExample'
 

@@ -7,7 +7,7 @@ import { AutomationsLoadingSkeleton } from '@/features/automations/list/Template
 import { RunRow } from '@/features/automations/RunRow'
 import { TodoRow } from '@/features/todos/TodoRow'
 import { taskDetail } from '@/tarn/words/scheduledTaskTexts'
-import { todoDetail } from '@/tarn/words/todos'
+import { todoDetail } from '@/tarn/words/todoTexts'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { ComponentExample } from './ComponentExample'

@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { Transcript } from '@/features/transcript/list/Transcript'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { RADIUS_CURVE, radii, sizes, themedStyles } from '@/ui/theme/theme'
 import { ComponentExample } from './ComponentExample'

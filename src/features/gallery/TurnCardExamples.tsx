@@ -15,13 +15,13 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { ComponentExample } from './ComponentExample'
 import { SampleChatProviders } from './MessageExamples'
 import {
-  SAMPLE_ALL_WORKERS_NOTICE,
+  SAMPLE_FINISHED_WORKERS_NOTICE,
   SAMPLE_LAUNCHED_SESSIONS,
   SAMPLE_MEDIA_ENTRIES,
+  SAMPLE_PARTIAL_THREAD_CREATION,
   SAMPLE_PLUGIN_SUGGESTIONS,
-  SAMPLE_SINGLE_THREAD_CREATION,
   SAMPLE_SINGLE_WORKER_NOTICE,
-  SAMPLE_TWO_THREAD_CREATION,
+  SAMPLE_THREAD_CREATION,
 } from './messageSamples'
 import { SAMPLE_TRANSCRIPT_ACTIONS } from './sampleTranscriptActions'
 import { FullWidthTranscriptRows } from './WorkStepExamples'
@@ -82,10 +82,10 @@ export function TurnCardExamples() {
       <ComponentExample name="Chats that an agent started">
         <FullWidthTranscriptRows>
           <LaunchedSessions sessions={SAMPLE_LAUNCHED_SESSIONS} />
-          <TarnThreadCreationCard creation={SAMPLE_SINGLE_THREAD_CREATION} />
-          <TarnThreadCreationCard creation={SAMPLE_TWO_THREAD_CREATION} />
+          <TarnThreadCreationCard creation={SAMPLE_THREAD_CREATION} />
+          <TarnThreadCreationCard creation={SAMPLE_PARTIAL_THREAD_CREATION} />
           <WorkerMonitorNoticePill notice={SAMPLE_SINGLE_WORKER_NOTICE} />
-          <WorkerMonitorNoticePill notice={SAMPLE_ALL_WORKERS_NOTICE} />
+          <WorkerMonitorNoticePill notice={SAMPLE_FINISHED_WORKERS_NOTICE} />
         </FullWidthTranscriptRows>
       </ComponentExample>
       <ComponentExample name="Plugins">

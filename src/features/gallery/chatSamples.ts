@@ -1,9 +1,9 @@
 // Sample data for the components around a transcript.
-import type { NeedsYouCard } from '@/features/chat/home/needsYou'
+import type { NeedsYouCard } from '@/features/chat/home/needsYouCards'
 import type { GuestShare } from '@/features/chat/share/guestShare'
-import { noProject } from '@/features/sessions/chatPlace'
-import type { Project, SessionSummary } from '@/tarn/adapter/records'
-import type { Turn } from '@/tarn/conversation/types'
+import { noProject } from '@/features/sessions/chatProject'
+import type { Project, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 
 const { container: _, ...defaultProject } = noProject()
 export const SAMPLE_PROJECT: Project = {

@@ -6,7 +6,7 @@ import { ChatExamples } from './ChatExamples'
 import { ColorExamples } from './ColorExamples'
 import { ComposerExamples } from './ComposerExamples'
 import { ControlExamples } from './ControlExamples'
-import { DocumentExamples } from './DocumentExamples'
+import { DocumentPreviewExamples } from './DocumentPreviewExamples'
 import { IconExamples } from './IconExamples'
 import { ManyTarnbotExamples } from './ManyTarnbotExamples'
 import { MarkdownExamples, StreamingMarkdownExample } from './MarkdownExamples'
@@ -21,7 +21,7 @@ import { TaskExamples } from './TaskExamples'
 import { TaskFormExamples } from './TaskFormExamples'
 import { TranscriptExamples } from './TranscriptExamples'
 import { TurnCardExamples } from './TurnCardExamples'
-import { UsageExamples } from './UsageExamples'
+import { UsageLimitExamples } from './UsageLimitExamples'
 import { WorkStepExamples } from './WorkStepExamples'
 
 export interface ComponentGallerySection {
@@ -47,8 +47,8 @@ export const COMPONENT_GALLERY_SECTIONS: readonly ComponentGallerySection[] = [
   { id: 'models', title: 'Models and accounts', Section: ModelPickerExamples },
   { id: 'tasks', title: 'Scheduled tasks', Section: TaskFormExamples },
   { id: 'runs', title: 'Tasks, runs and to-dos', Section: TaskExamples },
-  { id: 'usage', title: 'Usage', Section: UsageExamples },
-  { id: 'documents', title: 'Pages and tables', Section: DocumentExamples },
+  { id: 'usage', title: 'Usage', Section: UsageLimitExamples },
+  { id: 'documents', title: 'Pages and tables', Section: DocumentPreviewExamples },
   { id: 'pairing', title: 'Pairing', Section: PairingExamples },
   { id: 'markdown', title: 'What agents write', Section: MarkdownExamples },
   { id: 'streaming', title: 'As it arrives', Section: StreamingMarkdownExample },

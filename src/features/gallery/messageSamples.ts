@@ -1,5 +1,5 @@
 // Sample data for messages, cards and the ends of turns.
-import type { ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
+
 import type {
   FileEntry,
   LaunchedSession,
@@ -7,7 +7,8 @@ import type {
   PluginSuggestion,
   Turn,
   UserMessageItem,
-} from '@/tarn/conversation/types'
+} from '@/tarn/conversation/conversationTypes'
+import type { ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinatorAgentEvents'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 export const createSampleFileEntry = (name: string): FileEntry => ({
@@ -111,13 +112,13 @@ const createThread = (threadId: string, title: string) => ({
   status: 'running',
 })
 
-export const SAMPLE_SINGLE_THREAD_CREATION: ThreadCreation = {
+export const SAMPLE_THREAD_CREATION: ThreadCreation = {
   operationId: 'one',
   requestedCount: 1,
   createdCount: 1,
   threads: [createThread('a', 'Find out why the list jumps')],
 }
-export const SAMPLE_TWO_THREAD_CREATION: ThreadCreation = {
+export const SAMPLE_PARTIAL_THREAD_CREATION: ThreadCreation = {
   operationId: 'two',
   requestedCount: 3,
   createdCount: 2,
@@ -139,7 +140,7 @@ export const SAMPLE_SINGLE_WORKER_NOTICE: WorkerNotice = {
   phrase: null,
   threads: [createWorker('b', 'Measure the first opening')],
 }
-export const SAMPLE_ALL_WORKERS_NOTICE: WorkerNotice = {
+export const SAMPLE_FINISHED_WORKERS_NOTICE: WorkerNotice = {
   ...SAMPLE_SINGLE_WORKER_NOTICE,
   id: 'all',
   kind: 'rollup',

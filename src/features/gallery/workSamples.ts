@@ -1,5 +1,10 @@
 // Sample data for an agent's work: every kind of step, running, done and failed.
-import type { LiveTurnHeaderItem, ToolCallPhase, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type {
+  LiveTurnHeaderItem,
+  ToolCallPhase,
+  WorkEntry,
+  WorkStep,
+} from '@/tarn/conversation/conversationTypes'
 
 const DIFF = `diff --git a/src/live/list.ts b/src/live/list.ts
 index 83db48f..bf269f4 100644

@@ -1,7 +1,7 @@
 // Icon for the state of a chat in a hub, a project whose coordinator directs other agents.
 import type { ReactNode } from 'react'
 import { Circle, Path, Svg } from '@/platform/svg'
-import type { HubThreadState } from '@/tarn/hubs/hubs'
+import type { HubThreadState } from '@/tarn/hubs/hubProjects'
 import { type Palette, useColors } from '@/ui/theme/theme'
 
 interface ProjectStatusIconProps {

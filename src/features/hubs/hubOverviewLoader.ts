@@ -1,13 +1,13 @@
 // Loads a hub, and reloads it whenever the computer reports a change. A hub is a project whose coordinator directs
 // other agents.
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import { ProjectGoneError } from '@/tarn/link/failures'
+import { ProjectGoneError } from '@/tarn/link/requestErrors'
 import { Listeners } from '@/tarn/listeners'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { replaceUnavailableParts } from '@/tarn/unavailableParts'
+import { replaceUnavailableParts } from '@/tarn/unavailableResponseParts'
 
 export interface HubOverviewState {
   /** Null until the hub has loaded once. If a later request fails, the last overview stays. */
@@ -21,7 +21,7 @@ export interface HubOverviewState {
 /** Delay before a failed request is repeated. The computer doesn't report when the request would succeed again. */
 const RETRY_MS = 3000
 
-interface HubReaderOptions {
+interface HubOverviewLoaderOptions {
   clock: Clock
   read: () => Promise<HubOverview>
   /** Subscribes to the changes of this hub that the computer reports. */
@@ -35,9 +35,9 @@ export class HubOverviewLoader {
   private cancelRetry: Stop = () => {}
   private readonly listeners = new Listeners()
   private readonly changeListeners = new Listeners()
-  private readonly options: HubReaderOptions
+  private readonly options: HubOverviewLoaderOptions
 
-  constructor(options: HubReaderOptions) {
+  constructor(options: HubOverviewLoaderOptions) {
     this.options = options
   }
 

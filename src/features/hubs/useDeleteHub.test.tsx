@@ -3,7 +3,7 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { useDeleteHub } from './useDeleteHub'
 
@@ -27,7 +27,7 @@ test('deleting a hub deletes the draft for its coordinator, but no other draft',
       </ConnectionContext>,
     ),
   )
-  const { drafts } = outgoingContent
+  const { drafts } = outgoingMessageManager
   const chats = ['coordinator', 'worker', null]
   for (const id of chats) drafts.writeDraft(draftKey(null, id), 'Half a thought')
   // The second hub never got a chat.

@@ -2,8 +2,8 @@
 // stay in their repositories.
 import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoingContent } from '@/features/sessions/outgoing'
-import type { Hub } from '@/tarn/hubs/hubs'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import type { Hub } from '@/tarn/hubs/hubProjects'
 
 export function useDeleteHub() {
   const { command } = useConnection()
@@ -16,7 +16,7 @@ export function useDeleteHub() {
     const { id: hubId, coordinatorThreadId } = hub
     const chats = coordinatorThreadId ? [coordinatorThreadId] : []
     const work = () => command('projectHubs.delete', { hubId, confirmName, seen: hub })
-    await outgoingContent
+    await outgoingMessageManager
       .whileDeleting(chats, work)
       .catch(failure => refreshIfRefusedAndRethrow(failure, refresh))
   }

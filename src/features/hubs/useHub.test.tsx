@@ -9,7 +9,7 @@ import { useHub } from './useHub'
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)
 
 const { computer } = vi.hoisted(() => ({ computer: {} }))
-vi.mock('@/features/connection/phoneServices', () => ({ adapterFor: () => computer }))
+vi.mock('@/features/connection/connectionDependencies', () => ({ adapterFor: () => computer }))
 
 const HubName = () => useHub('hub').overview?.name
 

@@ -1,7 +1,7 @@
 // Returns a hub, a project whose coordinator directs other agents. Starts with the last known state, then follows all
 // changes.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { adapterFor } from '@/features/connection/phoneServices'
+import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { record } from '@/tarn/shapes/shapes'
@@ -9,7 +9,7 @@ import { cachePerHub } from './cachePerHub'
 import { HubOverviewLoader, type HubOverviewState } from './hubOverviewLoader'
 
 /** Returns the `HubOverviewLoader` of a hub. All screens of the hub share it. */
-const hubReaderOf = cachePerHub(
+const hubOverviewLoaderOf = cachePerHub(
   (adapter, command, hubId) =>
     new HubOverviewLoader({
       clock: systemClock,
@@ -46,7 +46,7 @@ export interface UseHubResult extends HubOverviewState {
 }
 
 const INITIAL_STATE: HubOverviewState = { overview: null, error: null, isGone: false }
-const NO_READER = {
+const NO_LOADER = {
   snapshot: () => INITIAL_STATE,
   subscribe: () => () => {},
   refresh: async () => {},
@@ -64,20 +64,20 @@ interface UseHubOptions {
 export function useHub(hubId: string, { refreshOnListChanges = false }: UseHubOptions = {}): UseHubResult {
   const { pairing, connected, command } = useConnection()
   const adapter = useMemo(() => pairing && adapterFor(pairing), [pairing])
-  const reader = useMemo(
-    () => (adapter && hubId ? hubReaderOf(adapter, command, hubId) : null),
+  const loader = useMemo(
+    () => (adapter && hubId ? hubOverviewLoaderOf(adapter, command, hubId) : null),
     [adapter, command, hubId],
   )
-  useEffect(() => (connected && reader ? reader.loadAndWatchChanges() : undefined), [connected, reader])
+  useEffect(() => (connected && loader ? loader.loadAndWatchChanges() : undefined), [connected, loader])
   useEffect(() => {
-    if (!connected || !reader || !adapter || !refreshOnListChanges) return
-    const refresh = () => void reader.refresh()
+    if (!connected || !loader || !adapter || !refreshOnListChanges) return
+    const refresh = () => void loader.refresh()
     const stops = [adapter.live.onShell(refresh), adapter.listListeners.add(refresh)]
     return () => {
       for (const stop of stops) stop()
     }
-  }, [connected, reader, adapter, refreshOnListChanges])
-  const { snapshot, subscribe, refresh, onHubChange } = reader ?? NO_READER
+  }, [connected, loader, adapter, refreshOnListChanges])
+  const { snapshot, subscribe, refresh, onHubChange } = loader ?? NO_LOADER
   const state = useSyncExternalStore(subscribe, snapshot, snapshot)
   return useMemo(() => ({ ...state, refresh, onHubChange }), [state, refresh, onHubChange])
 }

@@ -6,7 +6,8 @@ import * as codeFence from '@/features/code/codeFence'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { Listeners } from '@/tarn/listeners'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { clearHighlightCache } from './blocks/codeColors'
+import { clearHighlightCache } from './blocks/syntaxHighlighting'
+import { createTransitionGate, TranscriptTransitionGate } from './deferredWorkGate'
 import { Markdown } from './Markdown'
 import {
   FileOpener,
@@ -17,9 +18,8 @@ import {
   MarkdownMediaImage,
 } from './markdownContexts'
 import { InChatItemContext, SearchHighlightContext } from './search/searchHighlight'
-import { createTransitionGate, TranscriptTransitionGate } from './transitionGate'
 import { InlineVisualCard } from './visuals/InlineVisualCard'
-import { InlineVisualLoader } from './visuals/visualSource'
+import { InlineVisualLoader } from './visuals/useInlineVisualContent'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))

@@ -5,7 +5,7 @@ import { useT } from '@/i18n'
 import { createMemo } from '@/tarn/memo'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { PillButton } from '@/ui/forms/PillButton'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/measureChatOpening'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
 import { space } from '@/ui/theme/theme'
@@ -13,15 +13,15 @@ import { BlockView } from './blocks/BlockView'
 import { MarkdownMuted, MarkdownSelectable, type WordFadeState } from './markdownContexts'
 import { useStreamedText } from './reveal/useStreamedText'
 import { useWordFade } from './reveal/useWordFade'
-import { useHasCurrentSearchMatch } from './search/searchHighlight'
+import { useIsCurrentSearchResult } from './search/searchHighlight'
 import { MAX_RENDER_COST, StreamedRenderCostLimiter } from './text/renderCostLimit'
 import {
-  type MarkdownPage,
+  type MarkdownChunk,
   type ParsedMarkdown,
-  parseMarkdownPages,
+  parseMarkdownInChunks,
   StreamedMarkdownParser,
 } from './text/streamedMarkdownParser'
-import { VisualSheetHost } from './visuals/VisualSheet'
+import { InlineVisualSheetHost } from './visuals/InlineVisualSheet'
 
 interface MarkdownProps {
   text: string
@@ -61,13 +61,13 @@ function FormattedMarkdown({
 }: MarkdownProps) {
   const reduceMotion = useReduceMotion()
   const visibleText = useStreamedText(text, streaming)
-  const { pages: allPages, count } = useParsedMarkdown(visibleText, streaming)
+  const { chunks: allChunks, count } = useParsedMarkdown(visibleText, streaming)
   const [portions, setPortions] = useState(1)
   // Show more of the text if it contains the search match, which may be hidden behind "Show more".
-  const isFound = useHasCurrentSearchMatch()
-  const [growingPortion] = useState(() => new StreamedRenderCostLimiter())
-  const pages = growingPortion.limitPages(
-    allPages,
+  const isFound = useIsCurrentSearchResult()
+  const [costLimiter] = useState(() => new StreamedRenderCostLimiter())
+  const chunks = costLimiter.limitChunks(
+    allChunks,
     visibleText,
     MAX_RENDER_COST * Math.max(portions, isFound ? PORTIONS_WITH_MATCH : 1),
   )
@@ -75,20 +75,20 @@ function FormattedMarkdown({
   return (
     <MarkdownSelectable value={selectable}>
       <MarkdownMuted value={muted}>
-        <VisualSheetHost>
+        <InlineVisualSheetHost>
           <View style={{ gap: space.lg }}>
-            {pages.map((page, i) => (
-              <PageBlocks
+            {chunks.map((chunk, i) => (
+              <ChunkBlocks
                 // biome-ignore lint/suspicious/noArrayIndexKey: pages have no id
                 key={i}
-                page={page}
-                fade={fade && endsAfterWord(page, fade.from) ? fade : null}
-                growing={streaming && i === allPages.length - 1}
+                chunk={chunk}
+                fade={fade && endsAfterWord(chunk, fade.from) ? fade : null}
+                growing={streaming && i === allChunks.length - 1}
               />
             ))}
-            {pages !== allPages && <ShowMoreButton onPress={() => setPortions(portions + 1)} />}
+            {chunks !== allChunks && <ShowMoreButton onPress={() => setPortions(portions + 1)} />}
           </View>
-        </VisualSheetHost>
+        </InlineVisualSheetHost>
       </MarkdownMuted>
     </MarkdownSelectable>
   )
@@ -108,23 +108,23 @@ function useParsedMarkdown(text: string, streaming: boolean): ParsedMarkdown {
 
 function parseWithTiming(text: string, stream: StreamedMarkdownParser | null): ParsedMarkdown {
   const start = openProbeNow()
-  const parsedMarkdown = stream ? stream.parse(text) : cachedMarkdown(text, () => parseMarkdownPages(text))
+  const parsedMarkdown = stream ? stream.parse(text) : cachedMarkdown(text, () => parseMarkdownInChunks(text))
   const elapsedMs = start > 0 ? openProbeNow() - start : 0
   if (elapsedMs >= 1) noteOpenWork('md', elapsedMs)
   return parsedMarkdown
 }
 
-function endsAfterWord(page: MarkdownPage, word: number): boolean {
-  return (page.ranges.at(-1)?.[1] ?? 0) > word
+function endsAfterWord(chunk: MarkdownChunk, word: number): boolean {
+  return (chunk.ranges.at(-1)?.[1] ?? 0) > word
 }
 
 /** A group of blocks. React skips all of them while none of them changes. */
-const PageBlocks = memo(function PageBlocks({
-  page: { blocks, ranges },
+const ChunkBlocks = memo(function ChunkBlocks({
+  chunk: { blocks, ranges },
   fade,
   growing,
 }: {
-  page: MarkdownPage
+  chunk: MarkdownChunk
   fade: WordFadeState | null
   growing: boolean
 }) {

@@ -2,9 +2,9 @@
 // name does nothing.
 import { type ComponentType, createContext, use } from 'react'
 import type { StyleProp, ViewStyle } from 'react-native'
-import type { FileScope } from '@/tarn/conversation/types'
+import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import type { MediaRef } from '@/tarn/files/mediaRef'
-import type { WordClock } from './reveal/wordClock'
+import type { WordClock } from './reveal/wordFadeClock'
 
 /** `displayName` is the file name as written in the text, if that is short. Default: the path. */
 type OpenFile = (path: string, line?: number, displayName?: string) => void
@@ -24,11 +24,11 @@ export interface FilePathResolver {
 export const MarkdownFileCheck = createContext<FilePathResolver | null>(null)
 
 /** The project and folder that the files mentioned in a text belong to. */
-export interface RelativePathScope extends FileScope {
+export interface RelativePathBase extends FileScope {
   /** The folder that relative paths start from. Default: the project's folder. */
   folder?: string
 }
-export const MarkdownFileScope = createContext<RelativePathScope | null>(null)
+export const MarkdownFileScope = createContext<RelativePathBase | null>(null)
 
 interface MediaImageProps {
   mediaRef: MediaRef
@@ -50,7 +50,7 @@ export const ComputerOriginContext = createContext<string | null>(null)
 export const MarkdownSelectable = createContext(true)
 export const MarkdownMuted = createContext(false)
 /** Whether the block is the last one of a reply that is still streaming. */
-export const IsMarkdownBlockGrowingContext = createContext(false)
+export const IsMarkdownBlockStreamingContext = createContext(false)
 
 export const useFileOpener = () => use(FileOpener)
 export const useLocalPreviewOpener = () => use(LocalPreviewOpener)

@@ -1,7 +1,7 @@
 // Text styles for links, code, emphasis and file names.
 import { Platform } from 'react-native'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { radii, themedStyles, typography, weights, withAlpha } from '@/ui/theme/theme'
 
 /** Many browser fonts have no medium weight, and browsers would show normal text instead. */
@@ -11,9 +11,9 @@ const code = { fontFamily: MONO_FONT, fontSize: typography.code.fontSize }
 const file = { fontWeight: weights.medium, borderRadius: radii.inline }
 
 export const useMarkdownTextStyles = themedStyles(colors => ({
-  link: { color: textColor(colors, 'accent') },
+  link: { color: readableTextColor(colors, 'accent') },
   preview: {
-    color: textColor(colors, 'accent'),
+    color: readableTextColor(colors, 'accent'),
     fontWeight: weights.medium,
     backgroundColor: withAlpha(colors.accent, 0.1),
     borderRadius: radii.inline,
@@ -22,7 +22,7 @@ export const useMarkdownTextStyles = themedStyles(colors => ({
   tintedCode: { ...code, backgroundColor: colors.bubbleUser, borderRadius: radii.inline },
   file: { ...file, color: colors.ink, backgroundColor: colors.fillSecondary },
   /** A file name that opens the file when it is pressed. */
-  openFile: { ...file, color: textColor(colors, 'fileRef'), backgroundColor: colors.fillSecondary },
+  openFile: { ...file, color: readableTextColor(colors, 'fileRef'), backgroundColor: colors.fillSecondary },
   strong: { fontWeight: EMPHASIS_FONT_WEIGHT },
   em: { fontStyle: 'italic' },
   strike: { textDecorationLine: 'line-through', color: colors.inkSecondary },

@@ -2,7 +2,7 @@
 // screen come first.
 import { type RefObject, use, useEffect, useState } from 'react'
 import { Dimensions } from 'react-native'
-import { TranscriptTransitionGate } from './transitionGate'
+import { TranscriptTransitionGate } from './deferredWorkGate'
 
 /** Ref of the view that will show the result. */
 export type MeasurableRef = RefObject<{ getBoundingClientRect(): DOMRect } | null>

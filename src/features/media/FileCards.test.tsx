@@ -3,10 +3,10 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
-import type { FileEntry } from '@/tarn/conversation/types'
+import type { FileEntry } from '@/tarn/conversation/conversationTypes'
 import { FileCards } from './FileCards'
+import { getViewerVersions } from './imageViewerMetadata'
 import { viewedImages } from './openFile'
-import { getViewerVersions } from './viewerMeta'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 

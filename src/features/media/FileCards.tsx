@@ -2,7 +2,7 @@
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import type { FileEntry } from '@/tarn/conversation/types'
+import type { FileEntry } from '@/tarn/conversation/conversationTypes'
 import { fileCaption } from '@/tarn/files/fileCaption'
 import { fileKind } from '@/tarn/files/fileKind'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
@@ -10,7 +10,7 @@ import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import {
   panelBoxStyle,
@@ -27,8 +27,8 @@ import { InlineVideoCard } from './InlineVideoCard'
 import { openChatImages } from './openChatImages'
 import { isImage, isVideo, openFile } from './openFile'
 import { RemoteImage } from './RemoteImage'
+import { useFilesWithRealPaths } from './useFilesWithRealPaths'
 import { useExistingFiles, useMediaInfo } from './useMediaInfo'
-import { useResolvedFiles } from './useResolvedFiles'
 
 const TILE_SIZE = 92
 const MAX_TILES = 4
@@ -41,18 +41,18 @@ interface FileCardsProps {
 }
 
 export function FileCards({ files: messageFiles, own = false }: FileCardsProps) {
-  const files = useResolvedFiles(messageFiles)
+  const files = useFilesWithRealPaths(messageFiles)
   const images = files.filter(isImage)
   const videos = files.filter(isVideo)
   const others = useExistingFiles(files.filter(file => !isImage(file) && !isVideo(file)))
   return (
     <View style={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}>
       {images.length > 0 && <ImageTiles images={images} own={own} />}
-      <Rows>
+      <LazyRows>
         {videos.map(file => (
           <InlineVideoCard key={file.id} file={file} own={own} onPress={() => openFile(file, files)} />
         ))}
-      </Rows>
+      </LazyRows>
       {others.length === 1 && others[0] ? (
         <FileCard file={others[0]} onPress={file => openFile(file, files)} />
       ) : (

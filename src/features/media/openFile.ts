@@ -17,18 +17,18 @@ export function isVideo({ name, mimeType }: NameAndType): boolean {
   return fileKind(name, mimeType) === 'video'
 }
 
-interface ViewedImages {
+interface ImagesInViewer {
   files: readonly MediaFile[]
   index: number
 }
 
 /** The images for the viewer. They are too long for its URL, so it reads them from here when it opens. */
-let currentImages: ViewedImages = { files: [], index: 0 }
+let currentImages: ImagesInViewer = { files: [], index: 0 }
 pairingEndListeners.subscribe(() => {
   currentImages = { files: [], index: 0 }
 })
 
-export function viewedImages(): ViewedImages {
+export function viewedImages(): ImagesInViewer {
   return currentImages
 }
 

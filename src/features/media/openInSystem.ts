@@ -5,7 +5,7 @@ import { mediaFileDownloader } from '@/platform/mediaFiles'
 import { mimeTypeFor } from '@/tarn/files/fileKind'
 import type { MediaFile } from '@/tarn/files/mediaRef'
 import type { UriSource } from '@/tarn/media/computerUrls'
-import { isShareCancelledError, toSafeFileName } from '@/tarn/media/sharedFile'
+import { isShareCancelledError, toSafeFileName } from '@/tarn/media/fileSharing'
 import type { RunCommand } from '@/tarn/methods/command'
 
 export type SharedFile = Pick<MediaFile, 'ref' | 'name' | 'mimeType'>

@@ -9,7 +9,7 @@ import { useQueryResult } from '@/features/connection/useRemote'
 import { type StableQueryResult, useStableQuery } from '@/features/connection/useStableQuery'
 import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
 import { prefetch, queryWithPrefetch } from './prefetch'
-import { useMediaConnection } from './useMediaSource'
+import { useCommandAndDeviceKey } from './useMediaSource'
 
 export interface MediaCommandState<Reply> extends Omit<QueryResult<Reply>, 'refresh'> {
   /** Sends the request again. */
@@ -50,7 +50,7 @@ function useViewQuery<Name extends ComputerCommandName>(
   params: CommandParams<Name> | null,
   attempt?: number,
 ): CachedQuery<CommandResult<Name>> {
-  const { command, deviceKey } = useMediaConnection()
+  const { command, deviceKey } = useCommandAndDeviceKey()
   const connected = useIsComputerConnected()
   // Rendering a view for the first time often takes longer than a response, so send the request now.
   useState(() => params && connected && prefetch({ command, deviceKey }, name, params))

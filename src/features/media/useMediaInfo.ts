@@ -6,8 +6,8 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { type CachedResult, ResponseCache } from '@/tarn/media/responseCache'
-import type { MediaInfo } from '@/tarn/methods/media'
-import { FileMentionIdContext, mentionIdForChangeableFile, useMediaConnection } from './useMediaSource'
+import type { MediaInfo } from '@/tarn/methods/mediaFileMethods'
+import { FileMentionIdContext, mentionIdIfFileCanChange, useCommandAndDeviceKey } from './useMediaSource'
 
 const infoCache = new ResponseCache<MediaInfo>(1000)
 pairingEndListeners.subscribe(() => infoCache.clear())
@@ -41,7 +41,7 @@ const mayBeMissing = ({ name, mimeType, size, ref }: MediaFile) =>
   size === undefined && 'path' in ref && fileViewer(fileKind(name, mimeType)) !== 'code'
 
 function useMediaInfos(refs: readonly MediaRef[]) {
-  const { command } = useMediaConnection()
+  const { command } = useCommandAndDeviceKey()
   return useCachedResults(infoCache, refs, ref => command('media.info', { ref }))
 }
 
@@ -54,7 +54,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
   refs: readonly Ref[],
   load: (ref: Ref, key: string) => Promise<Value>,
 ): (ref: Ref) => CachedResult<Value> | null {
-  const { command, deviceKey } = useMediaConnection()
+  const { command, deviceKey } = useCommandAndDeviceKey()
   const mentionId = use(FileMentionIdContext)
   const connected = useIsComputerConnected()
   const refLines = refs.map(ref => JSON.stringify(ref)).join('\n')
@@ -69,7 +69,7 @@ export function useCachedResults<Ref extends MediaRef, Value>(
       return cache.loadWhileViewed(
         key,
         () => load(ref, key),
-        mentionIdForChangeableFile(ref, mentionId + retryId),
+        mentionIdIfFileCanChange(ref, mentionId + retryId),
       )
     })
     return () => {

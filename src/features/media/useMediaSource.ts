@@ -23,7 +23,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 export const FileMentionIdContext = createContext('')
 
 /** Returns `mentionId` for files on the computer's disk, which may change, and an empty id for all others. */
-export const mentionIdForChangeableFile = (ref: MediaRef | null, mentionId: string) =>
+export const mentionIdIfFileCanChange = (ref: MediaRef | null, mentionId: string) =>
   ref && isOnComputerDisk(ref) ? mentionId : ''
 
 export interface MediaSourceState {
@@ -44,7 +44,7 @@ export function useMediaSource(
   asLocalCopy = false,
   isWanted = true,
 ): MediaSourceState {
-  const { command, deviceKey } = useMediaConnection()
+  const { command, deviceKey } = useCommandAndDeviceKey()
   const key = ref ? mediaCacheKey(deviceKey, ref) : ''
   const requestSource = async () => command('media.source', { ref: ref as MediaRef })
   const requestLocalCopy = async () => {
@@ -52,7 +52,7 @@ export function useMediaSource(
     if (reloadCount > 0 || downloadedMediaCache.getCachedResult(key)) remoteMediaUrlCache.delete(key)
     return resolveDisplayMediaSource(await remoteMediaUrlCache.getOrLoad(key, requestSource), key)
   }
-  const mentionId = mentionIdForChangeableFile(ref, use(FileMentionIdContext))
+  const mentionId = mentionIdIfFileCanChange(ref, use(FileMentionIdContext))
   return useCachedSource(
     asLocalCopy ? downloadedMediaCache : remoteMediaUrlCache,
     isWanted,
@@ -69,7 +69,7 @@ export function useResolvedUriSource(
   reloadCount = 0,
   isWanted = true,
 ): MediaSourceState {
-  const { deviceKey } = useMediaConnection()
+  const { deviceKey } = useCommandAndDeviceKey()
   const key = source?.uri ? mediaUriCacheKey(deviceKey, source.uri) : ''
   return useCachedSource(downloadedMediaCache, isWanted, key, reloadCount, () =>
     resolveDisplayMediaSource(source as UriSource, key),
@@ -80,7 +80,7 @@ export function useResolvedUriSource(
  * Returns the key of the pairing and the function that sends commands to the computer. Unlike `useConnection`, this
  * hook doesn't rerender when the computer's lists change.
  */
-export function useMediaConnection() {
+export function useCommandAndDeviceKey() {
   const { subscribe, value } = useConnectionStore()
   const read = () => value().deviceKey
   return { deviceKey: useSyncExternalStore(subscribe, read, read), command: value().command }

@@ -2,7 +2,7 @@
 import { useRef } from 'react'
 import type { AccessMode } from '@/features/sessions/choice/accessModes'
 import { useT } from '@/i18n'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { haptics } from '@/ui/haptics'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { PermissionList } from './PermissionList'
@@ -11,9 +11,9 @@ interface PermissionSheetProps {
   open: boolean
   onClose: () => void
   /** Missing until the current mode is known. */
-  value?: RuntimeMode
+  value?: RuntimePermissionMode
   /** Not called for the current mode. Resolves to false if the user cancels the warning about full access. */
-  onSelect: (mode: RuntimeMode) => Promise<boolean>
+  onSelect: (mode: RuntimePermissionMode) => Promise<boolean>
 }
 
 export function PermissionSheet({ open, onClose, value, onSelect }: PermissionSheetProps) {

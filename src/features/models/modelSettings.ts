@@ -1,7 +1,7 @@
 // Reads and changes the settings of a model, for every screen on which the user can choose a model.
 import type { ModelPick } from '@/features/sessions/choice/defaultModels'
 import { harnessOf } from '@/tarn/agentProviders'
-import type { ModelSelection } from '@/tarn/live/records'
+import type { ModelSelection } from '@/tarn/live/projectAndThreadRecords'
 import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
 
 export type { ModelPick } from '@/features/sessions/choice/defaultModels'
@@ -24,7 +24,7 @@ export function effortSetting(model: ModelWithSettings | null | undefined): Mode
   )
 }
 
-interface FastSetting {
+interface FastModeSetting {
   setting: ModelSetting
   /** The values of the setting that mean "on" and "off", for example "priority" and "default". */
   on: string
@@ -35,7 +35,7 @@ interface FastSetting {
  * Returns the model's first fast-mode setting. Returns undefined if there is none, or if it can't be switched both on
  * and off.
  */
-export function fastSetting(model: ModelWithSettings | null | undefined): FastSetting | undefined {
+export function fastSetting(model: ModelWithSettings | null | undefined): FastModeSetting | undefined {
   const setting = model?.settings.find(({ id, label }) => FAST_IDS.has(id) || FAST_LABEL.test(label))
   const on = setting?.options.find(({ value }) => FAST_ON.test(value))
   const off = setting?.options.find(({ value }) => FAST_OFF.test(value))

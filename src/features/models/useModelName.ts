@@ -1,4 +1,4 @@
-import type { ModelSelection } from '@/tarn/live/records'
+import type { ModelSelection } from '@/tarn/live/projectAndThreadRecords'
 import { useLatestModelCatalog } from './catalog/useModelCatalog'
 import { modelNameOf } from './picker/modelRows'
 

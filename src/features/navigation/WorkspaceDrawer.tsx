@@ -2,18 +2,18 @@
 import { usePathname } from 'expo-router'
 import { startTransition, useEffect, useState } from 'react'
 import { useDrawerOpen } from '@/features/shell/drawer/drawerActions'
-import { AnimationsPaused } from '@/ui/activity/animationFrameToggle'
+import { AnimationsPaused } from '@/ui/activity/twoFrameAnimation'
 import { DrawerBody } from './drawer/DrawerBody'
-import type { DrawerSpacePage } from './drawer/drawerData'
+import type { SpacePageSummary } from './drawer/drawerItems'
 import { useDrawerNavigation } from './drawer/useDrawerNavigation'
 
-const NO_PAGES: readonly DrawerSpacePage[] = []
+const NO_PAGES: readonly SpacePageSummary[] = []
 
 interface WorkspaceDrawerProps {
   /** The drawer is always open next to the content. */
   pinned?: boolean
   /** Pages in Space, the computer's collection of pages, outputs and files. The drawer lists the pinned ones. */
-  spacePages?: readonly DrawerSpacePage[]
+  spacePages?: readonly SpacePageSummary[]
 }
 
 export function WorkspaceDrawer({ pinned = false, spacePages = NO_PAGES }: WorkspaceDrawerProps) {

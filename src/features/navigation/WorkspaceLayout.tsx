@@ -7,20 +7,20 @@ import { ContentPane, WindowInsetsContext } from '@/features/shell/drawer/conten
 import { isFullWindowRoute } from '@/features/shell/frame/sceneKeys'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { themedStyles } from '@/ui/theme/theme'
-import { useClearPathsOfRemovedChats } from './tabs/removedChats'
+import { useResetChatTabOnRemoval } from './tabs/removedChats'
 import { WorkspaceDrawer } from './WorkspaceDrawer'
 
 /** Minimum window width, without the safe area at its sides, at which the drawer is pinned next to the content. */
-export const PINNED_DRAWER_MIN_WIDTH = 740
+export const PINNED_DRAWER_BREAKPOINT = 740
 const PINNED_DRAWER_WIDTH = 260
 
 export function WorkspaceLayout({ children }: { children: ReactNode }) {
-  useClearPathsOfRemovedChats()
+  useResetChatTabOnRemoval()
   const styles = useStyles()
   const insets = useSafeAreaInsets()
   const { left, right } = insets
   const [width, setWidth] = useState(0)
-  const pinned = width - left - right >= PINNED_DRAWER_MIN_WIDTH
+  const pinned = width - left - right >= PINNED_DRAWER_BREAKPOINT
   // In landscape, pages stay clear of the camera and the rounded corners. Pictures and remote screens use the full
   // window.
   const isFullWindow = isFullWindowRoute(usePathname()) && Platform.OS !== 'ios'

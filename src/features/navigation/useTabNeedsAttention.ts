@@ -4,7 +4,7 @@ import { useProjectNotificationPrefs } from '@/features/projects/projectPreferen
 import { useAnyRoomNeedsAttention } from '@/features/roster/roster'
 import { useAnyUnreadTarnbot } from '@/features/roster/unread'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { TabId } from '@/features/shell/places/places'
+import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { chatActivity, tarnbotActivityStatus } from '@/tarn/adapter/activityStatus'
 
 /** Whether something in this tab needs the user. */

@@ -6,8 +6,8 @@ import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setProjectNotificationMode } from '@/features/projects/projectPreferences'
-import type { Catalog } from '@/tarn/adapter/records'
-import { NOTHING_HIDDEN } from '@/tarn/pairing/selection'
+import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
+import { NOTHING_HIDDEN } from '@/tarn/pairing/workspaceSelection'
 import { NOTIFICATION_CATEGORIES, setNotificationCategoryEnabled } from './preferences'
 import { SessionNotifications } from './SessionNotifications'
 
@@ -28,7 +28,7 @@ vi.mock('@/platform/appState', () => ({
 vi.mock('expo-router', () => ({
   router: { dismissTo: (to: unknown) => phone.walked.push(to), push: (to: unknown) => phone.walked.push(to) },
 }))
-vi.mock('@/platform/notifications', () => ({
+vi.mock('@/platform/notificationsApi', () => ({
   notifications: {
     available: true,
     defaultActionIdentifier: 'tap',

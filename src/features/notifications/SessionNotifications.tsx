@@ -8,13 +8,13 @@ import {
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
 import { chatHref, openRouteAboveHome } from '@/features/shell/navigate'
 import { t } from '@/i18n'
-import { type NotificationPermission, notifications } from '@/platform/notifications'
-import type { Catalog } from '@/tarn/adapter/records'
-import { selectedWorkspace } from '@/tarn/pairing/selection'
-import { userRequestText } from '@/tarn/words/userRequest'
+import { type NotificationPermission, notifications } from '@/platform/notificationsApi'
+import type { Catalog } from '@/tarn/adapter/workspaceCatalog'
+import { selectedWorkspace } from '@/tarn/pairing/workspaceSelection'
+import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { dismissQuestions } from '@/ui/dialogs/dialogQueue'
-import { dismissTextPrompt } from '@/ui/dialogs/textPromptState'
+import { dismissTextPrompt } from '@/ui/dialogs/promptUserForText'
 import { confirmDiscard } from '@/ui/forms/confirmDiscard'
 import {
   isNotificationCategoryEnabled,
@@ -119,7 +119,7 @@ function notify(
   showNotification({
     title: title || t('Session'),
     ...(project && !project.container && { subtitle: project.name }),
-    body: category === 'agentFinished' ? t('Finished') : userRequestText(waiting),
+    body: category === 'agentFinished' ? t('Finished') : waitingForUserText(waiting),
     data: opens,
   })
 }

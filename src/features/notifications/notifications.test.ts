@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { ScriptedPhone } from '@/features/connection/testing/scriptedPhone'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'
 import { SessionEventDetector } from './sessionEventDetector'
@@ -57,11 +57,11 @@ function phoneWithChat() {
 beforeEach(() => vi.resetModules())
 
 test('stores only disabled categories that the app knows', async () => {
-  const { store } = await import('@/platform/store')
-  store.set('notifications.disabled', '["gone","agentFinished","agentFinished"]')
+  const { appKeyValueStore } = await import('@/platform/store')
+  appKeyValueStore.set('notifications.disabled', '["gone","agentFinished","agentFinished"]')
   const preferences = await import('./preferences')
   preferences.setNotificationCategoryEnabled('agentInput', false)
-  expect(store.get('notifications.disabled')).toBe('["agentFinished","agentInput"]')
+  expect(appKeyValueStore.get('notifications.disabled')).toBe('["agentFinished","agentInput"]')
   preferences.setNotificationCategoryEnabled('agentFinished', true)
   expect(preferences.isNotificationCategoryEnabled('agentFinished')).toBe(true)
   expect(preferences.isNotificationCategoryEnabled('agentInput')).toBe(false)

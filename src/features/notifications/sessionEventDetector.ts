@@ -1,5 +1,5 @@
 // Finds the changes in the lists of chats that are worth a notification.
-import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapter/records'
+import type { Catalog, HubChat, SessionSummary, UserRequest } from '@/tarn/adapter/workspaceCatalog'
 
 export interface NotifiableSessionEvent {
   category: 'agentInput' | 'agentFinished'

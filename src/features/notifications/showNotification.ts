@@ -1,6 +1,6 @@
 // Shows a notification about a chat, a Tarnbot or a room.
 import { shortenName } from '@/i18n/names'
-import { notifications } from '@/platform/notifications'
+import { notifications } from '@/platform/notificationsApi'
 
 /** Notification channel for chats, Tarnbots and rooms. The user can silence it in the phone's settings. */
 export const NOTIFICATION_CHANNEL_ID = 'sessions'

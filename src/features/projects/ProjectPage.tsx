@@ -7,10 +7,10 @@ import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useOptionalDrawerActions } from '@/features/shell/drawer/drawerActions'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
-import { useShellT } from '@/features/shell/places/shellTexts'
+import { useShellT } from '@/features/shell/places/appShellTexts'
 import { useT } from '@/i18n'
 import { chatActivity } from '@/tarn/adapter/activityStatus'
-import type { Project, SessionSummary } from '@/tarn/adapter/records'
+import type { Project, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -23,7 +23,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { chatTime } from '@/ui/time/timeLabels'
 import { useComputerTime } from '@/ui/time/useComputerTime'
-import { useSessionPages, visibleSessions } from './sessionPages'
+import { useSessionPages, visibleSessions } from './paginatedSessionList'
 import { useProjectWorktrees } from './useProjectWorktrees'
 
 const CHATS_ON_PAGE = 5
@@ -136,7 +136,7 @@ function ChatRow({ chat, onPress }: { chat: SessionSummary; onPress: () => void 
     <SettingsRow
       label={chat.title || t('New chat')}
       onPress={onPress}
-      spokenAccessory={spoken}
+      accessoryAccessibilityValue={spoken}
       accessory={
         <AppText
           {...spoken.valueProps}

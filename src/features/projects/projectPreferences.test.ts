@@ -6,9 +6,9 @@ const MODES = 'tarn.projects.notifications.v1'
 beforeEach(() => vi.resetModules())
 
 async function startWith(saved: Record<string, string>) {
-  const { store } = await import('@/platform/store')
-  for (const [key, text] of Object.entries(saved)) store.set(key, text)
-  return { store, ...(await import('./projectPreferences')) }
+  const { appKeyValueStore } = await import('@/platform/store')
+  for (const [key, text] of Object.entries(saved)) appKeyValueStore.set(key, text)
+  return { store: appKeyValueStore, ...(await import('./projectPreferences')) }
 }
 
 test('the last pinned project comes first, and pins and notification modes are stored', async () => {

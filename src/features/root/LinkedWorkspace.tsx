@@ -4,8 +4,8 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { ConnectionBannerProvider } from '@/features/connection/ConnectionBanner'
 import { frameTabBar } from '@/features/navigation/tabBar/TabBar'
 import { WorkspaceDrawer } from '@/features/navigation/WorkspaceDrawer'
-import { PINNED_DRAWER_MIN_WIDTH, WorkspaceLayout } from '@/features/navigation/WorkspaceLayout'
-import { ComputerHubPrefetcher } from '@/features/remote/hub/ComputerHubPrefetcher'
+import { PINNED_DRAWER_BREAKPOINT, WorkspaceLayout } from '@/features/navigation/WorkspaceLayout'
+import { ComputerOverviewPrefetcher } from '@/features/remote/hub/ComputerOverviewPrefetcher'
 import { DrawerHost } from '@/features/shell/drawer/DrawerHost'
 import { CanOpenDrawerContext } from '@/features/shell/drawer/drawerActions'
 import { PageVisitTracker } from '@/features/shell/PageVisitTracker'
@@ -32,7 +32,7 @@ export function LinkedWorkspace() {
   const painted = usePostFirstPaint()
   const window = useWindowDimensions()
   const { left, right } = useSafeAreaInsets()
-  const wide = window.width - left - right >= PINNED_DRAWER_MIN_WIDTH
+  const wide = window.width - left - right >= PINNED_DRAWER_BREAKPOINT
   return (
     <MarkdownImageProvider>
       <PageVisitTracker />
@@ -41,7 +41,7 @@ export function LinkedWorkspace() {
           <SpacePrefetcher />
           <SessionNotifications />
           <TarnbotNotifications />
-          <ComputerHubPrefetcher />
+          <ComputerOverviewPrefetcher />
         </ErrorBoundary>
       )}
       <WorkspaceLayout>

@@ -18,12 +18,12 @@ import { onAppBroughtToFront } from '@/platform/onAppBroughtToFront'
 import { PanGestureRoot } from '@/platform/pan'
 import { SafeAreaProvider } from '@/platform/safeArea'
 import { TouchInterceptor } from '@/platform/touchInterceptor'
-import { markPageAsNotOpenedByUser, touchHandlers } from '@/ui/consent/touchHandlers'
+import { accidentalTapFilter, markPageAsNotOpenedByUser } from '@/ui/consent/accidentalTapFilter'
 import { ConfirmSheetHost } from '@/ui/dialogs/ConfirmSheet'
 import { TextPromptHost } from '@/ui/dialogs/TextPrompt'
 import { ApplyBrowserStyles } from '@/ui/theme/ApplyBrowserStyles'
 import { ApplyReducedMotion } from '@/ui/theme/ApplyReducedMotion'
-import { applySavedAppearance } from '@/ui/theme/appearance'
+import { applySavedAppearance } from '@/ui/theme/colorScheme'
 import { LinkedWorkspace } from './LinkedWorkspace'
 import { WorkspaceGate } from './pairing/WorkspaceGate'
 import { SystemBars } from './SystemBars'
@@ -37,7 +37,7 @@ export function RootLayout() {
     <KeyboardProvider>
       <PanGestureRoot style={[styles.window, { backgroundColor: navigation.colors.background }]}>
         <TouchGuard />
-        <TouchInterceptor style={styles.window} handlers={touchHandlers}>
+        <TouchInterceptor style={styles.window} handlers={accidentalTapFilter}>
           <ThemeProvider value={navigation}>
             <SafeAreaProvider>
               <ConnectionProvider>

@@ -1,7 +1,7 @@
 // Adapts the phone's status bar, navigation bar and window background to the theme.
 import { useEffect } from 'react'
 import { StatusBar, setNavigationBarStyle, setWindowBackground } from '@/platform/systemBars'
-import { systemBarsFor } from '@/ui/theme/appearance'
+import { systemBarsFor } from '@/ui/theme/colorScheme'
 import { useColors, useScheme } from '@/ui/theme/theme'
 
 export function SystemBars() {

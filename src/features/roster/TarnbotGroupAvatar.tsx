@@ -1,6 +1,6 @@
 // The faces of a room's first members, in one square.
 import { View } from 'react-native'
-import type { RoomMember } from '@/tarn/adapter/records'
+import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
 import type { TarnbotDotStatus } from '@/tarn/tarnbots/tarnbotStatus'
 import { useColors } from '@/ui/theme/theme'
 import { StatusDotBadge, TarnbotAvatar } from './TarnbotAvatar'

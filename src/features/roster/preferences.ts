@@ -8,7 +8,7 @@ import {
   DEFAULT_TARNBOT_PREFS,
   type TarnbotPrefs,
   tarnbotPrefsShape,
-} from '@/tarn/tarnbots/tarnbotPreferences'
+} from '@/tarn/tarnbots/tarnbotListPreferences'
 
 const prefsByComputer = storedPreferenceByOwner(
   'tarn.mobile.tarnbotPrefs.',

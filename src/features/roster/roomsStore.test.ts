@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RunCommand } from '@/tarn/methods/command'
-import { readValue, type Shape } from '@/tarn/shapes/shapes'
+import { readValue, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { ROOMS_POLL_MS, TarnbotRoomsStore } from './roomsStore'
 
@@ -11,7 +11,8 @@ test('sends one request at a time, repeats it after a change, and notifies only 
     new Promise(resolve => waiting.push(rooms => resolve({ rooms })))) as unknown as RunCommand
   const kept = new Map<string, unknown>()
   const memory = {
-    read: <Value>(name: string, shape: Shape<Value>) => readValue(shape, kept.get(name) ?? null, name),
+    read: <Value>(name: string, shape: ShapeValidator<Value>) =>
+      readValue(shape, kept.get(name) ?? null, name),
     write: (name: string, value: unknown) => void kept.set(name, value),
   }
   const store = new TarnbotRoomsStore({ clock, command, isAppActive: () => true, computerStore: memory })

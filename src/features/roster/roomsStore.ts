@@ -1,11 +1,22 @@
 // The rooms of the paired computer, requested every few seconds while a screen shows them.
-import type { TarnbotRoom } from '@/tarn/adapter/records'
+import type { TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import type { ComputerStore } from '@/tarn/computerStore'
 import { Listeners } from '@/tarn/listeners'
 import type { RunCommand } from '@/tarn/methods/command'
-import { flag, id, list, number, oneOf, optional, or, record, type Shape, text } from '@/tarn/shapes/shapes'
+import type { ComputerStore } from '@/tarn/perComputerStorage'
+import {
+  flag,
+  id,
+  list,
+  number,
+  oneOf,
+  optional,
+  or,
+  record,
+  type ShapeValidator,
+  text,
+} from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export const ROOMS_POLL_MS = 5000
@@ -37,7 +48,7 @@ export const storedRoomFieldShapes = {
   lastActiveAt: or(number, 0),
   saidAt: optional(number),
 }
-const storedRoomsShape: Shape<TarnbotRoom[]> = list(record(storedRoomFieldShapes))
+const storedRoomsShape: ShapeValidator<TarnbotRoom[]> = list(record(storedRoomFieldShapes))
 
 interface RoomsStoreOptions {
   clock: Clock

@@ -1,13 +1,13 @@
 // Tarnbots and rooms in the user's own arrangement, for every list that shows them.
 
 import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
-import { computerStores } from '@/features/connection/phoneServices'
 import { useComputerId, useIsComputerConnected } from '@/features/connection/useConnection'
 import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
-import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
-import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotPreferences'
+import type { TarnbotPrefs } from '@/tarn/tarnbots/tarnbotListPreferences'
 import { type RosterSection, rosterSections } from '@/tarn/tarnbots/tarnbotRoster'
 import { isAppActive, useAppActive } from '@/ui/activity/appActive'
 import { tarnbotPrefsOf, useTarnbotPrefs } from './preferences'

@@ -1,12 +1,12 @@
 // Which Tarnbots have written something new since the user last looked. The phone decides this by comparing each
 // Tarnbot's last message with the last one that was seen.
 import { useEffect, useMemo } from 'react'
-import { computerStores } from '@/features/connection/phoneServices'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { useComputerId } from '@/features/connection/useConnection'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import { store } from '@/platform/store'
+import { appKeyValueStore } from '@/platform/store'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { hashCacheKey } from '@/tarn/media/hashCacheKey'
 import { entries, readValue, text } from '@/tarn/shapes/shapes'
 
@@ -30,7 +30,7 @@ function saveMarks(computerId: string, seen: readonly (readonly [id: string, sig
   const marks = seenMarksOf(computerId)
   marks.set({ ...marks.readLatest(), ...Object.fromEntries(seen) })
   try {
-    store.remove(OLD_KEY_PREFIX + computerId)
+    appKeyValueStore.remove(OLD_KEY_PREFIX + computerId)
   } catch {
     // The next call tries again.
   }

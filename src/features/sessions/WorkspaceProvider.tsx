@@ -1,33 +1,33 @@
 // Provides the workspace of the paired computer to the screens. The app shell mounts a new provider for each pairing.
 import { type ReactNode, useEffect, useState } from 'react'
 import { isListScrolling, onScrollIdle } from '@/ui/activity/scrollActivity'
-import { phoneServices, turnCache } from '../connection/phoneServices'
+import { connectionDependencies, turnCache } from '../connection/connectionDependencies'
 import { syncEmergencyStopTime } from '../connection/storedEmergencyStopTime'
 import { useConnectionStore } from '../connection/useConnection'
-import { outgoingContent } from './outgoing'
+import { outgoingMessageManager } from './outgoingMessages'
+import type { WorkspaceDependencies } from './sharedWorkspaceServices'
 import { WorkspaceContext } from './useWorkspace'
-import type { WorkspaceServices } from './workspaceCore'
 import { WorkspaceStore } from './workspaceStore'
 
-const { clock, app, newId, adapters } = phoneServices
+const { clock, app, newId, computerAdapters } = connectionDependencies
 
-const workspaceServices: WorkspaceServices = {
+const workspaceDependencies: WorkspaceDependencies = {
   clock,
   app,
   newId,
-  outgoing: outgoingContent,
+  outgoing: outgoingMessageManager,
   turnCache,
   scroll: { isListScrolling, onScrollIdle },
   openWatch: (pairing, conversationId, window) =>
-    adapters.adapterFor(pairing).openWatch(conversationId, window),
+    computerAdapters.adapterFor(pairing).openWatch(conversationId, window),
 }
 
 interface Props {
   children: ReactNode
-  phone?: WorkspaceServices
+  phone?: WorkspaceDependencies
 }
 
-export function WorkspaceProvider({ children, phone = workspaceServices }: Props) {
+export function WorkspaceProvider({ children, phone = workspaceDependencies }: Props) {
   const connection = useConnectionStore()
   const [workspace] = useState(() => new WorkspaceStore(connection, phone))
   useEffect(() => {

@@ -1,44 +1,44 @@
 // Applies the updates ("frames") that the computer sends for a watched conversation to the conversation's state, all at
 // once.
 import type { OlderTurnsPage } from '@/tarn/adapter/conversations'
-import type { Turn } from '@/tarn/conversation/types'
-import { applyFrames, type WatchFrame } from '@/tarn/turns/conversationFrames'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
+import { applyFrames, type WatchFrame } from '@/tarn/turns/conversationUpdateFrames'
 import { updateClockOffset } from '@/ui/time/computerClock'
 import type { ConversationState } from './conversationStore'
-import { stillPending } from './pendingTurn'
-import type { WorkspaceCore } from './workspaceCore'
+import { stillPending } from './pendingMessages'
+import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 
-export type ConversationFrameTarget = Pick<
-  WorkspaceCore,
+export type ApplyFramesServices = Pick<
+  SharedWorkspaceServices,
   'clock' | 'conversations' | 'syncedChats' | 'startGrace' | 'turnCacheWriter'
 >
 
 /** Applies the frames to a conversation. Returns false if they don't match the displayed turns. */
 export function applyFramesToConversation(
-  core: ConversationFrameTarget,
+  services: ApplyFramesServices,
   conversationId: string,
   frames: WatchFrame[],
 ): boolean {
-  const { conversations, startGrace } = core
+  const { conversations, startGrace } = services
   const before = conversations.getState(conversationId)
   const applied = applyFrames(before.turns ?? [], frames)
   if (!applied) return false
 
   const { turns, busy, usageLimit, archived, questions, older, error } = applied
   // Estimate the computer's time only from live updates, because the first updates of a watch may be old.
-  if (core.syncedChats.has(conversationId)) {
+  if (services.syncedChats.has(conversationId)) {
     const at = lastReportAt(turns)
-    if (at > lastReportAt(before.turns ?? [])) updateClockOffset(at, core.clock.now())
+    if (at > lastReportAt(before.turns ?? [])) updateClockOffset(at, services.clock.now())
   }
   if (startGrace.has(conversationId) && turns.length > 0) startGrace.delete(conversationId)
   const question = questions.reduce<ConversationState['question']>(
-    (_, each) => conversations.getDisplayedQuestion(conversationId, each),
+    (_, each) => conversations.toDisplayedQuestion(conversationId, each),
     before.question,
   )
   conversations.updateState(conversationId, {
     turns,
     question,
-    error: error === undefined || isStartingUp(core, conversationId) ? null : error,
+    error: error === undefined || isStartingUp(services, conversationId) ? null : error,
     ...(busy !== undefined && { busy, known: true }),
     ...(busy === undefined && !before.busy && hasLiveTurn(frames) && { busy: true }),
     ...(usageLimit !== undefined && { usageLimit }),
@@ -47,7 +47,7 @@ export function applyFramesToConversation(
     pending: stillPending(before.pending, turns),
     history: contiguousHistory(turns, before),
   })
-  core.turnCacheWriter.cacheTurns(conversationId, turns)
+  services.turnCacheWriter.cacheTurns(conversationId, turns)
   return true
 }
 
@@ -68,7 +68,7 @@ function hasLiveTurn(frames: readonly WatchFrame[]): boolean {
 
 /** True for a new chat that the computer may not know yet. */
 export function isStartingUp(
-  { startGrace, clock }: Pick<WorkspaceCore, 'startGrace' | 'clock'>,
+  { startGrace, clock }: Pick<SharedWorkspaceServices, 'startGrace' | 'clock'>,
   id: string,
 ): boolean {
   return (startGrace.get(id) ?? 0) > clock.now()

@@ -12,7 +12,7 @@ export function cacheSentImages(
 ): void {
   for (const { uploaded, uri, outboxFile, mimeType } of attachments) {
     if (!uploaded || !uri || !mimeType.startsWith('image/')) continue
-    const held = outboxFile && { dispose: files.delayFileRemoval(outboxFile) }
+    const held = outboxFile && { dispose: files.retainFile(outboxFile) }
     downloadedMediaCache.set(mediaCacheKey(deviceKey, { attachmentId: uploaded.id }), {
       uri,
       headers: {},

@@ -1,21 +1,21 @@
 // Sends every change that the phone can request while its request or response is lost, late or held back. The computer
 // must apply each change at most once, and the phone must not report a failure for a change that was applied.
-import type { Fault, ReceivedRequest } from '@tarn/demo-desktop'
+import type { ReceivedRequest, SimulatedFault } from '@tarn/demo-desktop'
 import { expect, test, vi } from 'vitest'
-import { deliveryStatus } from '@/tarn/link/failures'
-import { REQUEST_KIND_BY_TAG } from '@/tarn/link/requestKinds'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
+import { KIND_BY_REQUEST_TAG } from '@/tarn/link/requestKinds'
 import type { ComputerCommandName } from '@/tarn/methods/command'
 import { STOP_METHODS, sampleMethodCalls } from '@/tarn/testing/sampleMethodCalls'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
-const FAULTS: readonly Fault[] = [
+const FAULTS: readonly SimulatedFault[] = [
   { kind: 'unheard' },
   { kind: 'unanswered' },
   { kind: 'late', ms: 20_000 },
   { kind: 'held', ms: 34_000 },
 ]
 
-const CHANGES = Object.entries(REQUEST_KIND_BY_TAG).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
+const CHANGES = Object.entries(KIND_BY_REQUEST_TAG).flatMap(([tag, kind]) => (kind === 'reads' ? [] : [tag]))
 /** The desktop records a command under the command's own name, not under the name of the request that carries it. */
 const isChange = ({ tag }: ReceivedRequest) =>
   CHANGES.includes(tag) || /^(thread|project|sidebar-section)\./.test(tag)
@@ -78,7 +78,7 @@ test(`every change is applied once and its outcome is reported correctly (seed $
         IDEMPOTENT_STOPS.has(tag) ? [] : JSON.stringify([tag, wish]),
     )
     const setOnce = wishes.filter(
-      wish => REQUEST_KIND_BY_TAG[JSON.parse(wish)[0] as keyof typeof REQUEST_KIND_BY_TAG] !== 'makes',
+      wish => KIND_BY_REQUEST_TAG[JSON.parse(wish)[0] as keyof typeof KIND_BY_REQUEST_TAG] !== 'makes',
     )
     expect(new Set(setOnce).size, about).toBe(setOnce.length)
     if (done.length > 0 && !REPEATABLE.has(name)) expect(['done', 'unsure'], about).toContain(end)

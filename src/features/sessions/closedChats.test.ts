@@ -1,7 +1,7 @@
 // What happens to drafts and unsent messages when their chat is archived or deleted, or its agent is stopped.
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { setLastEmergencyStopAt } from '@/tarn/stopping/lastEmergencyStopAt'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'

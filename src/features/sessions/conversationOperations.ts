@@ -1,14 +1,14 @@
 // What the user can do in a conversation. The expected result of each action is shown immediately, and the computer's
 // next update corrects it if necessary.
 import { extractVisiblePromptContent } from '@/tarn/adapter/answerQuestion'
-import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/types'
-import { connectionLostError, deliveryStatus } from '@/tarn/link/failures'
+import type { Turn, TurnItem, UsageLimit } from '@/tarn/conversation/conversationTypes'
+import { connectionLostError, deliveryStatus } from '@/tarn/link/requestErrors'
 import { type Attachment, toWire } from '@/tarn/outgoing/attachments'
-import { sameList } from '@/tarn/sameItems'
-import { createPendingEntry, markMessageDelivered, type PendingEntry } from './pendingTurn'
+import { sameList } from '@/tarn/reuseUnchangedItems'
+import { createPendingEntry, markMessageDelivered, type PendingEntry } from './pendingMessages'
 import { refreshConversation } from './refreshConversation'
+import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import type { ConversationOperations } from './useWorkspace'
-import type { WorkspaceCore } from './workspaceCore'
 
 const START_GRACE_MS = 5000
 const STOP_SETTLE_MS = 450
@@ -17,21 +17,21 @@ const OLDER_PAGE_SIZE = 20
 
 type Operations = Omit<ConversationOperations, 'watch'>
 
-export function createConversationOperations(core: WorkspaceCore): Operations {
-  const { conversations } = core
+export function createConversationOperations(services: SharedWorkspaceServices): Operations {
+  const { conversations } = services
   const recovering = new Set<string>()
   const loadingOlder = new Set<string>()
   return {
     async sendMessage(id, text, attachments, options, beforeSend) {
       const { turns: before, pending: sent } = conversations.getState(id)
-      const at = core.clock.now()
-      const isSamePairing = core.trackSamePairing()
+      const at = services.clock.now()
+      const isSamePairing = services.trackSamePairing()
       const { messageId, retry } = options
       let pending = createPendingEntry(id, { text, attachments, at, messageId, earlierTurns: before, retry })
       // Cancel the check whether a stopped agent has really stopped. From now on, the agent may be working on the new
       // message.
-      core.stoppingChats.get(id)?.()
-      core.stoppingChats.delete(id)
+      services.stoppingChats.get(id)?.()
+      services.stoppingChats.delete(id)
       conversations.updateState(id, { pending: [...sent, pending] })
       const replacePending = (next: PendingEntry | null) => {
         const { pending: all } = conversations.getState(id)
@@ -47,39 +47,40 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
         // that computer.
         if (!isSamePairing()) throw connectionLostError()
         const said = { conversationId: id, text, ...attachmentParams(attachments), ...options }
-        await core.command('conversation.send', said, messageId)
+        await services.command('conversation.send', said, messageId)
       } catch (failure) {
         replacePending(null)
         throw failure
       }
       replacePending(markMessageDelivered(pending))
-      await refreshConversation(core, id)
+      await refreshConversation(services, id)
       // Keep the pending turn until the computer reports its own turn for the message. Otherwise, the message would
       // disappear for a moment.
       const removePendingLater = () =>
-        core.runAfterDelay(PENDING_TURN_MS, () =>
-          core.canProvideLatestState(id) ? replacePending(null) : removePendingLater(),
+        services.runAfterDelay(PENDING_TURN_MS, () =>
+          services.canProvideLatestState(id) ? replacePending(null) : removePendingLater(),
         )
       removePendingLater()
     },
 
     async startSession(projectId, text, options, attachments, beforeSend) {
-      const at = core.clock.now()
-      const isSamePairing = core.trackSamePairing()
-      const extendStartGrace = (id: string) => core.startGrace.set(id, core.clock.now() + START_GRACE_MS)
+      const at = services.clock.now()
+      const isSamePairing = services.trackSamePairing()
+      const extendStartGrace = (id: string) =>
+        services.startGrace.set(id, services.clock.now() + START_GRACE_MS)
       const { messageId, threadId } = options
       // The chat's screen is already open, but the computer doesn't have the chat yet. Don't show an error for this.
       extendStartGrace(threadId)
       await beforeSend()
       if (!isSamePairing()) throw connectionLostError()
       const start = { ...(projectId && { projectId }), text, ...attachmentParams(attachments), ...options }
-      const begun = core.command('session.start', start, messageId)
+      const begun = services.command('session.start', start, messageId)
       const mayExist = begun.then(
         () => true,
         failure => deliveryStatus(failure) !== 'refused',
       )
-      core.startingChats.set(threadId, mayExist)
-      mayExist.then(() => core.startingChats.delete(threadId))
+      services.startingChats.set(threadId, mayExist)
+      mayExist.then(() => services.startingChats.delete(threadId))
       await begun
       extendStartGrace(threadId)
       conversations.updateState(threadId, {
@@ -93,39 +94,40 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
           ),
         ],
       })
-      core.connection.value().refresh()
+      services.connection.value().refresh()
     },
 
-    stop: id => stopWork(core, id),
+    stop: id => stopWork(services, id),
 
     async answerQuestion(id, prompt, reply) {
       const { requestId } = prompt
       const markAnswered = conversations.createQuestionAnsweredCallback(id, requestId)
       const answer = { requestId, reply, seen: extractVisiblePromptContent(prompt) }
-      await core.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
+      await services.sendCommand('session.answerQuestion', { conversationId: id, ...answer })
       markAnswered()
     },
 
     async keepQuestionOpen(id, requestId) {
-      await core.sendCommand('session.keepQuestionOpen', { conversationId: id, requestId })
+      await services.sendCommand('session.keepQuestionOpen', { conversationId: id, requestId })
     },
 
     async recoverUsage(id, { token }: UsageLimit, enabled) {
       if (recovering.has(id)) return
       recovering.add(id)
       try {
-        if (enabled === undefined) await core.command('session.resumeUsage', { conversationId: id, token })
-        else await core.sendCommand('session.resumeUsageAtReset', { conversationId: id, token, enabled })
+        if (enabled === undefined)
+          await services.command('session.resumeUsage', { conversationId: id, token })
+        else await services.sendCommand('session.resumeUsageAtReset', { conversationId: id, token, enabled })
       } finally {
         recovering.delete(id)
-        refreshConversation(core, id)
+        refreshConversation(services, id)
       }
     },
 
     reloadConversation(id) {
       conversations.updateState(id, { error: null })
       // Closing the watch makes `WatchLoop` load the complete conversation and open a new watch.
-      core.watches.get(id)?.close()
+      services.watches.get(id)?.close()
     },
 
     async loadOlder(id) {
@@ -137,7 +139,7 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
       if (before === undefined || loadingOlder.has(id)) return
       loadingOlder.add(id)
       try {
-        const page = await core.command('conversation.older', {
+        const page = await services.command('conversation.older', {
           conversationId: id,
           before,
           limit: OLDER_PAGE_SIZE,
@@ -147,7 +149,7 @@ export function createConversationOperations(core: WorkspaceCore): Operations {
         const later = conversations.getState(id).history?.turns ?? []
         conversations.updateState(id, { history: { turns: [...page.turns, ...later], older: page.older } })
         const [first] = page.turns
-        if (first) core.watches.get(id)?.includeOlderTurns(first.id)
+        if (first) services.watches.get(id)?.includeOlderTurns(first.id)
       } finally {
         loadingOlder.delete(id)
       }
@@ -159,16 +161,16 @@ function attachmentParams(attachments: readonly Attachment[]) {
   return attachments.length > 0 ? { attachments: toWire(attachments) } : {}
 }
 
-async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
-  const { conversations, stoppingChats } = core
-  const isSamePairing = core.trackSamePairing()
+async function stopWork(services: SharedWorkspaceServices, id: string): Promise<void> {
+  const { conversations, stoppingChats } = services
+  const isSamePairing = services.trackSamePairing()
   const isStillBusy = async () => {
-    await refreshConversation(core, id)
+    await refreshConversation(services, id)
     return conversations.getState(id).busy && isSamePairing()
   }
   stoppingChats.get(id)?.()
   stoppingChats.delete(id)
-  await core.sendCommand('session.cancel', { conversationId: id })
+  await services.sendCommand('session.cancel', { conversationId: id })
   if (!(await isStillBusy())) return
   const settle = async () => {
     const isBusy = await isStillBusy()
@@ -183,7 +185,7 @@ async function stopWork(core: WorkspaceCore, id: string): Promise<void> {
       turns: turns && sameList(turns, turns.map(withoutLiveHeaders)),
     })
   }
-  const stopWaiting = core.runAfterDelay(STOP_SETTLE_MS, settle)
+  const stopWaiting = services.runAfterDelay(STOP_SETTLE_MS, settle)
   stoppingChats.set(id, stopWaiting)
 }
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { connectionLostError } from '@/tarn/link/failures'
-import type { Thread } from '@/tarn/live/records'
+import { connectionLostError } from '@/tarn/link/requestErrors'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
 import { settle } from '@/tarn/testing/manualClock'
 import { sampleActivity, sampleMessage, sampleProject, sampleThread } from '@/tarn/testing/sampleThreads'

@@ -3,11 +3,11 @@
 import { extractVisiblePromptContent, type VisiblePromptContent } from '@/tarn/adapter/answerQuestion'
 import type { OlderTurnsPage, TextOnlyMessage } from '@/tarn/adapter/conversations'
 import type { Stop } from '@/tarn/clock'
-import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
 import { Listeners } from '@/tarn/listeners'
-import { sameList } from '@/tarn/sameItems'
+import { sameList } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { type PendingEntry, stillPending } from './pendingTurn'
+import { type PendingEntry, stillPending } from './pendingMessages'
 import type { ConversationStatus, ConversationTurns, DisplayedQuestion } from './useWorkspace'
 
 export interface ConversationState {
@@ -158,7 +158,7 @@ export class ConversationStore {
   /**
    * Returns the question to display, or null. An answered question stays hidden while the computer still reports it.
    */
-  getDisplayedQuestion(conversationId: string, question: QuestionPrompt | null): DisplayedQuestion | null {
+  toDisplayedQuestion(conversationId: string, question: QuestionPrompt | null): DisplayedQuestion | null {
     if (!question) {
       this.askedQuestions.delete(conversationId)
       return null
@@ -188,7 +188,7 @@ export class ConversationStore {
       asked.isAnswered = true
       const { question } = this.getState(conversationId)
       if (question?.requestId === requestId)
-        this.updateState(conversationId, { question: this.getDisplayedQuestion(conversationId, question) })
+        this.updateState(conversationId, { question: this.toDisplayedQuestion(conversationId, question) })
     }
   }
 }

@@ -1,10 +1,10 @@
 // List row of a new chat that still waits to be sent.
 import { t } from '@/i18n'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { truncate } from '@/tarn/tools/payloadValues'
-import { NO_PROJECT_ID } from './chatPlace'
+import { NO_PROJECT_ID } from './chatProject'
 
 const TITLE_LENGTH = 60
 

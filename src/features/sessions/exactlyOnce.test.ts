@@ -8,9 +8,9 @@ import { runtimeModeOf } from '@/tarn/agentProviders'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { draftKey } from '@/tarn/outgoing/drafts'
-import { attach, uploadAttachment } from '../composer/attaching/attachFiles'
+import { attach, uploadAttachment } from '../composer/attaching/composerAttachments'
 import { type ComposerHostScreen, MessageComposition } from '../composer/messageComposition'
-import { sendComposition } from '../composer/sendComposition'
+import { sendComposedMessage } from '../composer/sendComposedMessage'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const STORMS = 6
@@ -80,7 +80,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
       if (phone.outgoing.uploads.uploadStateOf(file.id)?.status === 'failed') uploadAttachment(composer, file)
     }
     if (random() < 0.5) await clock.advance(below(300))
-    sendComposition(composer)
+    sendComposedMessage(composer)
   }
   const newFile = (name: string): Attachment => {
     const data = Buffer.from(name.repeat(random() < 0.3 ? 10_000 : 10)).toString('base64')
@@ -278,7 +278,7 @@ test(`every message arrives once or returns to its draft (seed ${seed})`, async 
   const said = there
     .filter(({ role }) => role === 'user')
     .map(({ place, text, attachments }) => ({ place, text, attachments: attachments ?? [] }))
-  const unsaid = drafts.chatsAndFieldsWithDrafts(fingerprint).map(chat => {
+  const unsaid = drafts.chatAndFieldIdsWithDrafts(fingerprint).map(chat => {
     const key = draftKey(fingerprint, chat)
     return { place: chat, text: drafts.readDraft(key), attachments: drafts.readDraftFiles(key) }
   })

@@ -4,12 +4,12 @@ import { useSyncExternalStore } from 'react'
 import { useComputerId } from '@/features/connection/useConnection'
 import type { Stop } from '@/tarn/clock'
 import { FIELD_DRAFT_PREFIX, fieldDraftKey } from '@/tarn/outgoing/drafts'
-import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
-import { readJson, type Shape } from '@/tarn/shapes/shapes'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { readJson, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { fieldEditStatus } from './formEdits'
-import { outgoingContent } from './outgoing'
+import { outgoingMessageManager } from './outgoingMessages'
 
-const { drafts } = outgoingContent
+const { drafts } = outgoingMessageManager
 
 const currentFingerprint = () => computerFingerprintOfScope(currentPairingScope())
 
@@ -19,7 +19,7 @@ export const currentFieldDraftKey = (fieldName: string): string =>
 
 /** Names of all fields that have a draft. */
 export function fieldNamesWithDrafts(): string[] {
-  const chats = drafts.chatsAndFieldsWithDrafts(currentFingerprint() ?? '')
+  const chats = drafts.chatAndFieldIdsWithDrafts(currentFingerprint() ?? '')
   return chats.flatMap(chat =>
     chat?.startsWith(FIELD_DRAFT_PREFIX) ? chat.slice(FIELD_DRAFT_PREFIX.length) : [],
   )
@@ -68,10 +68,10 @@ export function useSentDraftPurpose(
   fieldName: string,
 ): readonly [purpose: string, write: (purpose: string) => void] {
   const key = useFieldDraftKey(fieldName)
-  const read = () => drafts.readDraftOptions(key)
+  const read = () => drafts.readSerializedDraftOptions(key)
   return [
     useSyncExternalStore(drafts.subscribe, read, read),
-    purpose => drafts.writeDraftOptions(key, purpose),
+    purpose => drafts.writeSerializedDraftOptions(key, purpose),
   ]
 }
 
@@ -91,13 +91,13 @@ export function fieldDraft(fieldName: string) {
      */
     restore(given: string) {
       const text = drafts.readDraft(key)
-      const status = text ? fieldEditStatus(text, drafts.readDraftOptions(key), given) : 'same'
+      const status = text ? fieldEditStatus(text, drafts.readSerializedDraftOptions(key), given) : 'same'
       if (status === 'same') saveFieldDraft(key, '')
       return { text: status === 'same' ? '' : text, hasConflict: status === 'overtaken' }
     },
     /** `from` is the computer's text that the user began to edit. */
     write(text: string, from = '') {
-      drafts.writeDraftOptions(key, from)
+      drafts.writeSerializedDraftOptions(key, from)
       saveFieldDraft(key, text)
     },
     removeSent: (sent: string) => drafts.removeSent(key, sent),
@@ -120,7 +120,7 @@ export interface JsonDraft<Value> {
 /** Draft of any value, stored as JSON. */
 export function createJsonDraft<Value>(
   draftKey: string,
-  shape: Shape<Value>,
+  shape: ShapeValidator<Value>,
   store = drafts,
 ): JsonDraft<Value> {
   let cached: { text: string; value: Value | null } = { text: '', value: null }

@@ -2,9 +2,9 @@
 // fields.
 import { use, useEffect, useMemo, useState } from 'react'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { textsVersion } from '@/i18n'
-import { browserWindowSync } from '@/platform/otherBrowserWindows'
-import { readJson, record, type Shape, type ShapeValue, text } from '@/tarn/shapes/shapes'
+import { translationsVersion } from '@/i18n'
+import { currentBrowserWindow } from '@/platform/currentBrowserWindow'
+import { readJson, record, type ShapeValidator, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import {
   createJsonDraft,
@@ -30,7 +30,7 @@ export function unsavedTextDraft(...keyParts: readonly string[]): JsonDraft<Vers
  */
 export function useFormDraft<Form extends object>(
   formName: string,
-  shape: Shape<Partial<Form>>,
+  shape: ShapeValidator<Partial<Form>>,
   initialForm: Form,
 ) {
   const key = useFieldDraftKey(formName)
@@ -57,9 +57,9 @@ export function useFormDraft<Form extends object>(
  * Draft of a form that is empty whenever it opens. It survives a restart of the app, but is deleted when the form
  * closes. The value is null until the user enters something.
  */
-export function useDraftWhileOpen<Value>(formName: string, shape: Shape<Value>, isOpen = true) {
+export function useDraftWhileOpen<Value>(formName: string, shape: ShapeValidator<Value>, isOpen = true) {
   const source = use(ConnectionContext)
-  const key = useFieldDraftKey(`${formName}:${browserWindowSync.currentWindowId()}`)
+  const key = useFieldDraftKey(`${formName}:${currentBrowserWindow.currentWindowId()}`)
   const text = useDraftText(key)
   // Keep showing the content while the sheet is closing.
   const [last, show] = useState(text)
@@ -68,12 +68,12 @@ export function useDraftWhileOpen<Value>(formName: string, shape: Shape<Value>, 
   const field = useMemo(() => createJsonDraft(key, shape), [key, shape])
   useEffect(() => {
     if (!isOpen) return
-    const edition = textsVersion()
+    const edition = translationsVersion()
     const era = source?.value().era
     return () => {
       // Delete the draft only if the form was really closed. A new language or pairing also unmounts the form, but it
       // may open again with the same draft.
-      if (textsVersion() === edition && source?.value().era === era) saveFieldDraft(key, '')
+      if (translationsVersion() === edition && source?.value().era === era) saveFieldDraft(key, '')
     }
   }, [isOpen, key, source])
   const value = useMemo(() => readJson(shape, shown || null, 'kept form'), [shape, shown])

@@ -3,11 +3,11 @@ import { beforeEach, expect, test } from 'vitest'
 import { DRAFT_SAVE_MS, fieldDraftKey } from '@/tarn/outgoing/drafts'
 import { settle } from '@/tarn/testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
-import { EditedForm } from './editedForm'
-import { EditedText } from './editedText'
+import { EditableForm } from './editableForm'
+import { EditableText } from './editableText'
 import { createJsonDraft } from './fieldDrafts'
 import { versionedTextShape } from './formDrafts'
-import { editsShape } from './useEditedForm'
+import { editsShape } from './useEditableForm'
 
 type Settings = Record<'name' | 'goal', string>
 
@@ -20,19 +20,19 @@ async function openWindow() {
   const phone = new OutgoingPhone(browser)
   const { drafts } = phone.outgoing
   const sent: Partial<Settings>[] = []
-  const form = new EditedForm<Settings>({
+  const form = new EditableForm<Settings>({
     send: async changes => sent.push(changes) > 0,
     textFields: ['name', 'goal'],
     draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'hub'), editsShape('name', 'goal'), drafts),
   })
-  const document = new EditedText({
+  const document = new EditableText({
     read: async () => DOCUMENT,
     write: async () => '2',
     draft: createJsonDraft(fieldDraftKey(FINGERPRINT, 'text'), versionedTextShape, drafts),
   })
   form.subscribe(() => {})
   document.subscribe(() => {})
-  form.setComputerValues(KNOWN)
+  form.setSavedValues(KNOWN)
   void document.read()
   await settle()
   const save = async () => {
@@ -50,9 +50,9 @@ test("a window that only shows and reloads the form doesn't overwrite text that 
   const [one, other] = [await openWindow(), await openWindow()]
   one.form.edit({ goal: 'Ships and lamps' })
   one.document.editText('Be kind. Be brief.')
-  other.form.setComputerValues({ ...KNOWN })
+  other.form.setSavedValues({ ...KNOWN })
   await one.save()
-  other.form.setComputerValues({ ...KNOWN })
+  other.form.setSavedValues({ ...KNOWN })
   void other.document.read()
   await other.save()
   for (const { form, document } of [one, other, await openWindow()]) {

@@ -2,7 +2,7 @@
 import { expect, test } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
-import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { startStorm } from './testing/storm'
 
 test('a queue continues wherever the user is, also after a stop, and waits for the user after a failure', async () => {

@@ -1,17 +1,17 @@
 // Sends the queued messages of all chats. For chats that aren't on screen, it asks the computer for their state as soon
 // as they seem free.
 import type { Stop } from '@/tarn/clock'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
 import { isApprovalPrompt } from '@/tarn/conversation/question'
-import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
-import type { MessageSender } from '@/tarn/outgoing/courier'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { ChatSendReadiness, SendQueuedMessage } from '@/tarn/outgoing/messageQueue'
-import { createRoomMessage, roomConversationId, roomIdOfQueue } from '@/tarn/outgoing/roomMessages'
-import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingScope'
+import type { MessageSender } from '@/tarn/outgoing/messageSender'
+import { createRoomMessage, roomConversationId, roomIdFromQueueId } from '@/tarn/outgoing/roomMessages'
+import { computerFingerprintOfScope, currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
 import { computerNow } from '@/ui/time/computerClock'
-import { isDeletedRoomError } from './courier'
+import { isDeletedRoomError } from './outgoingMessageSender'
+import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 import { tarnbotConversationId } from './useWorkspace'
-import type { WorkspaceCore } from './workspaceCore'
 
 /** Delay before a chat is checked again if the lists don't report its changes. Not every chat is in the lists. */
 const CHAT_RECHECK_MS = 5000
@@ -35,16 +35,16 @@ type CheckResult = Omit<ChatCheck, 'basis'>
 
 /** Starts sending the queued messages. `isRemoved` returns true for a chat that the user has archived or deleted. */
 export function startQueueRunner(
-  core: WorkspaceCore,
+  services: SharedWorkspaceServices,
   courier: MessageSender,
   isRemoved: (conversationId: string) => boolean,
 ): Stop {
-  const runner = new QueueRunner(core, courier, isRemoved)
+  const runner = new QueueRunner(services, courier, isRemoved)
   const stops = [
-    core.connection.subscribe(runner.update),
-    core.conversations.subscribe(runner.update),
-    core.outgoing.queue.messages.subscribe(runner.update),
-    core.outgoing.outbox.messages.subscribe(runner.update),
+    services.connection.subscribe(runner.update),
+    services.conversations.subscribe(runner.update),
+    services.outgoing.queue.messages.subscribe(runner.update),
+    services.outgoing.outbox.messages.subscribe(runner.update),
   ]
   runner.update()
   return () => {
@@ -57,12 +57,16 @@ class QueueRunner {
   private readonly checks = new Map<string, ChatCheck>()
   private readonly timers = new Map<string, Stop>()
   private hasEnded = false
-  private readonly core: WorkspaceCore
+  private readonly services: SharedWorkspaceServices
   private readonly courier: MessageSender
   private readonly isRemoved: (conversationId: string) => boolean
 
-  constructor(core: WorkspaceCore, courier: MessageSender, isRemoved: QueueRunner['isRemoved']) {
-    this.core = core
+  constructor(
+    services: SharedWorkspaceServices,
+    courier: MessageSender,
+    isRemoved: QueueRunner['isRemoved'],
+  ) {
+    this.services = services
     this.courier = courier
     this.isRemoved = isRemoved
   }
@@ -70,24 +74,24 @@ class QueueRunner {
   end(): void {
     this.hasEnded = true
     for (const stop of this.timers.values()) stop()
-    for (const id of this.chatsWithQueue()) this.core.outgoing.queue.removeChatStatus(id)
+    for (const id of this.chatsWithQueue()) this.services.outgoing.queue.stopSendingInChat(id)
   }
 
   readonly update = (): void => {
-    const { queue, outbox } = this.core.outgoing
+    const { queue, outbox } = this.services.outgoing
     const online = this.courier.isOnline()
     // While offline, drop all checks, because their results may be outdated when the connection is back.
     if (!online) this.checks.clear()
     for (const conversationId of this.chatsWithQueue()) {
       if (this.hasEnded) return
-      const roomId = roomIdOfQueue(conversationId)
-      const { status: standing, send = message => outbox.submitMessage(message) } = online
+      const roomId = roomIdFromQueueId(conversationId)
+      const { status: readiness, send = message => outbox.submitMessage(message) } = online
         ? this.currentCheck(conversationId)
         : UNKNOWN
       const fingerprint = computerFingerprintOfScope(currentPairingScope())
       queue.updateChatStatus({
         conversationId,
-        status: standing,
+        status: readiness,
         online,
         send,
         onRefused: failure => this.courier.onRefused(failure, conversationId),
@@ -98,37 +102,37 @@ class QueueRunner {
 
   private chatsWithQueue(): Set<string> {
     return new Set(
-      this.core.outgoing.queue.messages.ofCurrentPairing().map(({ conversationId }) => conversationId),
+      this.services.outgoing.queue.messages.ofCurrentPairing().map(({ conversationId }) => conversationId),
     )
   }
 
   private currentCheck(id: string): CheckResult {
-    const { watches, syncedChats, outgoing } = this.core
+    const { watches, syncedChats, outgoing } = this.services
     if (this.isRemoved(id)) return STUCK
     const listed = this.listedState(id)
     const isOpen = syncedChats.has(id)
     if (!isOpen && watches.has(id)) return UNKNOWN
-    const standing = isOpen ? this.openChatStatus(id) : listed?.isBusy ? 'busy' : 'free'
-    if (standing === 'busy') {
+    const readiness = isOpen ? this.openChatReadiness(id) : listed?.isBusy ? 'busy' : 'free'
+    if (readiness === 'busy') {
       // Check again after this turn, because the agent may be paused before the turn ends.
       this.checks.delete(id)
-      return { status: standing }
+      return { status: readiness }
     }
     const waiting = outgoing.queue.messages.ofChat(id).map(message => message.id)
-    const basis = JSON.stringify([waiting, isOpen && standing, listed])
+    const basis = JSON.stringify([waiting, isOpen && readiness, listed])
     const lastCheck = this.checks.get(id)
     if (lastCheck?.basis === basis) return lastCheck
     // Status until the check ends. For an open chat that looks stuck, use "resting", so that its queue continues if the
     // user writes another message meanwhile.
-    const newCheck: ChatCheck = { basis, status: standing === 'stuck' ? 'resting' : 'unknown' }
+    const newCheck: ChatCheck = { basis, status: readiness === 'stuck' ? 'resting' : 'unknown' }
     this.checks.set(id, newCheck)
     void this.runCheck(id, newCheck)
     return newCheck
   }
 
-  private openChatStatus(id: string): ChatSendReadiness {
-    const { turns, ...state } = this.core.conversations.getState(id)
-    return chatStatusForQueue({ ...state, turns: turns ?? [] })
+  private openChatReadiness(id: string): ChatSendReadiness {
+    const { turns, ...state } = this.services.conversations.getState(id)
+    return chatSendReadiness({ ...state, turns: turns ?? [] })
   }
 
   /**
@@ -136,7 +140,7 @@ class QueueRunner {
    * rooms.
    */
   private listedState(id: string) {
-    const { sessions, tarnbots, hubChats = [] } = this.core.connection.value().catalog
+    const { sessions, tarnbots, hubChats = [] } = this.services.connection.value().catalog
     const session = sessions.find(each => each.id === id)
     if (session) return { isBusy: session.busy, at: session.updatedAt }
     const hubChat = hubChats.find(each => each.id === id)
@@ -146,7 +150,7 @@ class QueueRunner {
   }
 
   private async runCheck(id: string, pendingCheck: ChatCheck): Promise<void> {
-    const roomId = roomIdOfQueue(id)
+    const roomId = roomIdFromQueueId(id)
     const result = roomId === null ? this.checkChat(id) : this.checkRoom(roomId)
     const answer = await result.catch(() => UNKNOWN)
     if (this.hasEnded || this.checks.get(id) !== pendingCheck) return
@@ -156,7 +160,7 @@ class QueueRunner {
     if (finishedCheck.hasListUpdates || this.checks.get(id) !== finishedCheck) return
     // A free chat needs no further check. But while the previous message is still being sent, the chat only seems free,
     // so check it again.
-    if (finishedCheck.status === 'free' && !this.core.outgoing.queue.isLastMessagePending(id)) return
+    if (finishedCheck.status === 'free' && !this.services.outgoing.queue.isLastMessagePending(id)) return
     this.timers.get(id)?.()
     const checkAgain = () => {
       this.checks.delete(id)
@@ -164,33 +168,33 @@ class QueueRunner {
     }
     this.timers.set(
       id,
-      this.core.clock.after(roomId === null ? CHAT_RECHECK_MS : ROOM_RECHECK_MS, checkAgain),
+      this.services.clock.after(roomId === null ? CHAT_RECHECK_MS : ROOM_RECHECK_MS, checkAgain),
     )
   }
 
   private async checkChat(conversationId: string): Promise<CheckResult> {
-    const since = computerNow(this.core.outgoing.queue.lastMessageWrittenAt(conversationId))
-    const { rest } = await this.core.command('projectHubs.restIn', { conversationId, since })
+    const since = computerNow(this.services.outgoing.queue.lastMessageWrittenAt(conversationId))
+    const { rest } = await this.services.command('projectHubs.restIn', { conversationId, since })
     if (rest !== null)
       return rest === 'paused' ? { status: 'resting' } : { status: 'stuck', hasListUpdates: true }
     // The phone knows the state of an open chat and is notified when it changes.
-    if (this.core.syncedChats.has(conversationId)) {
-      const standing = this.openChatStatus(conversationId)
-      return { status: standing, hasListUpdates: standing === 'stuck' }
+    if (this.services.syncedChats.has(conversationId)) {
+      const readiness = this.openChatReadiness(conversationId)
+      return { status: readiness, hasListUpdates: readiness === 'stuck' }
     }
-    const read = await this.core.command('conversation.read', { conversationId })
-    const standing = chatStatusForQueue(read)
-    const session = this.core.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
-    if (!session || read.archived) return { status: standing, hasListUpdates: !session && read.archived }
+    const read = await this.services.command('conversation.read', { conversationId })
+    const readiness = chatSendReadiness(read)
+    const session = this.services.connection.value().catalog.sessions.find(({ id }) => id === conversationId)
+    if (!session || read.archived) return { status: readiness, hasListUpdates: !session && read.archived }
     // Don't check a stuck chat again once the phone certainly has all data of its last turn, because each check loads
     // the complete chat. The lists report when the chat continues.
-    const isSettled = computerNow(this.core.clock.now()) - session.updatedAt > SETTLED_MS
-    return { status: standing, hasListUpdates: standing === 'stuck' && !session.finished && isSettled }
+    const isSettled = computerNow(this.services.clock.now()) - session.updatedAt > SETTLED_MS
+    return { status: readiness, hasListUpdates: readiness === 'stuck' && !session.finished && isSettled }
   }
 
   private async checkRoom(roomId: string): Promise<CheckResult> {
-    const { outbox } = this.core.outgoing
-    const room = await this.core.command('tarnbot.room', { roomId }).catch(async failure => {
+    const { outbox } = this.services.outgoing
+    const room = await this.services.command('tarnbot.room', { roomId }).catch(async failure => {
       if (await isDeletedRoomError(failure)) return null
       throw failure
     })
@@ -226,7 +230,7 @@ interface ReportedChatState {
  * Returns the state of a chat for its queue. A chat that waits for an approval counts as busy, because the agent would
  * take a message as a refusal.
  */
-export function chatStatusForQueue({
+export function chatSendReadiness({
   busy,
   question,
   usageLimit,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { chatRowLabel, recentConversations, recentLine } from './recentConversations'
 import { groupLabel, groupRecents } from './recentGroups'
 

@@ -8,7 +8,7 @@ import {
   roomActivity,
   tarnbotActivityStatus,
 } from '@/tarn/adapter/activityStatus'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { chatTime } from '@/ui/time/timeLabels'
 
 interface Recent {
@@ -51,8 +51,8 @@ interface RecentQueryWithTarnbots extends RecentQuery {
   rooms: readonly TarnbotRoom[]
 }
 
-export function recentConversations(asked: RecentQueryWithTarnbots): RecentConversation[]
-export function recentConversations(asked: RecentQuery): RecentChatEntry[]
+export function recentConversations(options: RecentQueryWithTarnbots): RecentConversation[]
+export function recentConversations(options: RecentQuery): RecentChatEntry[]
 export function recentConversations({
   chats,
   projects,
@@ -148,13 +148,13 @@ export function conversationActivity(conversation: RecentConversation): Activity
     : tarnbotActivityStatus(conversation.tarnbot)
 }
 
-interface RecentLine {
+interface ConversationStatusLine {
   text: string
   status: ActivityStatus
 }
 
 /** What is happening in the conversation, or when it was last active. */
-export function recentLine(conversation: RecentConversation, now: number): RecentLine {
+export function recentLine(conversation: RecentConversation, now: number): ConversationStatusLine {
   const status = conversationActivity(conversation)
   if (status === 'waiting') return { status, text: t('Needs you') }
   if (status === 'working') return { status, text: t('Working…') }

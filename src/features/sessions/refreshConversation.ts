@@ -1,21 +1,21 @@
 // Loads a complete conversation at once. Used when no watch (a live connection to the conversation) reports changes,
 // for example after an action in a chat that isn't on screen.
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { windowStart } from '@/tarn/conversation/paging'
-import { isConnectionError, NOT_FOUND_CODE, TarnRpcError } from '@/tarn/link/failures'
+import { isConnectionError, NOT_FOUND_CODE, TarnRpcError } from '@/tarn/link/requestErrors'
 import { applyFramesToConversation, isStartingUp } from './applyFramesToConversation'
-import type { WorkspaceCore } from './workspaceCore'
+import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
 
 /** Number of turns with which a chat opens. */
 export const INITIALLY_LOADED_TURN_COUNT = 3
 
 /** Loads the conversation and shows it. Never rejects: a failure is shown in the conversation. */
-export async function refreshConversation(core: WorkspaceCore, id: string): Promise<void> {
-  const { conversations, watches } = core
+export async function refreshConversation(services: SharedWorkspaceServices, id: string): Promise<void> {
+  const { conversations, watches } = services
   if (watches.has(id)) return
-  const isSamePairing = core.trackSamePairing()
+  const isSamePairing = services.trackSamePairing()
   try {
-    const read = await core.command('conversation.read', { conversationId: id })
+    const read = await services.command('conversation.read', { conversationId: id })
     if (!isSamePairing() || watches.has(id)) return
     const { messages, turns, ...state } = read
     // Show only as many turns as are already displayed, so that the chat doesn't jump while the user reads.
@@ -26,15 +26,15 @@ export async function refreshConversation(core: WorkspaceCore, id: string): Prom
     const shown = turns.slice(start)
     const order = shown.map(turn => turn.id)
     conversations.updateState(id, { messages })
-    applyFramesToConversation(core, id, [{ order, turns: shown, older: start > 0, ...state }])
+    applyFramesToConversation(services, id, [{ order, turns: shown, older: start > 0, ...state }])
   } catch (failure) {
-    if (isSamePairing()) showFailure(core, id, failure)
+    if (isSamePairing()) showFailure(services, id, failure)
   }
 }
 
 /** Shows the failure in the conversation. Ignores a lost connection, because the screen shows that itself. */
-function showFailure(core: WorkspaceCore, id: string, failure: unknown): void {
+function showFailure(services: SharedWorkspaceServices, id: string, failure: unknown): void {
   const isMissing = failure instanceof TarnRpcError && failure.code === NOT_FOUND_CODE
-  if (isConnectionError(failure) || (isMissing && isStartingUp(core, id))) return
-  core.conversations.updateState(id, { error: detailedFailure(failure) })
+  if (isConnectionError(failure) || (isMissing && isStartingUp(services, id))) return
+  services.conversations.updateState(id, { error: detailedFailure(failure) })
 }

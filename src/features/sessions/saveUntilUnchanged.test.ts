@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError, unreachableError } from '@/tarn/link/failures'
+import { TarnRpcError, unreachableError } from '@/tarn/link/requestErrors'
 import { saveUntilUnchanged } from './saveUntilUnchanged'
 
 /** Saves a form that the user changes to the next value during each request. `answers` has the computer's responses. */

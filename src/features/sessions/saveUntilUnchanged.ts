@@ -1,8 +1,8 @@
 // Saves a form whose fields stay editable during the save, and saves it again if the user changes something meanwhile.
 // Disable fields that can't be saved twice, and don't use this for inputs that are always open, such as an
-// `EditedForm`.
+// `EditableForm`.
 import { useEffect, useRef } from 'react'
-import { deliveryStatus, PartialFailureError } from '@/tarn/link/failures'
+import { deliveryStatus, PartialFailureError } from '@/tarn/link/requestErrors'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { useStableCallback } from '@/ui/useStableCallback'
 

@@ -2,7 +2,7 @@
 // dismissed.
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/conversationTypes'
 import { createListeners } from '@/ui/listeners'
 
 type SessionError = Pick<ConversationNoticeItem, 'id' | 'text'>

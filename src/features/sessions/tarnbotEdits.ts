@@ -1,6 +1,6 @@
 // The fields of a Tarnbot after a change, so that its rows can show the change at once.
-import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
-import { tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
+import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/workspaceCatalog'
+import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
 
 export type EditableTarnbotFields = Pick<Tarnbot, 'name' | 'mascot' | 'color' | 'projectIds'>
 

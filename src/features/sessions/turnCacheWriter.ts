@@ -1,7 +1,7 @@
 // Stores the latest turns of each conversation on the phone. Waits a while after the turns have arrived, and never
 // writes while the user scrolls.
 import type { Clock, Stop } from '@/tarn/clock'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import type { DesktopTurnCache } from '@/tarn/turns/turnCache'
 
 export const CACHE_WRITE_DEFER_MS = 1500

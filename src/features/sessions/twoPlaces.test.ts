@@ -4,9 +4,9 @@
 // run twoPlaces
 import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/copy'
-import { deliveryStatus } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { draftKey } from '@/tarn/outgoing/drafts'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '@/tarn/words/localizedChatTexts'
 import { isPlainDesktop, seed, startStorm } from './testing/storm'
 
 const ROUNDS = 50

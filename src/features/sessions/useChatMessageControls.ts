@@ -1,17 +1,17 @@
 // How the composer of a chat sends messages: at once, or queued behind the running turn.
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { t } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import type { AppMention } from '@/tarn/appChatReference'
 import { isApprovalPrompt } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import type { QueuedMessage, SendQueuedMessage } from '@/tarn/outgoing/messageQueue'
 import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
-import { outgoingContent, useQueued } from './outgoing'
-import { useTrackChatTitle } from './trackChatTitle'
+import { useTrackChatTitle } from './chatDialogTitles'
+import { outgoingMessageManager, useQueued } from './outgoingMessages'
 import { type ConversationStatus, isTarnbotConversation } from './useWorkspace'
 
-const { outbox, queue } = outgoingContent
+const { outbox, queue } = outgoingMessageManager
 
 export interface ChatMessageControls {
   /** Messages that wait behind the running turn, oldest first. */

@@ -1,12 +1,12 @@
 // Actions for a chat in any list, with their confirmations and error dialogs.
 
 import { t } from '@/i18n'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/textPromptState'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { promptText } from '@/ui/dialogs/promptUserForText'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
+import { createChatTitleFormatter } from './chatDialogTitles'
 import { fieldDraft } from './fieldDrafts'
-import { createChatTitleFormatter } from './trackChatTitle'
 import { useWorkspace } from './useWorkspace'
 
 interface SessionActions {

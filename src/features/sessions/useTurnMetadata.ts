@@ -1,6 +1,6 @@
 // Hooks for additional data of a turn that isn't part of its rows. This data may arrive after the turn was rendered.
 import { useSyncExternalStore } from 'react'
-import type { CoordinatorExtras } from '@/tarn/conversation/coordinator'
+import type { CoordinatorExtras } from '@/tarn/conversation/coordinatorAgentEvents'
 import {
   getInlineVisualMeta,
   getTurnCoordinatorExtras,
@@ -8,7 +8,7 @@ import {
   subscribeTurnMetadata,
 } from '@/tarn/conversation/turnMetadata'
 
-export function useCoordinatorEventsOfTurn(turnId: string): CoordinatorExtras | undefined {
+export function useTurnCoordinatorExtras(turnId: string): CoordinatorExtras | undefined {
   return useTurnMetadata(() => getTurnCoordinatorExtras(turnId))
 }
 

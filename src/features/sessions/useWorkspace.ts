@@ -1,6 +1,7 @@
 // The workspace of the paired computer as screens read it: its lists, its conversations, and their operations.
 import { createContext, use, useMemo, useState, useSyncExternalStore } from 'react'
 import type { TextOnlyMessage } from '@/tarn/adapter/conversations'
+import type { SendMessageParams } from '@/tarn/adapter/sendMessage'
 import type {
   Project,
   QuestionReply,
@@ -9,21 +10,20 @@ import type {
   Tarnbot,
   TarnbotChanges,
   WaitingHubChat,
-} from '@/tarn/adapter/records'
-import type { SendMessageParams } from '@/tarn/adapter/sendMessage'
+} from '@/tarn/adapter/workspaceCatalog'
 import type { Stop } from '@/tarn/clock'
-import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/types'
+import type { QuestionPrompt, Turn, UsageLimit } from '@/tarn/conversation/conversationTypes'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
 import type { NewChatSettings } from '@/tarn/models/newChatSettings'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 
 /** The lists and operations of the workspace. The operations stay the same functions while the provider is mounted. */
 export interface WorkspaceListsAndOperations
-  extends WorkspaceLists,
+  extends ProjectAndChatLists,
     SessionOperations,
     ConversationOperations {}
 
-export interface WorkspaceLists {
+export interface ProjectAndChatLists {
   /** Without projects that are hidden on this phone. `tarnbots` and `sessions` leave out hidden ones, too. */
   projects: Project[]
   allProjects: Project[]

@@ -2,20 +2,20 @@
 import type { Stop } from '@/tarn/clock'
 import type { ConnectionStore } from '../connection/useConnection'
 import { createConversationOperations } from './conversationOperations'
-import { createOutgoingMessageSender } from './courier'
+import { WatchLoop } from './conversationWatchLoop'
+import { createOutgoingMessageSender } from './outgoingMessageSender'
+import { ProjectAndChatListStore } from './projectAndChatLists'
 import { startQueueRunner } from './queueRunner'
-import { WorkspaceListStore } from './sessionLists'
+import { SharedWorkspaceServices, type WorkspaceDependencies } from './sharedWorkspaceServices'
 import type {
   ConversationOperations,
   ConversationStatus,
   ConversationTurns,
   ObservableWorkspace,
+  ProjectAndChatLists,
   SessionOperations,
-  WorkspaceLists,
   WorkspaceListsAndOperations,
 } from './useWorkspace'
-import { WatchLoop } from './watchLoop'
-import { WorkspaceCore, type WorkspaceServices } from './workspaceCore'
 
 const NO_STATUS: ConversationStatus = {
   known: false,
@@ -33,55 +33,55 @@ const NO_TURNS: ConversationTurns = {
 }
 
 export class WorkspaceStore implements ObservableWorkspace {
-  private readonly core: WorkspaceCore
-  private readonly lists: WorkspaceListStore
+  private readonly services: SharedWorkspaceServices
+  private readonly lists: ProjectAndChatListStore
   private readonly operations: SessionOperations & ConversationOperations
-  private lastValue: { lists: WorkspaceLists; value: WorkspaceListsAndOperations } | null = null
+  private lastValue: { lists: ProjectAndChatLists; value: WorkspaceListsAndOperations } | null = null
   /** All requests to watch a conversation. Only the latest one is active; when it ends, the one before it continues. */
   private readonly watchers = new Set<{ id: string | null }>()
   private watched: { id: string; loop: WatchLoop } | null = null
   private closed = false
 
-  constructor(connection: ConnectionStore, phone: WorkspaceServices) {
-    this.core = new WorkspaceCore(connection, phone, id => this.operations.loadOlder(id))
-    this.lists = new WorkspaceListStore(this.core)
+  constructor(connection: ConnectionStore, phone: WorkspaceDependencies) {
+    this.services = new SharedWorkspaceServices(connection, phone, id => this.operations.loadOlder(id))
+    this.lists = new ProjectAndChatListStore(this.services)
     this.operations = {
       ...this.lists.operations,
-      ...createConversationOperations(this.core),
+      ...createConversationOperations(this.services),
       watch: conversationId => this.watch(conversationId),
     }
   }
 
   /** Starts the workspace. The returned function closes it and stores its latest turns. */
   readonly start = (): Stop => {
-    const { core, lists } = this
+    const { services, lists } = this
     const rebuild = () => lists.rebuildLists()
-    const courier = createOutgoingMessageSender(core, this.operations)
+    const courier = createOutgoingMessageSender(services, this.operations)
     const stops = [
-      core.connection.subscribe(rebuild),
+      services.connection.subscribe(rebuild),
       lists.subscribeToNewChats(),
-      core.app.onChange(state => {
+      services.app.onChange(state => {
         if (state !== 'background') return
-        core.turnCacheWriter.flush()
-        core.outgoing.drafts.flushDrafts()
+        services.turnCacheWriter.flush()
+        services.outgoing.drafts.flushDrafts()
       }),
-      core.outgoing.startSending(courier),
-      startQueueRunner(core, courier, id => lists.isRemoved(id)),
+      services.outgoing.startSending(courier),
+      startQueueRunner(services, courier, id => lists.isRemoved(id)),
     ]
     rebuild()
     this.closed = false
-    this.switchWatchedConversation()
+    this.watchOpenConversation()
     return () => {
       this.closed = true
-      this.switchWatchedConversation()
+      this.watchOpenConversation()
       for (const stop of stops) stop()
-      core.stopTimers()
-      core.turnCacheWriter.flush()
+      services.stopTimers()
+      services.turnCacheWriter.flush()
     }
   }
 
   readonly subscribe = (listener: () => void): Stop => {
-    const stops = [this.lists.subscribe(listener), this.core.conversations.subscribe(listener)]
+    const stops = [this.lists.subscribe(listener), this.services.conversations.subscribe(listener)]
     return () => {
       for (const stop of stops) stop()
     }
@@ -94,16 +94,16 @@ export class WorkspaceStore implements ObservableWorkspace {
   }
 
   status(conversationId: string | null): ConversationStatus {
-    return conversationId === null ? NO_STATUS : this.core.conversations.status(conversationId)
+    return conversationId === null ? NO_STATUS : this.services.conversations.status(conversationId)
   }
 
   turns(conversationId: string | null): ConversationTurns {
-    return conversationId === null ? NO_TURNS : this.core.conversations.turns(conversationId)
+    return conversationId === null ? NO_TURNS : this.services.conversations.turns(conversationId)
   }
 
   private watch(conversationId: string | null): Stop {
     const watcher = { id: conversationId }
-    const follow = () => this.switchWatchedConversation()
+    const follow = () => this.watchOpenConversation()
     this.watchers.add(watcher)
     // When one screen replaces another, both change this set. Wait for both changes before updating the watched
     // conversation.
@@ -114,10 +114,10 @@ export class WorkspaceStore implements ObservableWorkspace {
     }
   }
 
-  private switchWatchedConversation(): void {
+  private watchOpenConversation(): void {
     const id = this.closed ? null : ([...this.watchers].at(-1)?.id ?? null)
     if (id === (this.watched?.id ?? null)) return
     this.watched?.loop.end()
-    this.watched = id === null ? null : { id, loop: new WatchLoop(this.core, id) }
+    this.watched = id === null ? null : { id, loop: new WatchLoop(this.services, id) }
   }
 }

@@ -2,11 +2,11 @@
 import { View } from 'react-native'
 import { useRemote } from '@/features/connection/useRemote'
 import { useLanguage } from '@/i18n'
-import { isUnavailable } from '@/tarn/unavailableParts'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { centeredCircleStyle, themedStyles } from '@/ui/theme/theme'
-import { SettingsDetailRow } from './DetailRow'
+import { SettingsDetailRow } from './SettingsDetailRow'
 
 const SIGNED_OUT = { en: 'Not signed in', zh: '未登录' }
 

@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import { SettingsDetailRow } from './DetailRow'
+import { SettingsDetailRow } from './SettingsDetailRow'
 
 const REMOVED = { en: 'Removed', zh: '已移除' }
 

@@ -3,11 +3,11 @@ import { ActivityIndicator, Pressable } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
-import { messagesFrom, t, useLanguage } from '@/i18n'
+import { createMessageFormatter, t, useLanguage } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
-import type { PairingLinkSummary } from '@/tarn/methods/account'
-import { isUnavailable } from '@/tarn/unavailableParts'
-import { type DeviceRow, deviceRows } from '@/tarn/usage/connectedDevices'
+import type { PairingLinkSummary } from '@/tarn/methods/accountMethods'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
+import { type DeviceRow, deviceRows } from '@/tarn/usage/authorizedDevices'
 import { ask, type ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -16,7 +16,7 @@ import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { SettingsDetailRow } from './DetailRow'
+import { SettingsDetailRow } from './SettingsDetailRow'
 
 const DEVICE_ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
   computer: 'computer',
@@ -24,7 +24,7 @@ const DEVICE_ICONS: Readonly<Record<DeviceRow['kind'], IconName>> = {
   other: 'robot',
 }
 
-const linkTexts = messagesFrom({
+const linkTexts = createMessageFormatter({
   heading: { en: 'Pairing links', zh: '待配对链接' },
   expires: { en: 'Expires {time}', zh: '有效期至 {time}' },
   revoke: { en: 'Revoke', zh: '撤销' },

@@ -2,7 +2,7 @@
 import { accessMode, accessModes } from '@/features/sessions/choice/accessModes'
 import { useDefaultModels, useDefaultRuntimeMode } from '@/features/sessions/choice/defaultModels'
 import { useLanguage, useT } from '@/i18n'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsChoiceRow, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -13,7 +13,7 @@ export function PermissionSettingsScreen() {
   const stored = useDefaultRuntimeMode()
   const { setRuntimeMode } = useDefaultModels()
   const current = stored && accessMode(stored, language).id
-  const choose = (mode: RuntimeMode | null) => {
+  const choose = (mode: RuntimePermissionMode | null) => {
     if (mode === current) return
     haptics.selection()
     setRuntimeMode(mode)

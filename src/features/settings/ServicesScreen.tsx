@@ -16,7 +16,7 @@ import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import type { Palette } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
-import { SettingsDetailRow } from './DetailRow'
+import { SettingsDetailRow } from './SettingsDetailRow'
 
 const DOT_COLORS: Readonly<Record<ServiceState, keyof Palette>> = {
   ready: 'additions',

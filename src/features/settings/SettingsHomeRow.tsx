@@ -12,14 +12,14 @@ import { haptics, useHapticsEnabled } from '@/ui/haptics'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { useReduceMotionPreference } from '@/ui/theme/reduceMotion'
 import { useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { PhoneCameraRow } from './PhoneCameraRow'
 import { ReportProblemSheet } from './report/ReportProblemSheet'
 import type { SettingsRowDefinition } from './settingRows'
-import { useAppearancePreferenceLabel, useNotificationSummary } from './settingSummaries'
+import { useAppearancePreferenceLabel, useNotificationSettingsSummary } from './settingSummaries'
 import { useOpenSettingsPage } from './useOpenSettingsPage'
 
 export function SettingsHomeRow({ row }: { row: SettingsRowDefinition }) {
@@ -112,7 +112,7 @@ function NavigationBarRow({ row: { icon, label } }: { row: SettingsRowDefinition
 
 function UpdatesRow({ row: { icon, label } }: { row: SettingsRowDefinition }) {
   const t = useT()
-  const accent = textColor(useColors(), 'accent')
+  const accent = readableTextColor(useColors(), 'accent')
   const { availableManifest, currentVersion, checkForUpdates } = useAppUpdate()
   return (
     <SettingsRow
@@ -131,7 +131,7 @@ function AppearanceRow({ row }: { row: SettingsRowDefinition }) {
 
 function NotificationsRow({ row }: { row: SettingsRowDefinition }) {
   const t = useT()
-  return <PageRow row={row} value={useNotificationSummary(t('On')).text} />
+  return <PageRow row={row} value={useNotificationSettingsSummary(t('On')).text} />
 }
 
 function HapticsRow({ row }: { row: SettingsRowDefinition }) {

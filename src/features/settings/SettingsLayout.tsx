@@ -1,9 +1,9 @@
 // Navigation stack of all pages under /settings.
 import { Stack } from 'expo-router'
-import { placeName } from '@/features/shell/places/places'
+import { placeName } from '@/features/shell/places/navigationDestinations'
 import { type TextKey, useLanguage, useT } from '@/i18n'
+import { sheetScreenLayout } from '@/ui/navigation/headerComponents'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
-import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { androidBackHeader, tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { useColors } from '@/ui/theme/theme'

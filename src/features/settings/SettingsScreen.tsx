@@ -4,12 +4,12 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { resetDefaultModels } from '@/features/sessions/choice/defaultModels'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { FLOATING_SEARCH_FIELD_HEIGHT, FloatingSearchField } from '@/features/shell/frame/FloatingSearchField'
 import { AppUpdateBanner } from '@/features/update/AppUpdateBanner'
 import { useT } from '@/i18n'
 import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { SettingsCard, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
@@ -67,7 +67,7 @@ function SignOutCard() {
       title: t('Sign out?'),
       message: [
         t('This phone signs out of the computer. Use a new code to sign in again.'),
-        ...(computer && outgoingContent.hasUnsentContent(computer.id)
+        ...(computer && outgoingMessageManager.hasUnsentContent(computer.id)
           ? [t('Unsent messages and drafts will be deleted.')]
           : []),
       ].join('\n\n'),
@@ -76,7 +76,7 @@ function SignOutCard() {
     })
     if (!confirmed) return
     const ifStillHere = guardNavigation()
-    if (computer) outgoingContent.deleteComputerContent(computer.id)
+    if (computer) outgoingMessageManager.deleteContentForComputer(computer.id)
     resetDefaultModels(deviceKey)
     try {
       await signOut()

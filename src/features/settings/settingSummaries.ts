@@ -5,7 +5,7 @@ import {
   useNotificationsBlocked,
 } from '@/features/notifications/SessionNotifications'
 import { useT } from '@/i18n'
-import { useAppearancePreference } from '@/ui/theme/appearance'
+import { useAppearancePreference } from '@/ui/theme/colorScheme'
 
 export function useAppearancePreferenceLabel(): string {
   const t = useT()
@@ -13,14 +13,14 @@ export function useAppearancePreferenceLabel(): string {
   return { system: t('System'), dark: t('Dark'), light: t('Light') }[preference]
 }
 
-interface NotificationSummary {
+interface NotificationSettingsSummary {
   text: string
   /** The phone won't show any notifications. */
   isSilent: boolean
 }
 
 /** Summarizes which notifications are on. The text is `allOnText` if all categories are on. */
-export function useNotificationSummary(allOnText: string): NotificationSummary {
+export function useNotificationSettingsSummary(allOnText: string): NotificationSettingsSummary {
   const t = useT()
   const { enabled } = useNotificationPreferences()
   const available = useNotificationsAvailable()

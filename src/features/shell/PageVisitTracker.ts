@@ -1,7 +1,7 @@
 // Informs `guardNavigation` each time the user comes to another page. Rendered once for the whole workspace.
 import { useGlobalSearchParams, usePathname } from 'expo-router'
 import { useLayoutEffect } from 'react'
-import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import { cancelGuardedNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { CLEARED_ONE_TIME_CHAT_PARAMS } from './navigate'
 
 export function PageVisitTracker(): null {

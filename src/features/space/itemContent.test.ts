@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fileKind } from '@/tarn/files/fileKind'
-import { ComputerReportedError, TarnRpcError } from '@/tarn/link/failures'
+import { ComputerReportedError, TarnRpcError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
 import { createAnnotationJson, parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
 import { fetchSpaceItemContent, type SpaceItemReference } from './itemContent'
@@ -10,7 +10,7 @@ import {
   parseItemSlides,
   parseItemWorkbook,
   resolveMediaPath,
-} from './viewer/parsedContent'
+} from './viewer/parseItemContent'
 
 const createPage = (kind: string) => ({ id: 'p', title: 'P', kind, revision: 3 })
 

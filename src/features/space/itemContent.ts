@@ -1,14 +1,14 @@
 // Loads the content of an item in Space. The computer has a different request for each kind of item.
 import { fileKind, fileViewer } from '@/tarn/files/fileKind'
-import { ComputerReportedError } from '@/tarn/link/failures'
+import { ComputerReportedError } from '@/tarn/link/requestErrors'
 import type { RunCommand } from '@/tarn/methods/command'
-import { sheetOrSlideTextCandidates } from '@/tarn/space/pageText'
+import { possibleSheetOrSlideTexts } from '@/tarn/space/pageText'
 import { parseWorkbookFromContent } from '@/tarn/space/sheets/workbook'
 import { parseSlidesFromContent } from '@/tarn/space/slides'
 import { isTypedItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
-import type { PageRead, PageTypeRead, SpaceOutput, SuggestedPageEdit } from '@/tarn/space/spaceShapes'
+import type { PageRead, PageTypeRead, SpaceOutput, SuggestedPageEdit } from '@/tarn/space/spaceResponseShapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '@/tarn/unavailableParts'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable } from '@/tarn/unavailableResponseParts'
 import { toCodeBlock } from '@/tarn/words/toCodeBlock'
 
 export interface SpaceItemReference {
@@ -107,7 +107,7 @@ async function fetchPage(command: RunCommand, { id, kind }: SpaceItemReference):
 
 function hasCompleteText(read: PageRead): boolean {
   const { kind } = read.page
-  const texts = sheetOrSlideTextCandidates(read)
+  const texts = possibleSheetOrSlideTexts(read)
   if (kind === 'slides') return texts.some(text => parseSlidesFromContent(text).length > 0)
   if (kind === 'sheet') return texts.some(text => parseWorkbookFromContent(text).sheets.length > 0)
   return read.content.trim() !== ''

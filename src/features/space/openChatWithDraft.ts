@@ -1,18 +1,18 @@
 // Adds a request about an item to a chat's draft and opens the chat. The computer receives nothing until the user sends
 // the message.
 
-import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { addMessageWithQuote } from '@/features/composer/seams/composerQuoteInbox'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
-import { removeInvisibleCharactersAndGaps } from '@/i18n/visibleText'
+import { removeInvisibleCharactersAndLongGaps } from '@/i18n/invisibleCharacters'
 import { draftKey } from '@/tarn/outgoing/drafts'
 
-// The functions below clean each request with `removeInvisibleCharactersAndGaps`, because it can contain titles that
+// The functions below clean each request with `removeInvisibleCharactersAndLongGaps`, because it can contain titles that
 // other people or websites have chosen.
-const { drafts } = outgoingContent
+const { drafts } = outgoingMessageManager
 
 export function openNewChatWithDraft(computerId: string | undefined, draftText: string): void {
-  drafts.appendToDraft(draftKey(computerId), removeInvisibleCharactersAndGaps(draftText))
+  drafts.appendToDraft(draftKey(computerId), removeInvisibleCharactersAndLongGaps(draftText))
   openNewChat()
 }
 
@@ -30,7 +30,7 @@ export function openChatWithDraft(
 ): void {
   addMessageWithQuote(
     item,
-    removeInvisibleCharactersAndGaps(instruction),
+    removeInvisibleCharactersAndLongGaps(instruction),
     chat.id,
     draftKey(computerId, chat.id),
   )

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { RunCommand } from '@/tarn/methods/command'
-import { INVALID, type Shape } from '@/tarn/shapes/shapes'
+import { INVALID, type ShapeValidator } from '@/tarn/shapes/shapes'
 import { SpaceStore } from './spaceStore'
 
 const createPage = (id: string, overrides: object = {}) => ({
@@ -22,7 +22,7 @@ const createPage = (id: string, overrides: object = {}) => ({
 function createFakeComputer(answers: Record<string, unknown>) {
   const kept = new Map<string, string>()
   const storage = {
-    read<Value>(name: string, shape: Shape<Value>) {
+    read<Value>(name: string, shape: ShapeValidator<Value>) {
       const value = shape(JSON.parse(kept.get(name) ?? 'null'))
       return value === INVALID ? null : value
     },

@@ -13,7 +13,7 @@ import {
   optional,
   or,
   record,
-  type Shape,
+  type ShapeValidator,
   text,
 } from '@/tarn/shapes/shapes'
 import {
@@ -23,7 +23,7 @@ import {
   type SpaceItemSummary,
   sortByNewestUpdate,
 } from '@/tarn/space/spaceItems'
-import { type PageSpace, pageSpaceShape } from '@/tarn/space/spaceShapes'
+import { type PageSpace, pageFolderShape } from '@/tarn/space/spaceResponseShapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 export interface SpaceState {
@@ -37,7 +37,7 @@ export interface SpaceState {
 
 /** Stores the list for the next start of the app. */
 interface SpaceStorage {
-  read<Value>(name: string, shape: Shape<Value>): Value | null
+  read<Value>(name: string, shape: ShapeValidator<Value>): Value | null
   write(name: string, value: unknown): void
 }
 
@@ -51,12 +51,12 @@ const FOLDER_STORAGE_NAMES = { spaces: 'space-folders', libraryFolders: 'space-l
 const MAX_STORED_CHARS = 65_536
 
 const textOrNull = or<string | null>(text, null)
-const itemKind: Shape<SpaceItemKind> = or(
+const itemKind: ShapeValidator<SpaceItemKind> = or(
   value => SPACE_ITEM_KINDS.find(known => known === value) ?? 'page',
   'page',
 )
 const libraryFolder = record({ id, title: or(text, '') })
-const storedItem: Shape<SpaceItemSummary> = record({
+const storedItem: ShapeValidator<SpaceItemSummary> = record({
   id,
   title: or(text, ''),
   kind: itemKind,
@@ -66,7 +66,10 @@ const storedItem: Shape<SpaceItemSummary> = record({
   parentPageId: textOrNull,
   rootPageId: nullable(text),
   sourceThreadId: textOrNull,
-  sourceType: or<SpaceItemSummary['sourceType']>(text as Shape<SpaceItemSummary['sourceType']>, 'page'),
+  sourceType: or<SpaceItemSummary['sourceType']>(
+    text as ShapeValidator<SpaceItemSummary['sourceType']>,
+    'page',
+  ),
   icon: anything,
   excerpt: optional(text),
   thumbnailUri: optional(text),
@@ -96,7 +99,7 @@ export class SpaceStore {
     this.storage = storage
     this.state = {
       items: storage.read(STORAGE_NAME, list(storedItem)),
-      spaces: storage.read(FOLDER_STORAGE_NAMES.spaces, list(pageSpaceShape)) ?? [],
+      spaces: storage.read(FOLDER_STORAGE_NAMES.spaces, list(pageFolderShape)) ?? [],
       libraryFolders: storage.read(FOLDER_STORAGE_NAMES.libraryFolders, list(libraryFolder)) ?? [],
       error: null,
     }

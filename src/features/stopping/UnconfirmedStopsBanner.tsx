@@ -11,7 +11,7 @@ import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendi
 import { remainingWorkText } from '@/tarn/stopping/remainingWorkText'
 import { PulsingDot } from '@/ui/activity/PulsingDot'
 import { AppText } from '@/ui/text/AppText'
-import { radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { maxContentWidths, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { usePendingStopRequestStatuses } from './pendingStopStatus'
 import { usePersistPendingStopRequests } from './usePersistPendingStops'
 
@@ -71,7 +71,7 @@ const useStyles = themedStyles(colors => ({
   },
   notice: {
     gap: space.xs,
-    maxWidth: widths.page,
+    maxWidth: maxContentWidths.page,
     paddingVertical: space.md,
     paddingHorizontal: space.xl,
     borderRadius: radii.card,

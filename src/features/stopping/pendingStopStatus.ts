@@ -6,8 +6,8 @@ import {
   pendingStopRequestsOf,
   type StopRequestStatus,
 } from '@/tarn/adapter/pendingStops'
-import type { Pairing } from '@/tarn/pairing/records'
-import { adapterFor } from '../connection/phoneServices'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { adapterFor } from '../connection/connectionDependencies'
 import { ConnectionContext } from '../connection/useConnection'
 
 const NO_STOPS: ReadonlyMap<string, StopRequestStatus> = new Map()

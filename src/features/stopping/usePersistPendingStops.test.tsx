@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
 
 vi.mock('@/tarn/stopping/stopEverything', { spy: true })
-vi.mock('../connection/phoneServices', { spy: true })
+vi.mock('../connection/connectionDependencies', { spy: true })
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
 
 beforeEach(() => localStorage.clear())
@@ -24,7 +24,7 @@ async function openApp() {
   const { usePersistPendingStopRequests } = await import('./usePersistPendingStops')
   const { stopEverything } = await import('@/tarn/stopping/stopEverything')
   const lastStop = await import('@/tarn/stopping/lastEmergencyStopAt')
-  const { adapterFor } = await import('../connection/phoneServices')
+  const { adapterFor } = await import('../connection/connectionDependencies')
   vi.mocked(adapterFor).mockReturnValue({} as never)
   const pressedAgain = vi.mocked(stopEverything).mockResolvedValue({})
   const { syncEmergencyStopTime } = await import('../connection/storedEmergencyStopTime')

@@ -4,7 +4,7 @@ import { useEffect, useRef } from 'react'
 import { EMERGENCY_STOP_KEY, type StopRequestStatus } from '@/tarn/adapter/pendingStops'
 import { flag, list, number, or, record, text } from '@/tarn/shapes/shapes'
 import { stopEverything } from '@/tarn/stopping/stopEverything'
-import { adapterFor, computerStores } from '../connection/phoneServices'
+import { adapterFor, computerStores } from '../connection/connectionDependencies'
 import { saveEmergencyStopTime } from '../connection/storedEmergencyStopTime'
 import { useConnection } from '../connection/useConnection'
 

@@ -2,11 +2,11 @@
 import { useIsFocused, useRouter } from 'expo-router'
 import { useEffect, useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { tarnbotConversationId, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { haptics } from '@/ui/haptics'
-import { alertFailure } from './texts'
+import { alertFailure } from './tarnbotTexts'
 
 /** Returns undefined if the Tarnbot isn't known yet or was deleted. */
 export function useTarnbot(tarnbotId: string): Tarnbot | undefined {
@@ -50,7 +50,7 @@ export function useTarnbotActions(
   return async (action, done) => {
     try {
       if (action === 'tarnbot.delete')
-        await outgoingContent.whileDeleting([tarnbotConversationId(tarnbotId)], () =>
+        await outgoingMessageManager.whileDeleting([tarnbotConversationId(tarnbotId)], () =>
           command(action, { tarnbotId, seen }),
         )
       else await command(action, { tarnbotId })

@@ -1,12 +1,12 @@
 // Shows the full text of one to-do, with buttons to complete or delete it.
 import type { Todo } from '@tarn/shared/automations/todo'
-import { messagesFrom, useLanguage, useT } from '@/i18n'
+import { createMessageFormatter, useLanguage, useT } from '@/i18n'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 
-const words = messagesFrom({
+const getLabel = createMessageFormatter({
   done: { en: 'Mark as done', zh: '标为已完成' },
   open: { en: 'Mark as to do', zh: '标为未完成' },
 })
@@ -38,7 +38,7 @@ export function TodoSheet({ todo, detail, onClose, onToggle, onDelete }: TodoShe
           <SettingsCard>
             <SettingsRow
               icon="check"
-              label={words(language, todo.completedAt ? 'open' : 'done')}
+              label={getLabel(language, todo.completedAt ? 'open' : 'done')}
               showChevron={false}
               onPress={() => {
                 onToggle(todo)

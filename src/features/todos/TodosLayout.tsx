@@ -1,8 +1,8 @@
 // The navigation stack of the "To-dos" tab.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
+import { sheetScreenLayout } from '@/ui/navigation/headerComponents'
 import { modalStackOptions } from '@/ui/navigation/headerOptions'
-import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { tabPageHeaderOptions } from '@/ui/settings/androidBackHeader'
 import { useColors } from '@/ui/theme/theme'
 

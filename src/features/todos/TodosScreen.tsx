@@ -9,14 +9,14 @@ import { useUnreadTaskRunCount } from '@/features/automations/unreadRuns'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLiveState } from '@/features/connection/useLiveState'
-import { OutboxCancel, outgoingContent, useOutgoing } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoingMessageManager, useOutgoing } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
 import { useT } from '@/i18n'
-import { DONE_LABEL } from '@/i18n/words'
-import { NEW_TODO_CONVERSATION_ID } from '@/tarn/outgoing/drafts'
+import { DONE_LABEL } from '@/i18n/localizedLabels'
+import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
-import { todoDetail } from '@/tarn/words/todos'
+import { todoDetail } from '@/tarn/words/todoTexts'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { CardRow } from '@/ui/choices/CardRow'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -25,8 +25,8 @@ import { ask, reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { List } from '@/ui/lists/List'
-import { Rows } from '@/ui/lists/Rows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
@@ -48,7 +48,7 @@ import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { TodoRow } from './TodoRow'
 import { TodoSheet } from './TodoSheet'
-import { useNewTodoField } from './useAddTodo'
+import { useNewTodoField } from './useNewTodoField'
 import { useOptimisticTodos } from './useOptimisticTodos'
 
 const MAX_TITLE_LENGTH = 500
@@ -250,17 +250,17 @@ function NewTodoField() {
   )
 }
 
-const cancelPendingTodo = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
+const cancelPendingTodo = (id: string) => outgoingMessageManager.outbox.cancelOutgoing(id)
 
 /** To-dos that the computer hasn't received yet. */
 function PendingTodos() {
   const styles = useStyles()
   const { muted } = useColors()
-  const todos = useOutgoing(NEW_TODO_CONVERSATION_ID)
+  const todos = useOutgoing(NEW_TODO_FIELD_ID)
   if (todos.length === 0) return null
   return (
     <View aria-live="polite" style={styles.onTheirWay}>
-      <Rows>
+      <LazyRows>
         {todos.map(({ id, text, state }) => (
           <View key={id}>
             <View style={styles.coming}>
@@ -274,7 +274,7 @@ function PendingTodos() {
             </OutboxCancel>
           </View>
         ))}
-      </Rows>
+      </LazyRows>
     </View>
   )
 }

@@ -3,11 +3,10 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { TurnGroup } from '@/tarn/conversation/threadGrouping'
+import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
+import type { TurnGroup } from '@/tarn/conversation/turnGrouping'
 import { recordTurnMetadata } from '@/tarn/conversation/turnMetadata'
-import type { FileEntry, Turn, TurnItem } from '@/tarn/conversation/types'
-import type { Thread } from '@/tarn/live/records'
-import type { TurnRecency } from './contexts'
+import type { Thread } from '@/tarn/live/projectAndThreadRecords'
 import { TranscriptTurn, type TranscriptTurnProps } from './TranscriptTurn'
 import {
   createChatActions,
@@ -17,6 +16,7 @@ import {
   renderRows,
   unmount,
 } from './testing/renderRows'
+import type { TurnRecency } from './transcriptContexts'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
 afterEach(unmount)

@@ -6,7 +6,7 @@ import { MarkdownFileCheck, MarkdownFileScope } from '@/features/markdown/markdo
 import { HighlightedText, InChatItemContext } from '@/features/markdown/search/searchHighlight'
 import { FileCards } from '@/features/media/FileCards'
 import { FileMentionIdContext } from '@/features/media/useMediaSource'
-import { useCoordinatorEventsOfTurn } from '@/features/sessions/useTurnMetadata'
+import { useTurnCoordinatorExtras } from '@/features/sessions/useTurnMetadata'
 import { useT } from '@/i18n'
 import type {
   ConversationNoticeItem,
@@ -14,8 +14,8 @@ import type {
   ReplyTextItem,
   Turn,
   TurnItem,
-} from '@/tarn/conversation/types'
-import { isFromUser } from '@/tarn/conversation/userText'
+} from '@/tarn/conversation/conversationTypes'
+import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import { userMessageIdOf } from '@/tarn/outgoing/outboxTurns'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
@@ -32,14 +32,6 @@ import { PluginSuggestionTurnCard } from './cards/PluginSuggestionTurnCard'
 import { ResultMediaCards } from './cards/ResultMediaCards'
 import { TarnbotChoices } from './cards/TarnbotChoices'
 import { UserAttachmentGrid } from './cards/UserAttachmentGrid'
-import {
-  CreateFilePathResolverContext,
-  type ShowErrorDetails,
-  TranscriptConversationId,
-  TranscriptItemViewsContext,
-  TurnRecencyContext,
-  UserMessageFooterContext,
-} from './contexts'
 import { findCompleteTurn, removeWorkSteps } from './list/splitLongTurns'
 import { useResendMessage } from './menus/useResendMessage'
 import { AutomationInstructions } from './rows/AutomationInstructions'
@@ -50,6 +42,14 @@ import { TurnFooter, type TurnFooterProps } from './rows/TurnFooter'
 import { UserMessage } from './rows/UserMessage'
 import { COLLAPSED_WORK_LINE_HEIGHT, FoldLine } from './steps/FoldLine'
 import { TarnbotHeader, type TranscriptTarnbot } from './steps/TarnbotHeader'
+import {
+  CreateFilePathResolverContext,
+  type ShowErrorDetails,
+  TranscriptConversationId,
+  TranscriptItemViewsContext,
+  TurnRecencyContext,
+  UserMessageFooterContext,
+} from './transcriptContexts'
 
 export interface TranscriptTurnProps {
   turn: Turn
@@ -70,7 +70,7 @@ export const TranscriptTurn = memo(function TranscriptTurn(props: TranscriptTurn
   const { agent, hasRetryBelow = false } = props
   const turn = agent ? removeWorkSteps(props.turn) : props.turn
   const { id, items, stampAt } = turn
-  const extras = useCoordinatorEventsOfTurn(id)
+  const extras = useTurnCoordinatorExtras(id)
   const hasOtherRetry = hasRetryBelow || items.some(item => item.type === 'outcome' && item.retry)
   const firstText = items.find(item => item.type === 'text')
   const lastText = items.findLast(item => item.type === 'text')

@@ -1,8 +1,8 @@
 // Actions that the rows of a transcript can perform on their chat. Each one rejects if the computer refuses it.
 import { createContext, use } from 'react'
-import type { AppRef, ConnectAppResult } from '@/tarn/apps/records'
+import type { AppRef, ConnectAppResult } from '@/tarn/apps/appsListingTypes'
 
-export type { ConnectAppResult as ConnectReply }
+export type { ConnectAppResult }
 
 export interface TranscriptActions {
   stopTask(taskId: string): Promise<void>

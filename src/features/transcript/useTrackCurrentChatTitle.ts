@@ -1,6 +1,6 @@
 import { use } from 'react'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
-import { TranscriptConversationId } from './contexts'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
+import { TranscriptConversationId } from './transcriptContexts'
 
 /**
  * For dialogs about an action in a transcript. Call the returned function when the action starts. It returns a function

@@ -4,8 +4,8 @@ import { usePostFirstPaint } from '@/features/shell/stack/usePostFirstPaint'
 import { t } from '@/i18n'
 import { appBuildInfo } from '@/platform/appBuildInfo'
 import * as updater from '@/platform/appUpdater'
-import { notifications } from '@/platform/notifications'
-import { store } from '@/platform/store'
+import { notifications } from '@/platform/notificationsApi'
+import { appKeyValueStore } from '@/platform/store'
 import { systemClock } from '@/tarn/clock'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
@@ -21,11 +21,11 @@ const AppUpdateSheet = lazyComponent(async () => (await import('./AppUpdateSheet
 function createAppUpdates(): AppUpdates {
   return new AppUpdates({
     clock: systemClock,
-    store,
+    store: appKeyValueStore,
     updater,
     // The code that verifies signatures is loaded with the first check.
     async check() {
-      const { checkMobileUpdateFeed } = await import('./feed/feedClient')
+      const { checkMobileUpdateFeed } = await import('./feed/updateFeedClient')
       return checkMobileUpdateFeed({
         platform: appBuildInfo.platform === 'ios' ? 'ios' : 'android',
         bustCache: true,

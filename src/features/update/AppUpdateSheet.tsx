@@ -1,7 +1,7 @@
 // The sheet in which users check for an app update, read its release notes, download it and install it.
 import { ActivityIndicator, View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { linkingApi } from '@/platform/platformLinks'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import { PrimaryButton, type PrimaryButtonProps } from '@/ui/forms/PrimaryButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ScrollView } from '@/ui/lists/ScrollView'
@@ -17,7 +17,7 @@ import {
   useColors,
 } from '@/ui/theme/theme'
 import type { AppUpdateState } from './appUpdates'
-import { APP_DOWNLOAD_PAGE_URL } from './feed/release'
+import { APP_DOWNLOAD_PAGE_URL } from './feed/releaseConfig'
 import { useAppUpdate } from './useAppUpdate'
 
 const MEGABYTE = 1_048_576
@@ -202,7 +202,7 @@ function buttonsFor(update: AppUpdateState): Button[] {
 }
 
 function openDownloadPage(): void {
-  linkingApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
+  externalLinkApi.open(APP_DOWNLOAD_PAGE_URL).catch(() => {})
 }
 
 const BADGE = 40

@@ -1,8 +1,8 @@
 // Tests app updates on a simulated phone.
 import { expect, test } from 'vitest'
 import { ManualClock } from '@/tarn/testing/manualClock'
-import { createTestManifest } from '../../../scripts/testRelease'
-import { AppUpdates, type PhoneUpdateServices } from './appUpdates'
+import { createTestManifest } from '../../../scripts/testUpdateManifest'
+import { type AppUpdateDependencies, AppUpdates } from './appUpdates'
 import { parseTarnMobileUpdateManifest } from './feed/updateManifest'
 import type { UpdateCheckResult } from './types'
 
@@ -32,7 +32,7 @@ function createTestPhone(feed: () => UpdateCheckResult | Promise<UpdateCheckResu
     gone: '',
     checks: 0,
   }
-  const updater: PhoneUpdateServices['updater'] = {
+  const updater: AppUpdateDependencies['updater'] = {
     fallbackAppVersion: () => ({ versionName: '1.0.17', buildNumber: 10017 }),
     supportsInAppApkUpdate: () => true,
     readInstalledAppVersion: async () => ({ versionName: '1.0.17', buildNumber: 10017 }),

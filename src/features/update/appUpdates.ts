@@ -1,6 +1,6 @@
 // The complete process of an app update: checking, offering, downloading, verifying and installing.
 import { t } from '@/i18n'
-import { extractNativeErrorCause, isNetworkFailure } from '@/i18n/failures/failurePatterns'
+import { extractNativeErrorCause, isNetworkFailure } from '@/i18n/failures/knownFailureMessages'
 import type { AppVersion, DownloadProgress } from '@/platform/appUpdater'
 import type { KeyValueStore } from '@/platform/store'
 import type { Clock, Stop } from '@/tarn/clock'
@@ -67,7 +67,7 @@ export interface AppUpdateState extends AppUpdateFacts, AppUpdateActions {
 }
 
 /** The functions of the phone that updates need. */
-export interface PhoneUpdateServices {
+export interface AppUpdateDependencies {
   clock: Clock
   store: KeyValueStore
   updater: Pick<
@@ -111,12 +111,12 @@ export class AppUpdates {
   /** True if the user is waiting for the running check. The app may have started this check by itself. */
   private isUserWaiting = false
   private readonly listeners = new Listeners()
-  private readonly services: PhoneUpdateServices
+  private readonly dependencies: AppUpdateDependencies
   private publishedState: AppUpdateState
 
-  constructor(services: PhoneUpdateServices) {
-    this.services = services
-    const { versionName, buildNumber } = services.updater.fallbackAppVersion()
+  constructor(dependencies: AppUpdateDependencies) {
+    this.dependencies = dependencies
+    const { versionName, buildNumber } = dependencies.updater.fallbackAppVersion()
     this.facts = {
       status: 'idle',
       currentVersion: versionName,
@@ -136,7 +136,7 @@ export class AppUpdates {
   readonly snapshot = (): AppUpdateState => this.publishedState
 
   start(): Stop {
-    const { clock, app, updater } = this.services
+    const { clock, app, updater } = this.dependencies
     this.isRunning = true
     void updater.readInstalledAppVersion().then(({ versionName, buildNumber }: AppVersion) => {
       this.changeUpdateState({ currentVersion: versionName, currentBuildNumber: buildNumber })
@@ -173,13 +173,13 @@ export class AppUpdates {
   private async checkForUpdate(): Promise<UpdateCheckResult | undefined> {
     let result: UpdateCheckResult
     try {
-      result = await this.services.check()
+      result = await this.dependencies.check()
     } catch (failure) {
       if (this.isUserWaiting) this.changeUpdateState({ error: messageOf(failure), status: 'error' })
       return undefined
     }
     if (!this.isRunning) return undefined
-    const now = this.services.clock.now()
+    const now = this.dependencies.clock.now()
     this.writeStoredText(LAST_CHECK_KEY, String(now))
     const { currentVersion, currentBuildNumber, sourceFeedUrl, manifest } = result
     const common = { lastCheckedAt: now, currentVersion, currentBuildNumber, sourceFeedUrl, error: null }
@@ -211,7 +211,7 @@ export class AppUpdates {
 
   private async notifyUpdateOncePerVersion(version: string): Promise<void> {
     if (this.readStoredText(NOTIFIED_VERSION_KEY) === version || this.isUpdateSnoozed(version)) return
-    const { notifications } = this.services
+    const { notifications } = this.dependencies
     try {
       if (!(await notifications.areAllowed())) return
       this.writeStoredText(NOTIFIED_VERSION_KEY, version)
@@ -222,7 +222,7 @@ export class AppUpdates {
   }
 
   private async checkOnForeground(): Promise<void> {
-    const { updater, clock } = this.services
+    const { updater, clock } = this.dependencies
     const { status, lastCheckedAt } = this.facts
     if (status === 'needs_permission' && this.downloadedPackage) {
       const isAllowed = await updater.canRequestPackageInstalls()
@@ -250,8 +250,8 @@ export class AppUpdates {
     this.currentDownload = download
     const progress = { receivedBytes: 0, totalBytes: size, progress: 0 }
     this.changeUpdateState({ error: null, progress, status: 'downloading' })
-    const stop = this.services.updater.subscribeDownloadProgress(told =>
-      this.changeUpdateState({ progress: told }),
+    const stop = this.dependencies.updater.subscribeDownloadProgress(downloadProgress =>
+      this.changeUpdateState({ progress: downloadProgress }),
     )
     try {
       const { path, url } = await this.downloadFromAnyUrl(urls, {
@@ -284,12 +284,12 @@ export class AppUpdates {
 
   private async downloadFromAnyUrl(
     urls: readonly string[],
-    wanted: { fileName: string; expectedSha256: string; expectedSize: number },
+    expectedPackage: { fileName: string; expectedSha256: string; expectedSize: number },
   ): Promise<{ path: string; url: string }> {
     let lastFailure: unknown
     for (const url of urls) {
       try {
-        const { path } = await this.services.updater.downloadAndVerifyApk({ url, ...wanted })
+        const { path } = await this.dependencies.updater.downloadAndVerifyApk({ url, ...expectedPackage })
         return { path, url }
       } catch (failure) {
         if (isCancelled(failure)) throw failure
@@ -306,7 +306,7 @@ export class AppUpdates {
     if (!downloadedPackage) return
     this.changeUpdateState({ error: null, status: 'installing' })
     try {
-      const { status } = await this.services.updater.installVerifiedApk(downloadedPackage.path)
+      const { status } = await this.dependencies.updater.installVerifiedApk(downloadedPackage.path)
       // Another check may have discarded the package in the meantime, and has then updated the status itself.
       if (this.downloadedPackage !== downloadedPackage) return
       if (status === 'gone') {
@@ -326,7 +326,7 @@ export class AppUpdates {
   private readonly cancelDownload = async (): Promise<void> => {
     if (this.currentDownload) Object.assign(this.currentDownload, { isCancelled: true, startsAgain: false })
     this.resetDownloadStatus()
-    await this.services.updater.cancelNativeDownload()
+    await this.dependencies.updater.cancelNativeDownload()
   }
 
   private resetDownloadStatus(): void {
@@ -339,7 +339,7 @@ export class AppUpdates {
     const version = this.facts.availableManifest?.version
     if (version) {
       this.writeStoredText(SNOOZED_VERSION_KEY, version)
-      this.writeStoredText(SNOOZED_UNTIL_KEY, String(this.services.clock.now() + UPDATE_SNOOZE_MS))
+      this.writeStoredText(SNOOZED_UNTIL_KEY, String(this.dependencies.clock.now() + UPDATE_SNOOZE_MS))
     }
     this.dismissed = true
     this.changeUpdateState({ sheetOpen: false })
@@ -348,7 +348,7 @@ export class AppUpdates {
   private isUpdateSnoozed(version: string): boolean {
     return (
       this.readStoredText(SNOOZED_VERSION_KEY) === version &&
-      (this.readStoredTime(SNOOZED_UNTIL_KEY) ?? 0) > this.services.clock.now()
+      (this.readStoredTime(SNOOZED_UNTIL_KEY) ?? 0) > this.dependencies.clock.now()
     )
   }
 
@@ -366,7 +366,7 @@ export class AppUpdates {
     downloadAndInstall: this.downloadAndInstall,
     retryInstall: this.retryInstall,
     openPermissionSettings: async () => {
-      await this.services.updater.openInstallPermissionSettings()
+      await this.dependencies.updater.openInstallPermissionSettings()
     },
     cancelDownload: this.cancelDownload,
   }
@@ -384,7 +384,7 @@ export class AppUpdates {
     return {
       ...this.facts,
       ...this.actions,
-      canSelfInstallApk: this.services.updater.supportsInAppApkUpdate(),
+      canSelfInstallApk: this.dependencies.updater.supportsInAppApkUpdate(),
       downloadedApkPath: this.downloadedPackage?.path ?? null,
       bannerVisible:
         availableManifest !== null &&
@@ -394,13 +394,13 @@ export class AppUpdates {
     }
   }
 
-  private isBusy(...otherStatuses: AppUpdateStatus[]): boolean {
-    return ['downloading', 'installing', ...otherStatuses].includes(this.facts.status)
+  private isBusy(...additionalBusyStatuses: AppUpdateStatus[]): boolean {
+    return ['downloading', 'installing', ...additionalBusyStatuses].includes(this.facts.status)
   }
 
   private readStoredText(key: string): string | null {
     try {
-      return this.services.store.get(key)
+      return this.dependencies.store.get(key)
     } catch {
       return null
     }
@@ -413,7 +413,7 @@ export class AppUpdates {
 
   private writeStoredText(key: string, text: string): void {
     try {
-      this.services.store.set(key, text)
+      this.dependencies.store.set(key, text)
     } catch {
       // Ignore this failure. At worst, the app checks or notifies once more after the next start.
     }

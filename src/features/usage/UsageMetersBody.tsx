@@ -3,13 +3,13 @@
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useLanguage, useT } from '@/i18n'
-import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnUsageState'
+import { type TarnUsageState, tarnUsageMessage, tarnUsageStatusKey } from '@/tarn/usage/tarnAccountStatus'
 import { formatAvailableModelCount } from '@/tarn/usage/usagePercent'
 import type { UsageCard } from '@/tarn/usage/usageRows'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, useColors } from '@/ui/theme/theme'
 import { type UsageDetailLine, type UsageMeter, UsageMeterCard } from './UsageMeterCard'
@@ -67,7 +67,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
         </AppText>
       )}
       {tarnState && <TarnCard state={tarnState} modelCount={tarnModelCount} />}
-      <Rows>
+      <LazyRows>
         {cards.map(card => {
           const title = usageCardTitle(card, cards.length === 1)
           return (
@@ -83,7 +83,7 @@ export function UsageMetersBody(props: UsageMetersBodyProps) {
             </Section>
           )
         })}
-      </Rows>
+      </LazyRows>
       {showResetSection && hasLoaded && (
         <Section title={translateUsageLabel('resets')}>
           <UsageMeterCard

@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { useT } from '@/i18n'
-import type { TarnUsageState } from '@/tarn/usage/tarnUsageState'
+import type { TarnUsageState } from '@/tarn/usage/tarnAccountStatus'
 import { shouldShowUsageCard, type UsageSnapshot, usageCards } from '@/tarn/usage/usageRows'
 import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'

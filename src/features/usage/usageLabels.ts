@@ -1,8 +1,8 @@
 // Texts and meters for the usage screens.
-import { getLanguage, messagesFrom, t } from '@/i18n'
+import { createMessageFormatter, getLanguage, t } from '@/i18n'
+import { usageWindowWords } from '@/tarn/usage/usageLimitTexts'
 import { clampUsagePercent } from '@/tarn/usage/usagePercent'
 import type { UsageCard, UsageRow } from '@/tarn/usage/usageRows'
-import { usageWindowWords } from '@/tarn/usage/usageWindows'
 import type { UsageDetailLine, UsageMeter } from './UsageMeterCard'
 
 const MESSAGES = {
@@ -14,7 +14,7 @@ const MESSAGES = {
   resets: { en: 'Quota resets', zh: '限额重置' },
   noResets: { en: 'No resets', zh: '暂无重置' },
 } as const
-const say = messagesFrom(MESSAGES)
+const say = createMessageFormatter(MESSAGES)
 
 export const translateUsageLabel = (key: keyof typeof MESSAGES) => say(getLanguage(), key)
 

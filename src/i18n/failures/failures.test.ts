@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test } from 'vitest'
 import { preloadChineseCatalog, setLanguageSetting, t } from '..'
-import { plainFailure } from './plainFailure'
+import { plainFailure } from './plainFailureText'
 import { sessionErrorContent } from './sessionErrorContent'
 
 // Known texts are looked up in the Chinese table.

@@ -1,14 +1,6 @@
 // The texts for a failed turn: what has happened, what the user can do, and the original message.
 import { isKnownText, t, tMaybe } from '../translate'
 import {
-  includesAnyPhrase,
-  isTransientProcessShutdownError,
-  PAIRING_REMOVED_PHRASES,
-  SERVICE_BUSY_PHRASES,
-  TURN_RUNNING_PHRASES,
-  UNREACHABLE_PHRASES,
-} from './failurePatterns'
-import {
   agentStoppedText,
   computerFailedText,
   phoneUnpairedText,
@@ -16,7 +8,15 @@ import {
   serviceBusyText,
   serviceDisconnectedText,
   unreachableText,
-} from './sentences'
+} from './commonFailureTexts'
+import {
+  includesAnyPhrase,
+  isTransientProcessShutdownError,
+  PAIRING_REMOVED_PHRASES,
+  SERVICE_BUSY_PHRASES,
+  TURN_RUNNING_PHRASES,
+  UNREACHABLE_PHRASES,
+} from './knownFailureMessages'
 
 export interface SessionErrorContent {
   title: string
@@ -64,8 +64,8 @@ const RULES: readonly (readonly [accepts: (raw: string) => boolean, sentence: (r
   [raw => raw !== '' && isKnownText(raw), tMaybe],
 ]
 
-export function sessionErrorContent(errorText: string): SessionErrorContent {
-  const technical = errorText.trim()
+export function sessionErrorContent(rawErrorText: string): SessionErrorContent {
+  const technical = rawErrorText.trim()
   if (/\bremoved provider account\b/i.test(technical)) {
     return {
       title: t('Account unavailable'),

@@ -6,7 +6,7 @@ import type { TextKey } from '../index'
 export class UserFacingError extends Error {
   override name = 'OwnFailure'
   /** False if the message quotes somebody else, for example the computer. */
-  readonly isWordedByApp: boolean = true
+  readonly isMessageWrittenByApp: boolean = true
   /**
    * Title of the dialog about this error. Replaces the usual “Could not …” if it isn't certain that the action has
    * failed.
@@ -14,5 +14,5 @@ export class UserFacingError extends Error {
   readonly title: TextKey | null = null
 }
 
-export const isErrorWordedByApp = (failure: unknown): boolean =>
-  failure instanceof UserFacingError && failure.isWordedByApp
+export const hasAppWrittenMessage = (failure: unknown): boolean =>
+  failure instanceof UserFacingError && failure.isMessageWrittenByApp

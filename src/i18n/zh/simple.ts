@@ -1,5 +1,5 @@
 // Everything around a chat: starting one, the menu, search, reasoning effort and permissions.
-import { COMPOSER_WORDS, EFFORT_WORDS, phoneWord } from '../words'
+import { COMPOSER_WORDS, EFFORT_WORDS, phoneWord } from '../localizedLabels'
 
 export const zh_simple: Readonly<Record<string, string>> = {
   'New chat': '新对话',

@@ -1,2 +1,2 @@
 export { AppsLayout as default } from '@/features/apps/AppsLayout'
-export { unstable_settings } from '@/features/shell/stack/indexAnchor'
+export { unstable_settings } from '@/features/shell/stack/nestedRouteSettings'

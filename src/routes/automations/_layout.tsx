@@ -1,2 +1,2 @@
 export { AutomationsLayout as default } from '@/features/automations/AutomationsLayout'
-export { unstable_settings } from '@/features/shell/stack/indexAnchor'
+export { unstable_settings } from '@/features/shell/stack/nestedRouteSettings'

@@ -1,2 +1,2 @@
 export { HubsLayout as default } from '@/features/hubs/list/HubsLayout'
-export { unstable_settings } from '@/features/shell/stack/indexAnchor'
+export { unstable_settings } from '@/features/shell/stack/nestedRouteSettings'

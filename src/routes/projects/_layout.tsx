@@ -1,2 +1,2 @@
 export { ProjectsLayout as default } from '@/features/projects/ProjectsLayout'
-export { unstable_settings } from '@/features/shell/stack/indexAnchor'
+export { unstable_settings } from '@/features/shell/stack/nestedRouteSettings'

@@ -1,2 +1,2 @@
 export { SettingsLayout as default } from '@/features/settings/SettingsLayout'
-export { unstable_settings } from '@/features/shell/stack/indexAnchor'
+export { unstable_settings } from '@/features/shell/stack/nestedRouteSettings'

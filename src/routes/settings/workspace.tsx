@@ -1,1 +1,1 @@
-export { VisibleOnPhoneScreen as default } from '@/features/settings/VisibleOnPhoneScreen'
+export { VisibleProjectsAndTarnbotsScreen as default } from '@/features/settings/VisibleProjectsAndTarnbotsScreen'

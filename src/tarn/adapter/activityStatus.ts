@@ -1,8 +1,8 @@
 // Activity status of chats, Tarnbots, group chats (rooms) and coordinated projects (hubs). Whatever waits for the user
 // is never shown as "working", even if the computer reports it as busy.
 
-import type { Thread } from '../live/records'
-import type { SessionSummary, Tarnbot, TarnbotRoom, UserRequest } from './records'
+import type { Thread } from '../live/projectAndThreadRecords'
+import type { SessionSummary, Tarnbot, TarnbotRoom, UserRequest } from './workspaceCatalog'
 
 /** "waiting" means that the work can't continue without the user. */
 export type ActivityStatus = 'waiting' | 'working' | 'idle'

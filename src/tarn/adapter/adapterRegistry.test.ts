@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Pairing } from '../pairing/records'
+import type { Pairing } from '../pairing/pairedComputerRecords'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { ComputerAdapterRegistry } from './adapterRegistry'
 

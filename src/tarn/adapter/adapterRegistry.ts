@@ -2,8 +2,8 @@
 import type { TextKey } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { clearConversationCache } from '../conversation/buildConversation'
-import type { LinkCredentials } from '../link/desktopLink'
-import { type AdapterServices, type GetFeatureModules, TarnAdapter } from './tarnAdapter'
+import type { LinkCredentials } from '../link/desktopRpcLink'
+import { type GetFeatureModules, TarnAdapter, type TarnAdapterDependencies } from './tarnAdapter'
 
 export const NOT_PAIRED_TEXT: TextKey = 'Pair this phone with your computer first.'
 
@@ -17,10 +17,10 @@ export class ComputerAdapterRegistry {
   private readonly adapters = new Map<string, TarnAdapter>()
   /** Pairings that were released and can't be used any more. Pairing again creates a new object. */
   private readonly released = new WeakSet<PairingIdentity>()
-  private readonly phone: AdapterServices
+  private readonly phone: TarnAdapterDependencies
   private readonly getFeatureModules: GetFeatureModules
 
-  constructor(phone: AdapterServices, getFeatureModules: GetFeatureModules) {
+  constructor(phone: TarnAdapterDependencies, getFeatureModules: GetFeatureModules) {
     this.phone = phone
     this.getFeatureModules = getFeatureModules
   }

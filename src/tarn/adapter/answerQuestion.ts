@@ -1,18 +1,19 @@
 // Sends the user's answer to an agent's question or approval request.
+
+import type { QuestionPrompt } from '../conversation/conversationTypes'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID, pendingPrompts } from '../conversation/question'
-import type { QuestionPrompt } from '../conversation/types'
-import { ActionNotDoneError, deliveryStatus, TarnRpcError } from '../link/failures'
-import type { Thread, ThreadActivity } from '../live/records'
-import { threadDetailResponseShape } from '../live/shapes'
+import { ActionNotPerformedError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
+import { threadDetailResponseShape } from '../live/projectAndThreadShapes'
 import { asRecord, asText } from '../tools/payloadValues'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
+import type { ConversationMethodParams } from './computerFeatureModule'
 import type { DesktopCommand } from './desktopCommands'
 import { expectUnchanged, SEND_PROMPTLY } from './expectUnchanged'
-import type { ConversationParams } from './featureModule'
-import { checkOutcomeTwice } from './lostResponses'
-import type { QuestionReply } from './records'
+import { checkRequestOutcomeWithRetry } from './lostResponses'
+import type { QuestionReply } from './workspaceCatalog'
 
-interface AnswerParams extends ConversationParams {
+interface AnswerParams extends ConversationMethodParams {
   requestId: string
   reply: QuestionReply
   /** The prompt as the user saw it. The answer is only sent if the prompt is still the same. */
@@ -33,7 +34,7 @@ export const extractVisiblePromptContent = ({
 })
 
 export async function answerQuestion(
-  computer: Computer,
+  computer: ComputerClient,
   { conversationId: threadId, requestId: questionId, reply, seen }: AnswerParams,
   commandId: string,
 ): Promise<Record<never, never>> {
@@ -62,10 +63,10 @@ export async function answerQuestion(
     return await sendAnswer(generation, commandId)
   } catch (failure) {
     const isRefused = deliveryStatus(failure) === 'refused'
-    if (!isRefused && !(failure instanceof ActionNotDoneError)) throw failure
+    if (!isRefused && !(failure instanceof ActionNotPerformedError)) throw failure
     // The phone's copy of the thread may lack the request's `lifecycleGeneration`, so read it from the computer. If the
     // computer doesn't report the request yet, read it a second time.
-    const fetched = await checkOutcomeTwice(computer.phone.clock, async () => {
+    const fetched = await checkRequestOutcomeWithRetry(computer.phone.clock, async () => {
       const record = await fetchThread(computer, threadId).catch(() => null)
       return activitiesOfRequest(record, requestId).length > 0 ? record : null
     })
@@ -78,7 +79,7 @@ export async function answerQuestion(
   }
 }
 
-async function fetchThread(computer: Computer, threadId: string): Promise<Thread | null> {
+async function fetchThread(computer: ComputerClient, threadId: string): Promise<Thread | null> {
   const snapshot = 'orchestration.getThreadDetailSnapshot'
   return (
     (await computer.query(snapshot, { threadId }, threadDetailResponseShape, SEND_PROMPTLY)).thread ?? null

@@ -1,9 +1,9 @@
 // Caches the current branch of each project, because the computer needs a moment to read it. Lists show the last known
 // branch until they are loaded again.
 import type { Clock } from '../clock'
-import { query } from '../link/checkedLink'
-import type { DesktopLink } from '../link/desktopLink'
-import type { DesktopProject } from '../live/records'
+import type { DesktopRpcLink } from '../link/desktopRpcLink'
+import { query } from '../link/validatedRequests'
+import type { DesktopProject } from '../live/projectAndThreadRecords'
 import { gitStatusShape } from './gitStatus'
 
 const MAX_AGE_MS = 120_000
@@ -19,10 +19,10 @@ export class CurrentBranchCache {
   private readonly pendingProjectIds = new Set<string>()
   /** Reads one branch at a time, so that a computer with a hundred projects isn't flooded with requests. */
   private queue: Promise<void> = Promise.resolve()
-  private readonly link: Pick<DesktopLink, 'request'>
+  private readonly link: Pick<DesktopRpcLink, 'request'>
   private readonly clock: Clock
 
-  constructor(link: Pick<DesktopLink, 'request'>, clock: Clock) {
+  constructor(link: Pick<DesktopRpcLink, 'request'>, clock: Clock) {
     this.link = link
     this.clock = clock
   }

@@ -2,7 +2,7 @@
 
 import { flag, id, list, optional, or, record, text } from '../shapes/shapes'
 import type { GitBranch } from '../words/git'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 
 export interface BranchRecord extends GitBranch {
   /** True for the branch that is checked out in this folder. */
@@ -37,10 +37,10 @@ interface CachedBranchList {
   list: BranchList
 }
 
-const cachedLists = new WeakMap<Computer, Map<string, CachedBranchList>>()
+const cachedLists = new WeakMap<ComputerClient, Map<string, CachedBranchList>>()
 
 export async function branchesOf(
-  computer: Computer,
+  computer: ComputerClient,
   cwd: string,
   { fresh = false } = {},
 ): Promise<BranchList> {
@@ -54,6 +54,6 @@ export async function branchesOf(
 }
 
 /** Call this after checking out or creating a branch. */
-export function clearBranchListCache(computer: Computer): void {
+export function clearBranchListCache(computer: ComputerClient): void {
   cachedLists.delete(computer)
 }

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { unreachableError } from '../link/failures'
-import type { Thread } from '../live/records'
+import { unreachableError } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
@@ -408,10 +408,10 @@ test("for a chat that the computer hasn't reported yet, the phone knows only its
     computer.adapter.request('session.configure', { conversationId: 'another', ...choice }).catch(() => {})
   goOffline()
   await configure({ ...SUPERVISED, interactionMode: 'plan' })
-  expect([runSettings.settingsOf('another'), runSettings.pendingRestrictions('another')]).toEqual([
+  expect([runSettings.settingsOf('another'), runSettings.pendingAccessRestrictions('another')]).toEqual([
     null,
     { ...SUPERVISED, plansFirst: true },
   ])
   await configure({ ...FULL_ACCESS, interactionMode: 'default' })
-  expect(runSettings.pendingRestrictions('another')).toEqual({})
+  expect(runSettings.pendingAccessRestrictions('another')).toEqual({})
 })

@@ -5,21 +5,21 @@
 // message carries them. If it is unknown whether the computer's value is newer, the restriction counts.
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
-import { harnessOf, permissionLevelOf, type RuntimeMode, runtimeModeOf } from '../agentProviders'
+import { harnessOf, permissionLevelOf, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
 import type { Stop } from '../clock'
-import type { ComputerStore } from '../computerStore'
-import type { EmptyResponse } from '../link/checkedLink'
-import { deliveryStatus } from '../link/failures'
+import { deliveryStatus } from '../link/requestErrors'
+import type { EmptyResponse } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { modelSettingsFromOptions } from '../models/modelSelector'
 import { type OptimisticUpdate, OptimisticUpdates } from '../optimisticUpdates'
+import type { ComputerStore } from '../perComputerStorage'
 import { entries, oneOf, optional, record, type ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
-import type { Computer, SettingChangeRequest } from './computer'
+import type { ComputerClient, RunSettingChange } from './computerClient'
 import type { AgentRunSettings, DesktopCommand } from './desktopCommands'
-import { type CheckedSendOptions, checkThenSend } from './expectUnchanged'
-import { modelName } from './rows'
+import { type ConditionalSendOptions, checkThenSend } from './expectUnchanged'
+import { modelName } from './listedProjectsAndChats'
 
 /** Settings of a chat, as screens show them. */
 export interface ChatSettings {
@@ -32,17 +32,17 @@ export interface ChatSettings {
    * account.
    */
   accounts: ReadonlyMap<string, string | undefined>
-  runtimeMode: RuntimeMode
+  runtimeMode: RuntimePermissionMode
   plansFirst: boolean
 }
 
-const restrictionsShape = record({
+const accessRestrictionsShape = record({
   runtimeMode: optional(oneOf('approval-required', 'auto')),
   interactionMode: optional(oneOf('plan')),
 })
-type Restrictions = ShapeValue<typeof restrictionsShape>
+type AccessRestrictions = ShapeValue<typeof accessRestrictionsShape>
 const STORAGE_NAME = 'choices for less'
-const storedRestrictions = entries(restrictionsShape)
+const accessRestrictionsByThreadShape = entries(accessRestrictionsShape)
 
 const stricterMode = (one: string, other: string | undefined) =>
   other !== undefined && permissionLevelOf(other) < permissionLevelOf(one) ? other : one
@@ -94,9 +94,9 @@ export class ChatRunSettings {
   private readonly stops: readonly Stop[]
   private isUninterrupted = () => false
   private readonly store: Pick<ComputerStore, 'read' | 'write'>
-  private readonly computer: Computer
+  private readonly computer: ComputerClient
 
-  constructor(store: Pick<ComputerStore, 'read' | 'write'>, computer: Computer) {
+  constructor(store: Pick<ComputerStore, 'read' | 'write'>, computer: ComputerClient) {
     this.store = store
     this.computer = computer
     this.stops = [
@@ -120,16 +120,16 @@ export class ChatRunSettings {
   /** Calls `listener` whenever `settingsOf` may return something else for the conversation. */
   subscribe(conversationId: string, listener: () => void): Stop {
     if (!this.threadIds.has(conversationId)) this.threadIds.set(conversationId, conversationId)
-    this.refreshThreadId(conversationId)
+    this.updateConversationThreadId(conversationId)
     return this.listeners.add(listener)
   }
 
   /** Finds the threads of all conversations again. A Tarnbot that was restarted may continue in another thread. */
-  refreshThreadIds(): void {
-    for (const id of this.threadIds.keys()) this.refreshThreadId(id)
+  updateConversationThreadIds(): void {
+    for (const id of this.threadIds.keys()) this.updateConversationThreadId(id)
   }
 
-  private refreshThreadId(conversationId: string): void {
+  private updateConversationThreadId(conversationId: string): void {
     this.computer.threadIdFor(conversationId).then(
       threadId => {
         if (threadId === this.threadIds.get(conversationId)) return
@@ -167,8 +167,10 @@ export class ChatRunSettings {
   }
 
   /** Returns the stored restrictions (less access, plan mode) of a chat that the computer hasn't reported so far. */
-  pendingRestrictions(conversationId: string): Partial<Pick<ChatSettings, 'runtimeMode' | 'plansFirst'>> {
-    const { runtimeMode, interactionMode } = this.restrictionsOf(conversationId)
+  pendingAccessRestrictions(
+    conversationId: string,
+  ): Partial<Pick<ChatSettings, 'runtimeMode' | 'plansFirst'>> {
+    const { runtimeMode, interactionMode } = this.accessRestrictionsOf(conversationId)
     return {
       ...(runtimeMode && { runtimeMode: runtimeModeOf(runtimeMode) }),
       ...(interactionMode && { plansFirst: true }),
@@ -178,7 +180,7 @@ export class ChatRunSettings {
   // ---- For commands
 
   effectiveSettings(chat: Thread): AgentRunSettings {
-    const restrictions = Object.entries(this.restrictionsOf(chat.id)).filter(
+    const restrictions = Object.entries(this.accessRestrictionsOf(chat.id)).filter(
       ([field]) => !this.updates.isFieldUpdatePending(chat.id, field),
     )
     const settings = pickStricterSettings(
@@ -206,7 +208,7 @@ export class ChatRunSettings {
 
   // ---- Changing settings
 
-  async applyChanges(threadId: string, changes: readonly SettingChangeRequest[]): Promise<EmptyResponse> {
+  async applyChanges(threadId: string, changes: readonly RunSettingChange[]): Promise<EmptyResponse> {
     const chat = this.computer.live.newestThreadVersion(threadId)
     const reported = chat && reportedSettings(chat)
     const allowedModes = [reported, chat && this.effectiveSettings(chat)].map(
@@ -217,10 +219,10 @@ export class ChatRunSettings {
     const isAsReported = (field: string, value: unknown) =>
       structuralEqual(value, reported && Reflect.get(reported, field))
     for (const [field, value] of changes.flatMap(({ settings }) => Object.entries(settings)))
-      if (isRestriction(field, value)) this.setRestriction(threadId, field, value)
+      if (isRestriction(field, value)) this.storeAccessRestriction(threadId, field, value)
       // If the user gives the agent more access than the computer reports, keep the restriction until the computer has
       // confirmed the change.
-      else if (!reported || isAsReported(field, value)) this.setRestriction(threadId, field, null)
+      else if (!reported || isAsReported(field, value)) this.storeAccessRestriction(threadId, field, null)
     const updates = changes.flatMap(({ settings }) =>
       this.updates.addFieldUpdates(threadId, reported ?? {}, settings),
     )
@@ -239,7 +241,8 @@ export class ChatRunSettings {
         // change.
         if (isSuperseded) return {}
         if (deliveryStatus(failure) === 'refused') throw failure
-        if (unconfirmed.some(choice => this.isStoredRestriction(choice))) throw new SettingNotSyncedError()
+        if (unconfirmed.some(choice => this.isStoredAccessRestriction(choice)))
+          throw new SettingNotSyncedError()
         if (!unconfirmed.every(({ field, value }) => isAsReported(field, value))) throw failure
         return {}
       }
@@ -262,32 +265,34 @@ export class ChatRunSettings {
   private confirmSettingUpdate(update: OptimisticUpdate): void {
     // If the lists aren't synced, they may still contain the old value. Keep the restriction until they show the new
     // one.
-    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredRestriction(update)
+    const isKnown = this.computer.live.hasSyncedLists || !this.isStoredAccessRestriction(update)
     if (isKnown && this.updates.isNewestUpdateOfField(update))
-      this.setRestriction(update.id, update.field, null)
+      this.storeAccessRestriction(update.id, update.field, null)
     this.updates.markAccepted([update])
   }
 
   // ---- Restrictions that the computer may not know yet
 
   /** Reads the store each time, because another window may have written it. */
-  private readRestrictions(): Readonly<Record<string, Restrictions>> {
-    return this.store.read(STORAGE_NAME, storedRestrictions) ?? {}
+  private readAccessRestrictionsByThread(): Readonly<Record<string, AccessRestrictions>> {
+    return this.store.read(STORAGE_NAME, accessRestrictionsByThreadShape) ?? {}
   }
 
-  private restrictionsOf(threadId: string): Restrictions {
-    const all = this.readRestrictions()
+  private accessRestrictionsOf(threadId: string): AccessRestrictions {
+    const all = this.readAccessRestrictionsByThread()
     return (Object.hasOwn(all, threadId) && all[threadId]) || {}
   }
 
-  private isStoredRestriction({ id, field, value }: OptimisticUpdate): boolean {
-    return Reflect.get(this.restrictionsOf(id), field) === value
+  private isStoredAccessRestriction({ id, field, value }: OptimisticUpdate): boolean {
+    return Reflect.get(this.accessRestrictionsOf(id), field) === value
   }
 
   /** Deletes the restriction if `value` is null. */
-  private setRestriction(threadId: string, field: string, value: unknown): void {
-    const { [threadId]: previous, ...others } = this.readRestrictions()
-    const restrictions = Object.entries({ ...previous, [field]: value }).filter(([, kept]) => kept !== null)
+  private storeAccessRestriction(threadId: string, settingName: string, value: unknown): void {
+    const { [threadId]: previous, ...others } = this.readAccessRestrictionsByThread()
+    const restrictions = Object.entries({ ...previous, [settingName]: value }).filter(
+      ([, kept]) => kept !== null,
+    )
     this.store.write(STORAGE_NAME, {
       ...others,
       ...(restrictions.length > 0 && { [threadId]: Object.fromEntries(restrictions) }),
@@ -297,14 +302,14 @@ export class ChatRunSettings {
   private reconcileWithThreadList(): void {
     const { live } = this.computer
     const isNewConnection = !this.isUninterrupted()
-    this.isUninterrupted = live.sync.createUninterruptedCheck()
-    if (isNewConnection) this.updates.expireOnNextReport()
+    this.isUninterrupted = live.sync.createConnectionContinuityCheck()
+    if (isNewConnection) this.updates.expireOnNextReportedValue()
     this.updates.reconcile(id => {
       const chat = live.newestThreadVersion(id)
       return chat && reportedSettings(chat)
     })
     // Send the stored restrictions to the computer once per connection.
-    for (const [threadId, restrictions] of Object.entries(this.readRestrictions())) {
+    for (const [threadId, restrictions] of Object.entries(this.readAccessRestrictionsByThread())) {
       const chat = live.threads.get(threadId)
       // Skip chats that the computer doesn't list yet, and chats whose settings are just being changed.
       if (!chat || this.pendingChanges.has(threadId)) continue
@@ -313,12 +318,13 @@ export class ChatRunSettings {
         this.effectiveSettings(chat),
       ]
       for (const [field, value] of Object.entries(restrictions))
-        if (Reflect.get(known, field) === Reflect.get(over, field)) this.setRestriction(threadId, field, null)
+        if (Reflect.get(known, field) === Reflect.get(over, field))
+          this.storeAccessRestriction(threadId, field, null)
         // If this fails, the restriction stays stored, and the next connection tries again.
         else if (isNewConnection)
           this.applyChanges(
             threadId,
-            createSettingChangeRequests(this.computer, threadId, { [field]: value }),
+            createRunSettingChanges(this.computer, threadId, { [field]: value }),
           ).catch(() => {})
     }
   }
@@ -330,11 +336,11 @@ const COMMANDS = {
   interactionMode: 'thread.interaction-mode.set',
 } as const
 
-export const createSettingChangeRequests = (
-  computer: Computer,
+export const createRunSettingChanges = (
+  computer: ComputerClient,
   threadId: string,
   settings: Partial<AgentRunSettings>,
-): SettingChangeRequest[] =>
+): RunSettingChange[] =>
   Object.entries(settings).map(([field, value]) => {
     const command = { type: COMMANDS[field as keyof AgentRunSettings], threadId, [field]: value }
     return { settings: { [field]: value }, send: () => computer.dispatch(command as DesktopCommand) }
@@ -351,10 +357,10 @@ const reportedSettings = ({ modelSelection, runtimeMode, interactionMode }: Thre
  * changes before the command is sent, `act` is called again with the new state.
  */
 export async function withSyncedThread<Answer>(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   limitMs: number,
-  act: (chat: Thread | null, options: CheckedSendOptions) => Promise<Answer>,
+  act: (chat: Thread | null, options: ConditionalSendOptions) => Promise<Answer>,
 ): Promise<Answer> {
   const { link, live, runSettings } = computer
   return checkThenSend(

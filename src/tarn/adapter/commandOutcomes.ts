@@ -1,12 +1,12 @@
 // Checks whether the computer has executed a command whose response was lost. Every command needs an entry here, or
 // this file doesn't compile.
-import type { CheckOutcome } from '../link/checkedLink'
-import type { Thread } from '../live/records'
-import { shellSnapshotShape, threadDetailResponseShape } from '../live/shapes'
-import { restoreUnparsed } from '../shapes/shapes'
+import type { CheckOutcome } from '../link/validatedRequests'
+import type { Thread } from '../live/projectAndThreadRecords'
+import { projectsAndThreadsSnapshotShape, threadDetailResponseShape } from '../live/projectAndThreadShapes'
+import { restoreUnreadableData } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord } from '../tools/payloadValues'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
 
 type AnyCommand = DesktopCommand | DeleteThreadCommand
@@ -34,7 +34,10 @@ const THREAD_OUTCOME_CHECKS: {
     thread !== null &&
     ('title' in change
       ? thread.title === change.title
-      : structuralEqual(restoreUnparsed(thread.modelSelection), restoreUnparsed(change.modelSelection))),
+      : structuralEqual(
+          restoreUnreadableData(thread.modelSelection),
+          restoreUnreadableData(change.modelSelection),
+        )),
   'thread.archive': thread => !thread || !!thread.archivedAt,
   'thread.delete': thread => !thread,
   'thread.runtime-mode.set': (thread, { runtimeMode }) => thread?.runtimeMode === runtimeMode,
@@ -63,7 +66,7 @@ function findAnswer(thread: Thread | null, requestId: string): unknown {
 
 /** The check to run after the response to a command was lost. Null if the command may simply be sent again. */
 export function createCommandOutcomeCheck(
-  computer: Computer,
+  computer: ComputerClient,
   command: AnyCommand,
 ): CheckOutcome<object> | null {
   if (command.type === 'project.meta.update') {
@@ -72,7 +75,7 @@ export function createCommandOutcomeCheck(
       const { projects } = await computer.query(
         'orchestration.getShellSnapshot',
         {},
-        shellSnapshotShape,
+        projectsAndThreadsSnapshotShape,
         options,
       )
       const project = projects.find(({ id }) => id === projectId)

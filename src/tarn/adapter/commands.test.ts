@@ -1,8 +1,12 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { pendingPrompts } from '../conversation/question'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import { ActionNotDoneError, ChatGoneError, connectionLostError, TarnRpcError } from '../link/failures'
-import type { ProviderStatus } from '../live/records'
+import {
+  ActionNotPerformedError,
+  ChatGoneError,
+  connectionLostError,
+  TarnRpcError,
+} from '../link/requestErrors'
+import type { ProviderStatus } from '../live/projectAndThreadRecords'
 import type { NewChatSettings } from '../models/newChatSettings'
 import { settle } from '../testing/manualClock'
 import {
@@ -13,6 +17,7 @@ import {
   sampleThread,
 } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
 import { extractVisiblePromptContent } from './answerQuestion'
 import { ChangedSinceSeenError } from './expectUnchanged'
 import { titleFrom } from './startSession'
@@ -329,7 +334,7 @@ describe('a message', () => {
     const edit = request('session.editAndResend', { messageId: 'q', text }).catch(failure => failure)
     await computer.clock.advance(2000)
     if (isDone) expect(await edit).toEqual({})
-    else expect(await edit).toBeInstanceOf(ActionNotDoneError)
+    else expect(await edit).toBeInstanceOf(ActionNotPerformedError)
     expect(computer.commands).toHaveLength(1)
   })
 

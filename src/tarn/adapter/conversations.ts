@@ -1,11 +1,11 @@
 // Reads a complete conversation, or its older turns.
 import { buildConversation } from '../conversation/buildConversation'
+import type { Conversation, Turn } from '../conversation/conversationTypes'
 import { pageBefore } from '../conversation/paging'
-import type { Conversation, Turn } from '../conversation/types'
-import { personText } from '../conversation/userText'
-import { NOT_FOUND_CODE } from '../link/failures'
-import type { Thread } from '../live/records'
-import type { Computer } from './computer'
+import { personText } from '../conversation/userMessageDisplay'
+import { NOT_FOUND_CODE } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
+import type { ComputerClient } from './computerClient'
 import { unavailableError } from './unavailableError'
 
 interface ConversationWithMessages extends Conversation {
@@ -20,7 +20,7 @@ export interface TextOnlyMessage {
 }
 
 export async function readConversation(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
 ): Promise<ConversationWithMessages> {
   const thread = await computer.live.thread(threadId)
@@ -38,7 +38,7 @@ export interface OlderTurnsPage {
 }
 
 export async function olderTurns(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   before: string,
   limit: number,

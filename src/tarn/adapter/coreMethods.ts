@@ -1,22 +1,20 @@
 // The adapter's own methods. They receive the ids of the desktop's threads as `conversationId`.
 
-import type { EmptyResponse } from '../link/checkedLink'
+import type { EmptyResponse } from '../link/validatedRequests'
 import { modelCatalog } from '../models/modelCatalog'
 import { accountUsage } from '../usage/accountUsage'
-import { compactThread, getInlineVisual, listProviderCommands } from './agentRequests'
 import { answerQuestion } from './answerQuestion'
-import { readCatalog } from './catalog'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
+import {
+  type ComputerMethod,
+  type ComputerMethodsByName,
+  type ConversationMethodParams,
+  findComputerMethod,
+} from './computerFeatureModule'
 import { olderTurns, readConversation } from './conversations'
 import { expectNoNewMessagesIn } from './expectUnchanged'
-import {
-  type AdapterMethod,
-  type AdapterMethods,
-  type ConversationParams,
-  findAdapterMethod,
-} from './featureModule'
 import { findEarlierAttempt } from './findEarlierAttempt'
-import type { WithLastMessageTime } from './records'
+import { readWorkspaceCatalog } from './readWorkspaceCatalog'
 import {
   type EditMessageParams,
   editAndResend,
@@ -29,22 +27,28 @@ import {
 } from './sendMessage'
 import { configureSession, forkSession, pinSession } from './sessionChanges'
 import { searchSessions, sessionPage } from './sessionLists'
+import { compactThread, getInlineVisual, listProviderCommands } from './slashCommandsAndVisuals'
 import { startSession } from './startSession'
 import { unavailableError } from './unavailableError'
 import { type AttachmentToUpload, type AttachmentUploadOptions, cancelUpload, uploadOne } from './uploads'
+import type { WithLastMessageTime } from './workspaceCatalog'
 
-const CORE_METHODS = {
+const CORE_COMPUTER_METHODS = {
   // ---- Lists
-  'workspace.list': readCatalog,
+  'workspace.list': readWorkspaceCatalog,
   'sessions.list': sessionPage,
   'sessions.search': searchSessions,
 
   // ---- Reading conversations
-  'conversation.read': (computer: Computer, { conversationId }: ConversationParams) =>
+  'conversation.read': (computer: ComputerClient, { conversationId }: ConversationMethodParams) =>
     readConversation(computer, conversationId),
   'conversation.older': (
-    computer: Computer,
-    { conversationId, before = '', limit = 20 }: ConversationParams & { before?: string; limit?: number },
+    computer: ComputerClient,
+    {
+      conversationId,
+      before = '',
+      limit = 20,
+    }: ConversationMethodParams & { before?: string; limit?: number },
   ) => olderTurns(computer, conversationId, before, Math.max(1, limit)),
 
   /**
@@ -52,8 +56,8 @@ const CORE_METHODS = {
    * contains this message.
    */
   'conversation.isThere': async (
-    computer: Computer,
-    { conversationId, messageId, saidAt }: ConversationParams & { messageId?: string; saidAt?: number },
+    computer: ComputerClient,
+    { conversationId, messageId, saidAt }: ConversationMethodParams & { messageId?: string; saidAt?: number },
   ) => {
     const known = await findEarlierAttempt(computer, conversationId, messageId ?? '', saidAt)
     return known !== null && (messageId === undefined || known.hasMessage)
@@ -61,77 +65,80 @@ const CORE_METHODS = {
 
   // ---- Sending messages
   'conversation.send': (
-    computer: Computer,
-    { conversationId, ...said }: ConversationParams & SendMessageParams,
+    computer: ComputerClient,
+    { conversationId, ...said }: ConversationMethodParams & SendMessageParams,
     commandId: string,
   ) => sendMessage(computer, conversationId, said, commandId),
   'session.start': startSession,
   'session.retry': (
-    computer: Computer,
-    { conversationId, ...retry }: ConversationParams & RetryTurnParams,
+    computer: ComputerClient,
+    { conversationId, ...retry }: ConversationMethodParams & RetryTurnParams,
     commandId: string,
   ) => retryTurn(computer, conversationId, retry, commandId),
   'session.editAndResend': (
-    computer: Computer,
-    { conversationId, ...edit }: ConversationParams & EditMessageParams,
+    computer: ComputerClient,
+    { conversationId, ...edit }: ConversationMethodParams & EditMessageParams,
     commandId: string,
   ) => editAndResend(computer, conversationId, edit, commandId),
-  'session.delivery': (computer: Computer, { conversationId }: ConversationParams) =>
+  'session.delivery': (computer: ComputerClient, { conversationId }: ConversationMethodParams) =>
     readDeliveryState(computer, conversationId),
   'session.answerQuestion': answerQuestion,
   /** Questions of this computer don't expire, so there is nothing to send. */
-  'session.keepQuestionOpen': (_: Computer, __: ConversationParams & { requestId: string }) => ({}),
+  'session.keepQuestionOpen': (
+    _: ComputerClient,
+    __: ConversationMethodParams & { requestId: string },
+  ) => ({}),
   'session.resumeUsage': (
-    computer: Computer,
-    { conversationId, token }: ConversationParams & { token: string },
+    computer: ComputerClient,
+    { conversationId, token }: ConversationMethodParams & { token: string },
     commandId: string,
   ) => resumeAfterUsageLimit(computer, conversationId, token, commandId),
   'session.resumeUsageAtReset': (
-    _: Computer,
-    __: ConversationParams & { token: string; enabled: boolean },
+    _: ComputerClient,
+    __: ConversationMethodParams & { token: string; enabled: boolean },
   ): Promise<EmptyResponse> => Promise.reject(unavailableError()),
 
   // ---- Uploading attachments
   'attachment.upload': (
-    computer: Computer,
+    computer: ComputerClient,
     {
       conversationId,
       attachment,
       ...options
-    }: ConversationParams & { attachment: AttachmentToUpload } & AttachmentUploadOptions,
+    }: ConversationMethodParams & { attachment: AttachmentToUpload } & AttachmentUploadOptions,
   ) => uploadOne(computer, conversationId, attachment, options),
-  'attachment.cancel': (computer: Computer, { attachmentId }: { attachmentId: string }) =>
+  'attachment.cancel': (computer: ComputerClient, { attachmentId }: { attachmentId: string }) =>
     cancelUpload(computer, attachmentId),
 
   // ---- Changing a chat
   'session.cancel': (
-    computer: Computer,
-    { conversationId: threadId }: ConversationParams,
+    computer: ComputerClient,
+    { conversationId: threadId }: ConversationMethodParams,
     commandId: string,
   ) =>
     computer.dispatch({ type: 'thread.turn.interrupt', threadId, requestedBy: 'user' }, commandId, {
       once: true,
     }),
   'session.stopTask': (
-    computer: Computer,
-    { conversationId: threadId, taskId }: ConversationParams & { taskId: string },
+    computer: ComputerClient,
+    { conversationId: threadId, taskId }: ConversationMethodParams & { taskId: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.task.stop', threadId, taskId }, commandId),
   'session.fork': forkSession,
   'session.configure': configureSession,
   'session.rename': (
-    computer: Computer,
-    { conversationId: threadId, title }: ConversationParams & { title: string },
+    computer: ComputerClient,
+    { conversationId: threadId, title }: ConversationMethodParams & { title: string },
     commandId: string,
   ) => computer.dispatch({ type: 'thread.meta.update', threadId, title }, commandId),
   'session.archive': (
-    computer: Computer,
-    { conversationId: threadId }: ConversationParams,
+    computer: ComputerClient,
+    { conversationId: threadId }: ConversationMethodParams,
     commandId: string,
   ) => computer.dispatch({ type: 'thread.archive', threadId }, commandId),
   'session.delete': (
-    computer: Computer,
-    { conversationId: threadId, seen }: ConversationParams & { seen: WithLastMessageTime },
+    computer: ComputerClient,
+    { conversationId: threadId, seen }: ConversationMethodParams & { seen: WithLastMessageTime },
     commandId: string,
   ) =>
     computer.dispatchDelete(
@@ -140,18 +147,18 @@ const CORE_METHODS = {
       commandId,
     ),
   'session.pin': (
-    computer: Computer,
-    { conversationId, pinned }: ConversationParams & { pinned: boolean },
+    computer: ComputerClient,
+    { conversationId, pinned }: ConversationMethodParams & { pinned: boolean },
     commandId: string,
   ) => pinSession(computer, conversationId, pinned, commandId),
 
   // ---- Models and accounts
   'models.list': (
-    computer: Computer,
+    computer: ComputerClient,
     { projectId, conversationId }: { projectId?: string; conversationId?: string },
   ) => modelCatalog(computer, projectId, conversationId),
   'accounts.usage': (
-    computer: Computer,
+    computer: ComputerClient,
     { provider, refresh }: { projectId?: string; provider?: string; refresh?: boolean },
   ) => accountUsage(computer, { harness: provider, refresh, now: computer.phone.clock.now() }),
 
@@ -166,10 +173,10 @@ const CORE_METHODS = {
   // ---- Not needed by this computer
   'device.push': () => ({}),
   'device.leave': () => ({}),
-} satisfies AdapterMethods
+} satisfies ComputerMethodsByName
 
-export type CoreAdapterMethods = typeof CORE_METHODS
+export type CoreComputerMethods = typeof CORE_COMPUTER_METHODS
 
-export function findCoreAdapterMethod(name: string): AdapterMethod | null {
-  return findAdapterMethod(CORE_METHODS, name)
+export function findCoreComputerMethod(name: string): ComputerMethod | null {
+  return findComputerMethod(CORE_COMPUTER_METHODS, name)
 }

@@ -1,6 +1,6 @@
 // The commands with which the phone changes something on the computer.
 import type { AppMention } from '../appChatReference'
-import type { ModelSelection, UploadedRef } from '../live/records'
+import type { ModelSelection, UploadedRef } from '../live/projectAndThreadRecords'
 
 interface ThreadWorktree {
   branch: string | null

@@ -2,14 +2,14 @@
 // throws, and the user has to choose again.
 import { t } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { TarnRpcError } from '../link/failures'
-import type { ModelSelection } from '../live/records'
-import { isTarnManagedAccountId } from '../models/managedAccount'
-import { confirmedModelIds } from '../models/modelLists'
+import { TarnRpcError } from '../link/requestErrors'
+import type { ModelSelection } from '../live/projectAndThreadRecords'
+import { isTarnManagedAccountId } from '../models/managedAccountModels'
+import { upToDateModelIds } from '../models/modelLists'
 import type { ModelPick } from '../models/modelSelector'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 
-type SelectionSources = Pick<Computer, 'live' | 'models'>
+type SelectionSources = Pick<ComputerClient, 'live' | 'models'>
 
 /** `pick` is what the user has chosen. The model is only checked if `pick` contains one. */
 export async function expectSelectionAvailable(
@@ -47,7 +47,7 @@ function modelProblem(
   { models }: SelectionSources,
   { provider, instanceId, model }: ModelSelection,
 ): string | null {
-  const offered = confirmedModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
+  const offered = upToDateModelIds(models.snapshot()?.byInstance.get(instanceId ?? provider))
   if (offered.length === 0 || offered.includes(model)) return null
   if (model === 'default' || isTarnManagedAccountId(instanceId)) return null
   return t('{model} is no longer available on your computer. Choose another model.', { model })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { unreachableError } from '../link/failures'
+import { unreachableError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'

@@ -2,14 +2,14 @@
 // user sees the new state and has to decide again.
 import { t } from '@/i18n'
 import { withTimeout } from '../clock'
-import { lastUserMessageAt } from '../conversation/busy'
-import type { SendTimeLimit } from '../link/checkedLink'
-import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/failures'
+import { lastUserMessageAt } from '../conversation/threadBusyState'
+import { deliveryStatus, slowConnectionError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncTracker'
+import type { SendTimeLimit } from '../link/validatedRequests'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
 import { structuralEqual } from '../structuralEqual'
-import type { Computer } from './computer'
-import type { WithLastMessageTime } from './records'
+import type { ComputerClient } from './computerClient'
+import type { WithLastMessageTime } from './workspaceCatalog'
 
 /** Time limit for the check before an action. Both are sent within a few seconds or not at all. */
 export const SEND_PROMPTLY: SendTimeLimit = { sendWithinMs: MAX_SEND_DELAY_MS }
@@ -49,7 +49,7 @@ export function expectNoNewMessages(
 }
 
 export async function expectNoNewMessagesIn(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   seen: WithLastMessageTime,
   { sendWithinMs }: SendTimeLimit,
@@ -79,17 +79,17 @@ export async function expectNoNewMessagesIn(
   }
 }
 
-export type CheckedSendOptions = SendTimeLimit & { isWanted: () => boolean }
+export type ConditionalSendOptions = SendTimeLimit & { isWanted: () => boolean }
 
 /**
  * Calls `check`, then `send` with its result. Repeats both if the connection is lost or `isStillValid` returns false
  * before the request is sent. So `check` should wait until `isStillValid` can return true.
  */
 export async function checkThenSend<Seen, Answer>(
-  { live, phone, link }: Computer,
+  { live, phone, link }: ComputerClient,
   limitMs: number,
   check: (options: SendTimeLimit) => Promise<Seen>,
-  send: (seen: Seen, options: CheckedSendOptions) => Promise<Answer>,
+  send: (seen: Seen, options: ConditionalSendOptions) => Promise<Answer>,
   isStillValid = () => true,
 ): Promise<Answer> {
   const deadline = phone.clock.now() + limitMs
@@ -98,7 +98,7 @@ export async function checkThenSend<Seen, Answer>(
     let isUnchanged = () => true
     try {
       const seen = await check(remainingTime())
-      const isUninterrupted = live.sync.createUninterruptedCheck()
+      const isUninterrupted = live.sync.createConnectionContinuityCheck()
       isUnchanged = () => isUninterrupted() && isStillValid()
       return await send(seen, { ...remainingTime(), isWanted: isUnchanged })
     } catch (failure) {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { TarnRpcError } from '../link/failures'
-import type { Thread } from '../live/records'
+import { TarnRpcError } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { sampleMessage, sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 import { findEarlierAttempt } from './findEarlierAttempt'

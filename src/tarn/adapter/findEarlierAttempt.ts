@@ -1,10 +1,10 @@
 // Finds out whether a message has already reached the computer. The phone checks this before it sends a message again,
 // so that the message doesn't appear twice.
 import { delay, withTimeout } from '../clock'
-import { lastUserMessageAt } from '../conversation/busy'
-import { deliveryStatus, UnconfirmedRequestError, unreachableError } from '../link/failures'
-import type { Thread } from '../live/records'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncTracker'
+import { lastUserMessageAt } from '../conversation/threadBusyState'
+import { deliveryStatus, UnconfirmedRequestError, unreachableError } from '../link/requestErrors'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
+import type { Thread } from '../live/projectAndThreadRecords'
 import {
   id,
   ifAbsent,
@@ -17,8 +17,8 @@ import {
   type ShapeValue,
   text,
 } from '../shapes/shapes'
-import type { Computer } from './computer'
-import { RESPONSE_TIMEOUT_MS, WAIT_FOR_LINK_OPTIONS } from './lostResponses'
+import type { ComputerClient } from './computerClient'
+import { RESPONSE_TIMEOUT_MS, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { CLOCK_TOLERANCE_MS } from './pendingStops'
 
 /** After a reconnect, the computer may still report an older state for this long. */
@@ -43,7 +43,7 @@ const snapshotShape = ifAbsent(record({ thread: ifAbsent(threadShape) }), {})
  * doesn't have the chat.
  */
 export async function findEarlierAttempt(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   messageId: string,
   saidAt = 0,
@@ -78,7 +78,7 @@ export async function findEarlierAttempt(
 }
 
 /** Reads the chat as the computer has it now. Null if the computer doesn't have it. */
-export async function fetchChatThread(computer: Computer, threadId: string) {
+export async function fetchChatThread(computer: ComputerClient, threadId: string) {
   await waitUntilSettled(computer, threadId)
   const payload = { threadId }
   return computer
@@ -93,7 +93,7 @@ export async function fetchChatThread(computer: Computer, threadId: string) {
  * If the computer refuses to read a chat because the chat is gone, returns null. After any other refusal, it is still
  * unknown whether the message has arrived.
  */
-const nullIfGone = (computer: Computer, threadId: string) => (failure: unknown) => {
+const nullIfGone = (computer: ComputerClient, threadId: string) => (failure: unknown) => {
   if (deliveryStatus(failure) !== 'refused') throw failure
   // Some computers refuse to read a chat that they don't have. If the lists still contain the chat, there was another
   // reason.
@@ -105,16 +105,16 @@ const nullIfGone = (computer: Computer, threadId: string) => (failure: unknown) 
  * Waits until the lists or the full thread are up to date. A new request wouldn't be faster, because its response would
  * arrive later.
  */
-function waitUntilSettled(computer: Computer, threadId: string, since = 0): Promise<void> {
+function waitUntilSettled(computer: ComputerClient, threadId: string, since = 0): Promise<void> {
   const { live, phone, link } = computer
   const { sync } = live
   const settle = async () => {
     const synced = Promise.race([sync.whenSynced(PROJECTS_AND_THREADS_TOPIC), sync.whenSynced(threadId)])
-    await withTimeout(phone.clock, WAIT_FOR_LINK_OPTIONS.sendWithinMs, synced, unreachableError)
+    await withTimeout(phone.clock, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, synced, unreachableError)
     const unsettledMs = Math.max(sync.activeSince, since) + SETTLE_MS - phone.clock.now()
     if (unsettledMs > 0) await delay(phone.clock, unsettledMs)
     // More events may still be on their way.
-    await computer.receivePendingEvents(WAIT_FOR_LINK_OPTIONS.sendWithinMs)
+    await computer.receivePendingEvents(WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs)
   }
   const settled = settle()
   link.deferLongStreams(settled)

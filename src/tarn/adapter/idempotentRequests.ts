@@ -1,15 +1,15 @@
 // Keeps a repeated request from creating something twice, for example after a second tap or a restart of the app. Until
 // the outcome is known, a request with the same parameters reuses the id of the first one.
 import { delay } from '../clock'
-import type { ComputerStore } from '../computerStore'
-import { doneIf } from '../link/checkedLink'
-import { deliveryStatus } from '../link/failures'
-import { shellSnapshotShape } from '../live/shapes'
+import { deliveryStatus } from '../link/requestErrors'
+import { doneIf } from '../link/validatedRequests'
+import { projectsAndThreadsSnapshotShape } from '../live/projectAndThreadShapes'
 import { hashCacheKey } from '../media/hashCacheKey'
+import type { ComputerStore } from '../perComputerStorage'
 import { entries, id, list, number, or, record, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
-import type { Computer } from './computer'
-import { checkOutcomeTwice } from './lostResponses'
+import type { ComputerClient } from './computerClient'
+import { checkRequestOutcomeWithRetry } from './lostResponses'
 
 /** After this time, the user probably wants to create another item with the same parameters. */
 const MAX_AGE_MS = 10 * 60_000
@@ -26,7 +26,7 @@ interface CreatingMethod {
    */
   identifyingParams?: string[]
   /** Whether the item from an earlier attempt still exists unchanged. Otherwise, the user wants a new one. */
-  isStillAsCreated?(computer: Computer, answer: never, params: never): boolean | Promise<boolean>
+  isStillAsCreated?(computer: ComputerClient, answer: never, params: never): boolean | Promise<boolean>
   /**
    * True if the method itself checks whether an earlier attempt has succeeded. It receives the time of the first
    * attempt as `askedAt`.
@@ -46,14 +46,14 @@ const hasRequestedName = (created: { title: string } | undefined, { name }: Name
   created !== undefined && (!name.trim() || created.title === name.trim())
 
 /** Reads the lists from the computer. The phone's own lists may not contain the new item yet. */
-const readShell = (computer: Computer) =>
-  computer.query('orchestration.getShellSnapshot', {}, shellSnapshotShape)
+const readShell = (computer: ComputerClient) =>
+  computer.query('orchestration.getShellSnapshot', {}, projectsAndThreadsSnapshotShape)
 
 /**
  * Whether the project of a new Tarnbot or hub exists with the requested name. It has the same id as the Tarnbot or hub.
  */
 async function isProjectAsRequested(
-  computer: Computer,
+  computer: ComputerClient,
   { hubId, tarnbotId = hubId }: { hubId?: string; tarnbotId?: string },
   params: Named,
 ): Promise<boolean> {
@@ -119,16 +119,16 @@ type PendingRequest = { id: string; at: number }
 export class IdempotentRequests {
   private readonly running = new Map<string, Promise<unknown>>()
   private readonly store: Pick<ComputerStore, 'read' | 'write'>
-  private readonly computer: Computer
+  private readonly computer: ComputerClient
 
-  constructor(store: Pick<ComputerStore, 'read' | 'write'>, computer: Computer) {
+  constructor(store: Pick<ComputerStore, 'read' | 'write'>, computer: ComputerClient) {
     this.store = store
     this.computer = computer
   }
 
   /** Sends the request with an id. If the method creates something, a repeated request gets the same id again. */
   send(name: string, params: object, sendWithId: SendWithId): Promise<unknown> {
-    this.allowRecreatingOpenedItems(Object.values(params))
+    this.deletePendingRequestsForItems(Object.values(params))
     const method = CREATING_METHODS.get(name)
     if (!method) return sendWithId(params, this.computer.phone.newId())
     const key = hashCacheKey(name + JSON.stringify(params, method.identifyingParams ?? null))
@@ -157,7 +157,8 @@ export class IdempotentRequests {
       )
       const checkUnchanged = async () =>
         doneIf(await isStillAsCreated!(this.computer, answer as never, params as never))
-      const isOutdated = earlier && isStillAsCreated && !(await checkOutcomeTwice(clock, checkUnchanged))
+      const isOutdated =
+        earlier && isStillAsCreated && !(await checkRequestOutcomeWithRetry(clock, checkUnchanged))
       return isOutdated
         ? await this.sendAndTrack(key, this.createPendingRequest(), id => sendWithId(params, id))
         : answer
@@ -186,9 +187,9 @@ export class IdempotentRequests {
    * Call this when the user opens items with these ids. The user then knows that they exist, so the next request with
    * the same parameters creates another one.
    */
-  allowRecreatingOpenedItems(openedIds: readonly unknown[]): void {
+  deletePendingRequestsForItems(openedItemIds: readonly unknown[]): void {
     for (const [key, request] of this.readPendingRequests())
-      if (openedIds.some(id => typeof id === 'string' && id.endsWith(request.id)))
+      if (openedItemIds.some(id => typeof id === 'string' && id.endsWith(request.id)))
         this.deletePendingRequest(key)
   }
 

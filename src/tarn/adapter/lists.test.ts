@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { createModelLists } from '../models/modelLists'
-import type { InstanceModels } from '../models/records'
+import type { InstanceModels } from '../models/providerModels'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { readCatalog } from './catalog'
+import { readWorkspaceCatalog } from './readWorkspaceCatalog'
 import { searchSessions, sessionPage } from './sessionLists'
 
 let computer: ScriptedComputer
@@ -24,7 +24,7 @@ function chats(count: number, fields: (place: number) => Partial<Thread> = () =>
   )
 }
 
-const catalog = () => readCatalog(computer.adapter)
+const catalog = () => readWorkspaceCatalog(computer.adapter)
 const idsOf = (rows: { id: string }[]) => rows.map(({ id }) => id)
 
 beforeEach(() => {

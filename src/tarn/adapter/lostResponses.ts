@@ -1,9 +1,14 @@
 // Handles changes whose response was lost, by checking whether they were made. If not, a request that creates something
 // is sent again. Other requests fail, so that the user can decide.
 import { type Clock, delay } from '../clock'
-import type { CheckOutcome, RequestOptionsWithTimeout } from '../link/checkedLink'
-import { ActionNotDoneError, deliveryStatus, isTimeoutError, UnconfirmedRequestError } from '../link/failures'
+import {
+  ActionNotPerformedError,
+  deliveryStatus,
+  isTimeoutError,
+  UnconfirmedRequestError,
+} from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
+import type { CheckOutcome, RequestOptionsWithTimeout } from '../link/validatedRequests'
 
 /**
  * The computer may work on a request for a long time. After this time, the request counts as unconfirmed, not as
@@ -12,7 +17,7 @@ import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
 export const RESPONSE_TIMEOUT_MS = 300_000
 const SEND_PROMPTLY: RequestOptionsWithTimeout = { sendWithinMs: MAX_SEND_DELAY_MS }
 /** For requests that may be sent again, or that complete a change that has already begun. They wait for the link. */
-export const WAIT_FOR_LINK_OPTIONS = { sendWithinMs: 30_000 } as const
+export const WAIT_FOR_CONNECTION_OPTIONS = { sendWithinMs: 30_000 } as const
 const MAX_ATTEMPTS = 3
 /**
  * Delay before the outcome is checked again. A request that was on its way when the connection broke may still be
@@ -34,7 +39,7 @@ export async function retryUntilConfirmed<Answer>(
     try {
       const limits = {
         timeoutMs: RESPONSE_TIMEOUT_MS,
-        ...(tries === 1 ? WAIT_FOR_LINK_OPTIONS : SEND_PROMPTLY),
+        ...(tries === 1 ? WAIT_FOR_CONNECTION_OPTIONS : SEND_PROMPTLY),
       }
       return (tries > 1 && (await check(limits))) || (await send(limits))
     } catch (failure) {
@@ -62,9 +67,9 @@ export async function sendOnceAndCheck<Answer>(
     if (deliveryStatus(failure) !== 'unsure') throw failure
     mayStillRun = isTimeoutError(failure)
   }
-  const found = await checkOutcomeTwice(clock, check)
+  const found = await checkRequestOutcomeWithRetry(clock, check)
   if (found !== null) return found
-  throw mayStillRun ? new UnconfirmedRequestError() : new ActionNotDoneError()
+  throw mayStillRun ? new UnconfirmedRequestError() : new ActionNotPerformedError()
 }
 
 /**
@@ -77,7 +82,7 @@ export async function sendNextStep(
 ): Promise<void> {
   for (let tries = 1; isWanted(); tries++) {
     try {
-      await send(WAIT_FOR_LINK_OPTIONS)
+      await send(WAIT_FOR_CONNECTION_OPTIONS)
       return
     } catch (failure) {
       if (deliveryStatus(failure) !== 'not sent' || tries === MAX_ATTEMPTS) throw failure
@@ -89,7 +94,7 @@ export async function sendNextStep(
 export const cannotCheckOutcome: CheckOutcome<never> = () => Promise.reject(new UnconfirmedRequestError())
 
 /** Checks a second time after a moment, because the computer may not have reported the latest changes yet. */
-export const checkOutcomeTwice = async <Answer>(
+export const checkRequestOutcomeWithRetry = async <Answer>(
   clock: Clock,
   check: CheckOutcome<Answer>,
 ): Promise<Answer | null> =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { unreachableError } from '../link/failures'
+import { unreachableError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { ScriptedComputer } from '../testing/scriptedComputer'
 

@@ -1,9 +1,9 @@
 // Sends the request when the user reduces the access of a scheduled task, or of new workers in a hub. If the app ends
 // before the computer has responded, the request is sent again later.
 import type { Stop } from '../clock'
-import type { ComputerStore } from '../computerStore'
-import { deliveryStatus } from '../link/failures'
-import type { TarnLive } from '../live/tarnLive'
+import { deliveryStatus } from '../link/requestErrors'
+import type { TarnLive } from '../live/liveDesktopState'
+import type { ComputerStore } from '../perComputerStorage'
 import { entries, record, text } from '../shapes/shapes'
 import { asRecord } from '../tools/payloadValues'
 
@@ -37,7 +37,7 @@ export class PendingAccessRevocations {
     this.dispose = live.onShell(() => this.resendStoredRevocations())
   }
 
-  async request(method: string, params: object): Promise<unknown> {
+  async sendAndTrackRevocation(method: string, params: object): Promise<unknown> {
     const field = OWNER_PARAMS.get(method)
     const { runtimeMode, [field ?? '']: ownerId } = asRecord(params)
     if (!field || typeof ownerId !== 'string' || !runtimeMode) return this.send(method, params)
@@ -60,7 +60,7 @@ export class PendingAccessRevocations {
 
   private resendStoredRevocations(): void {
     if (!this.live.hasSyncedLists || this.isUninterrupted()) return
-    this.isUninterrupted = this.live.sync.createUninterruptedCheck()
+    this.isUninterrupted = this.live.sync.createConnectionContinuityCheck()
     for (const [key, { word, params }] of Object.entries(this.readStoredRevocations())) {
       if (this.runningKeys.has(key)) continue
       const deleteUnlessRunning = () => {

@@ -4,15 +4,15 @@
 import { t } from '@/i18n'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { type Stop, withTimeout } from '../clock'
-import type { EmptyResponse } from '../link/checkedLink'
-import { deliveryStatus, timeoutError } from '../link/failures'
+import { deliveryStatus, timeoutError } from '../link/requestErrors'
+import type { EmptyResponse } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import type { Thread } from '../live/records'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncTracker'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { hasEmergencyStopSince } from '../stopping/lastEmergencyStopAt'
 import { structuralEqual } from '../structuralEqual'
 import { parseIsoTime } from '../tools/payloadValues'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 
 /** After this time, the user is told that the stop may not have worked. Some agents take seconds to stop. */
 export const STOP_WARNING_DELAY_MS = 6000
@@ -70,12 +70,12 @@ export class PendingStopRequests {
   private readonly pending = new Map<string, PendingStopRequest>()
   private shown: ReadonlyMap<string, StopRequestStatus> = new Map()
   private readonly listeners = new Listeners()
-  private readonly computer: Computer
+  private readonly computer: ComputerClient
   private readonly subscriptions: Stop[]
   /** When the user last started an agent from this phone, on any screen. */
   lastStartAt = 0
 
-  constructor(computer: Computer) {
+  constructor(computer: ComputerClient) {
     this.computer = computer
     const { link } = computer
     this.subscriptions = [
@@ -209,9 +209,9 @@ export class PendingStopRequests {
   }
 }
 
-const stopsByComputer = new WeakMap<Computer, PendingStopRequests>()
+const stopsByComputer = new WeakMap<ComputerClient, PendingStopRequests>()
 
-export function pendingStopRequestsOf(computer: Computer): PendingStopRequests {
+export function pendingStopRequestsOf(computer: ComputerClient): PendingStopRequests {
   const known = stopsByComputer.get(computer)
   if (known) return known
   const stops = new PendingStopRequests(computer)
@@ -231,7 +231,7 @@ interface StopCheck {
  * stop the new work. It throws if the user has pressed "Emergency stop" since requesting the work.
  */
 export async function waitForStops(
-  computer: Computer,
+  computer: ComputerClient,
   { wantedAt: requestedAt = computer.phone.clock.now(), isDraftRestored = false }: StopCheck = {},
 ): Promise<void> {
   const stops = stopsByComputer.get(computer)
@@ -249,7 +249,7 @@ export const emergencyStopError = (isDraftRestored: boolean): UserFacingError =>
       : t('Nothing was started because you tapped “Emergency stop”.'),
   )
 
-export function disposePendingStopRequests(computer: Computer): void {
+export function disposePendingStopRequests(computer: ComputerClient): void {
   stopsByComputer.get(computer)?.dispose()
   stopsByComputer.delete(computer)
 }
@@ -257,10 +257,10 @@ export function disposePendingStopRequests(computer: Computer): void {
 /** Maximum error of the phone's estimate of the computer's clock. */
 export const CLOCK_TOLERANCE_MS = 60_000
 
-type Phone = Pick<Computer['phone'], 'computerTime'>
+type Phone = Pick<ComputerClient['phone'], 'computerTime'>
 
 /** Whether the work was requested after the stop was pressed. The stop must not end such work. */
-export const isRequestedAfterStop = (
+export const isWorkRequestedAfterStop = (
   stopPressedAt: number,
   requestedAt: string | null | undefined,
   { computerTime = time => time }: Phone,
@@ -270,7 +270,7 @@ export function hasWorkBegunAfterStop(stopPressedAt: number, thread: Thread, pho
   const { latestTurn, latestUserMessageAt } = thread
   const turn = latestTurn?.completedAt ? null : latestTurn
   // A message that has no turn yet counts as work, too.
-  return isRequestedAfterStop(
+  return isWorkRequestedAfterStop(
     stopPressedAt,
     turn?.requestedAt ?? turn?.startedAt ?? latestUserMessageAt,
     phone,

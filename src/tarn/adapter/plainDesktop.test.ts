@@ -1,7 +1,7 @@
 // Everyday use, with a computer that supports only what phones may rely on.
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { ActionNotDoneError, deliveryStatus } from '../link/failures'
+import { ActionNotPerformedError, deliveryStatus } from '../link/requestErrors'
 import { pairedAdapter } from '../testing/pairedAdapter'
 import type { TarnAdapter } from './tarnAdapter'
 
@@ -50,7 +50,7 @@ test.each([
     await desktop.injectFault(tag, { kind }, 1)
     const again = phone.request('session.editAndResend', { conversationId, messageId: asked?.id, text })
     if (times) await again
-    else await expect(again).rejects.toThrow(ActionNotDoneError)
+    else await expect(again).rejects.toThrow(ActionNotPerformedError)
     expect(await desktop.receivedRequests(tag)).toHaveLength(before + times)
     expect(await desktop.countMessages(text)).toBe(1)
   },
@@ -70,7 +70,7 @@ test('an edit that never reaches the computer is not taken for done, even if an 
   )
   await desktop.injectFault('thread.message.edit-and-resend', { kind: 'unheard' }, 1)
   const change = phone.request('session.editAndResend', { conversationId, messageId: 'last', text })
-  await expect(change).rejects.toThrow(ActionNotDoneError)
+  await expect(change).rejects.toThrow(ActionNotPerformedError)
 }, 20_000)
 
 test.each([

@@ -1,23 +1,23 @@
 // Sends what the user says in an existing chat: new messages, retries and edits.
 import { type AppMention, appMentionFields } from '../appChatReference'
 import { buildConversation } from '../conversation/buildConversation'
-import { includesLatestTurn } from '../conversation/busy'
-import { groupByTurn } from '../conversation/threadGrouping'
-import type { Conversation } from '../conversation/types'
-import { isFromUser } from '../conversation/userText'
-import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import { doneIf, type EmptyResponse } from '../link/checkedLink'
-import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/failures'
+import type { Conversation } from '../conversation/conversationTypes'
+import { includesLatestTurn } from '../conversation/threadBusyState'
+import { groupByTurn } from '../conversation/turnGrouping'
+import { isFromUser } from '../conversation/userMessageDisplay'
+import { ChatArchivedError, ChatGoneError, deliveryStatus, TarnRpcError } from '../link/requestErrors'
 import { MAX_SEND_DELAY_MS } from '../link/requestKinds'
-import type { Thread, UploadedRef } from '../live/records'
+import { doneIf, type EmptyResponse } from '../link/validatedRequests'
+import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
 import { list, or, record, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
+import { copy, INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
 import { withSyncedThread } from './chatRunSettings'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings, DesktopCommand, UserMessage } from './desktopCommands'
 import { ChangedSinceSeenError } from './expectUnchanged'
 import { fetchChatThread, findEarlierAttempt } from './findEarlierAttempt'
-import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_LINK_OPTIONS } from './lostResponses'
+import { retryUntilConfirmed, sendOnceAndCheck, WAIT_FOR_CONNECTION_OPTIONS } from './lostResponses'
 import { waitForStops } from './pendingStops'
 import { unavailableError } from './unavailableError'
 import { type AttachmentToUpload, uploadAll } from './uploads'
@@ -42,7 +42,7 @@ export interface SendMessageParams {
  * the meantime.
  */
 export async function sendMessage(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   message: SendMessageParams,
   commandId: string,
@@ -68,7 +68,7 @@ export async function sendMessage(
 }
 
 async function sendToThread(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   {
     text = '',
@@ -85,7 +85,7 @@ async function sendToThread(
   const files = await uploadAll(computer, threadId, attachments)
   await waitForStops(computer, { isDraftRestored })
   const message = createUserMessage(messageId, text, files, appMention)
-  return withSyncedThread(computer, threadId, WAIT_FOR_LINK_OPTIONS.sendWithinMs, (chat, options) => {
+  return withSyncedThread(computer, threadId, WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs, (chat, options) => {
     if (!chat) throw unavailableError()
     if (saidAt !== undefined && parseIsoTime(chat.archivedAt) > saidAt) throw new ChatArchivedError()
     // Don't add the message to a turn that waits for approval, because this would refuse the approval. Without
@@ -114,7 +114,7 @@ export function createUserMessage(
  * `ChangedSinceSeenError`, because newer messages could be lost or cancelled work could continue.
  */
 async function dispatchIfUnchanged(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   commandId: string,
   isUnchanged: (now: Conversation, chat: Thread) => boolean,
@@ -156,7 +156,7 @@ export interface RetryTurnParams {
 }
 
 export const retryTurn = (
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   { turnId, lastShown, how }: RetryTurnParams,
   commandId: string,
@@ -179,7 +179,7 @@ export const retryTurn = (
 
 /** Continues work that ended at a usage limit. */
 export const resumeAfterUsageLimit = (
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   token: string,
   commandId: string,
@@ -193,7 +193,7 @@ export const resumeAfterUsageLimit = (
   )
 
 async function sendFollowUp(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   commandId: string,
   isUnchanged: (now: Conversation, chat: Thread) => boolean,
@@ -220,7 +220,7 @@ export interface EditMessageParams {
 }
 
 export async function editAndResend(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   { messageId, text = '' }: EditMessageParams,
   commandId: string,
@@ -257,7 +257,7 @@ export async function editAndResend(
     if (!chat) throw new ChatGoneError('This chat is no longer on your computer.')
     throw chat.messages.some(({ id }) => id === messageId) ? failure : new ChangedSinceSeenError()
   })
-  if (before) computer.live.removeReplacedMessages(messageId, before)
+  if (before) computer.live.removeMessagesReplacedByEdit(messageId, before)
   return done
 }
 
@@ -269,7 +269,7 @@ const blockers = list(record({ state: or(text, '') }))
  * Whether the agent's provider has received the last messages. Returns "ok" if the computer doesn't know, so that the
  * user isn't warned without a reason.
  */
-export async function readDeliveryState(computer: Computer, threadId: string): Promise<DeliveryState> {
+export async function readDeliveryState(computer: ComputerClient, threadId: string): Promise<DeliveryState> {
   const payload = { threadId, limit: 5 }
   const request = computer.query('orchestration.listProviderDeliveryBlockers', payload, blockers)
   const states = (await request.catch(() => [])).map(({ state }) => state)

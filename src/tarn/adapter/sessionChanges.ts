@@ -1,30 +1,30 @@
 // Forks a chat, pins it, and changes its settings.
 import { providerOf, tarnRuntimeMode } from '../agentProviders'
-import { copy } from '../copy'
-import { doneIf, type EmptyResponse } from '../link/checkedLink'
-import { deliveryStatus } from '../link/failures'
-import type { Thread } from '../live/records'
+import { deliveryStatus } from '../link/requestErrors'
+import { doneIf, type EmptyResponse } from '../link/validatedRequests'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { type ModelPick, mergeModelSelection, optionsOf, pickedAccountId } from '../models/modelSelector'
-import { createSettingChangeRequests, withSyncedThread } from './chatRunSettings'
-import type { Computer, SettingChangeRequest } from './computer'
-import type { ConversationParams } from './featureModule'
+import { copy } from '../words/localizedChatTexts'
+import { createRunSettingChanges, withSyncedThread } from './chatRunSettings'
+import type { ComputerClient, RunSettingChange } from './computerClient'
+import type { ConversationMethodParams } from './computerFeatureModule'
 import { fetchChatThread } from './findEarlierAttempt'
 import {
-  checkOutcomeTwice,
+  checkRequestOutcomeWithRetry,
   retryUntilConfirmed,
   sendOnceAndCheck,
-  WAIT_FOR_LINK_OPTIONS,
+  WAIT_FOR_CONNECTION_OPTIONS,
 } from './lostResponses'
 import { unavailableError } from './unavailableError'
 
 /** Copies the chat. If `throughMessageId` is given, the copy ends with that message. */
 export async function forkSession(
-  computer: Computer,
+  computer: ComputerClient,
   {
     conversationId: sourceThreadId,
     throughMessageId,
     askedAt,
-  }: ConversationParams & { throughMessageId?: string; askedAt?: number },
+  }: ConversationMethodParams & { throughMessageId?: string; askedAt?: number },
   commandId: string,
 ): Promise<{ sessionId: string; projectId: string }> {
   const threadId = commandId
@@ -33,7 +33,8 @@ export async function forkSession(
   // If an earlier attempt or another window has already created the fork, the computer refuses to create it again. This
   // counts as success.
   const ignoreIfForked = async (failure: unknown) => {
-    const findFork = () => (isRetry ? checkOutcomeTwice(computer.phone.clock, readFork) : readFork())
+    const findFork = () =>
+      isRetry ? checkRequestOutcomeWithRetry(computer.phone.clock, readFork) : readFork()
     if (deliveryStatus(failure) === 'refused' && (await findFork())) return
     isRetry = true
     throw failure
@@ -42,7 +43,7 @@ export async function forkSession(
     withSyncedThread(
       computer,
       sourceThreadId,
-      WAIT_FOR_LINK_OPTIONS.sendWithinMs,
+      WAIT_FOR_CONNECTION_OPTIONS.sendWithinMs,
       async (source, options) => {
         if (!source) throw unavailableError()
         const { projectId, branch = null, worktreePath = null } = source
@@ -63,7 +64,7 @@ export async function forkSession(
 }
 
 export function pinSession(
-  { live, phone }: Computer,
+  { live, phone }: ComputerClient,
   threadId: string,
   pinned: boolean,
   commandId: string,
@@ -87,22 +88,22 @@ export interface SessionSettings extends ModelPick {
 }
 
 export async function configureSession(
-  computer: Computer,
-  { conversationId: threadId, ...settings }: ConversationParams & SessionSettings,
+  computer: ComputerClient,
+  { conversationId: threadId, ...settings }: ConversationMethodParams & SessionSettings,
 ): Promise<EmptyResponse> {
   return computer.runSettings.applyChanges(threadId, sessionSettingChanges(computer, threadId, settings))
 }
 
 export function sessionSettingChanges(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   { runtimeMode, interactionMode, ...pick }: SessionSettings,
-): SettingChangeRequest[] {
+): RunSettingChange[] {
   const hasPick = Object.values(pick).some(field => field != null)
   // The new model selection is based on the current one, so the phone must know the thread.
   const thread = hasPick ? computer.live.newestThreadVersion(threadId) : undefined
   if (hasPick && !thread) throw unavailableError()
-  return createSettingChangeRequests(computer, threadId, {
+  return createRunSettingChanges(computer, threadId, {
     ...(thread && {
       modelSelection: computer.choices.resolveManagedModelSelection(
         changedModelSelection(computer, thread, pick),
@@ -115,7 +116,7 @@ export function sessionSettingChanges(
 
 /** Drops the settings of the previous model, because the new one may not have them. */
 function changedModelSelection(
-  computer: Computer,
+  computer: ComputerClient,
   { modelSelection: current, projectId }: Thread,
   pick: SessionSettings,
 ) {

@@ -3,9 +3,9 @@ import { normalizeForSearch, withStraightQuotes } from '@/i18n/normalizeForSearc
 import { harnessOf } from '../agentProviders'
 import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
-import type { Computer } from './computer'
-import type { SessionListPage, SessionSummary } from './records'
-import { createSessionRow, isListedThread, sortNewestFirst } from './rows'
+import type { ComputerClient } from './computerClient'
+import { isListedThread, sortNewestFirst, toSessionSummary } from './listedProjectsAndChats'
+import type { SessionListPage, SessionSummary } from './workspaceCatalog'
 
 export interface SessionListQuery {
   projectId: string
@@ -18,7 +18,10 @@ export interface SessionListQuery {
   hiddenHarnesses?: readonly string[]
 }
 
-export async function sessionPage(computer: Computer, params: SessionListQuery): Promise<SessionListPage> {
+export async function sessionPage(
+  computer: ComputerClient,
+  params: SessionListQuery,
+): Promise<SessionListPage> {
   await computer.live.whenShellReady()
   const { projectId, query = '', offset = 0, limit = 30, since = 0, hiddenHarnesses = [] } = params
   const searchText = normalizeForSearch(query.trim())
@@ -34,7 +37,7 @@ export async function sessionPage(computer: Computer, params: SessionListQuery):
   return {
     sessions: sortNewestFirst(matching)
       .slice(offset, end)
-      .map(thread => createSessionRow(computer, thread)),
+      .map(thread => toSessionSummary(computer, thread)),
     hasMore: end < matching.length,
   }
 }
@@ -51,7 +54,7 @@ export interface SessionSearchHit {
 }
 
 export async function searchSessions(
-  computer: Computer,
+  computer: ComputerClient,
   { query = '', limit = 30 }: { query?: string; limit?: number },
 ): Promise<{ hits: SessionSearchHit[] }> {
   const searchText = query.trim()
@@ -68,7 +71,7 @@ export async function searchSessions(
 }
 
 function toSearchHit(
-  computer: Computer,
+  computer: ComputerClient,
   { threadId, excerpt, matchCount }: ShapeValue<typeof match>,
 ): SessionSearchHit {
   const thread = computer.live.threads.get(threadId)
@@ -76,6 +79,6 @@ function toSearchHit(
     threadId,
     excerpt,
     matchCount,
-    ...(thread && isListedThread(thread) && { session: createSessionRow(computer, thread) }),
+    ...(thread && isListedThread(thread) && { session: toSessionSummary(computer, thread) }),
   }
 }

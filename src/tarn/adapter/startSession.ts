@@ -3,24 +3,24 @@
 
 import { tarnRuntimeMode } from '../agentProviders'
 import { delay, withTimeout } from '../clock'
-import { copy } from '../copy'
-import type { EmptyResponse } from '../link/checkedLink'
 import {
   ChatArchivedError,
   ChatGoneError,
   deliveryStatus,
   ProjectGoneError,
   timeoutError,
-} from '../link/failures'
-import type { DesktopProject } from '../live/records'
+} from '../link/requestErrors'
+import type { EmptyResponse } from '../link/validatedRequests'
+import type { DesktopProject } from '../live/projectAndThreadRecords'
 import type { NewChatSettings } from '../models/newChatSettings'
-import { isChatContainer } from '../projects/chatHome'
+import { isChatContainer } from '../projects/chatHomeProject'
 import { id, nullable, record, text } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { truncate } from '../tools/payloadValues'
+import { copy } from '../words/localizedChatTexts'
 import { branchesOf } from './branchLists'
-import { createSettingChangeRequests, pickStricterSettings } from './chatRunSettings'
-import type { Computer } from './computer'
+import { createRunSettingChanges, pickStricterSettings } from './chatRunSettings'
+import type { ComputerClient } from './computerClient'
 import type { AgentRunSettings } from './desktopCommands'
 import { expectSelectionAvailable } from './expectSelectionAvailable'
 import { findEarlierAttempt } from './findEarlierAttempt'
@@ -47,7 +47,7 @@ export interface StartRequest extends Omit<SendMessageParams, 'dispatchMode'> {
 const MODELS_TIMEOUT_MS = 10_000
 
 export async function startSession(
-  computer: Computer,
+  computer: ComputerClient,
   request: StartRequest,
   commandId: string,
 ): Promise<EmptyResponse> {
@@ -121,7 +121,7 @@ export async function startSession(
     newTitle &&
       newTitle !== title &&
       computer.dispatch({ type: 'thread.meta.update', threadId, title: newTitle }),
-    runSettings.applyChanges(threadId, createSettingChangeRequests(computer, threadId, changedSettings)),
+    runSettings.applyChanges(threadId, createRunSettingChanges(computer, threadId, changedSettings)),
   ]
   await Promise.all(updates).catch(failure => {
     // Ignore changes that the computer refuses. The chat exists in any case, and shows its actual settings.
@@ -143,7 +143,7 @@ interface ChatWorkspace {
 }
 
 async function prepareWorkspace(
-  computer: Computer,
+  computer: ComputerClient,
   { threadId, chosenNow, retry }: StartRequest,
   project: DesktopProject | undefined,
 ): Promise<ChatWorkspace> {
@@ -178,7 +178,7 @@ async function prepareWorkspace(
  * Waits until git has checked out all files. Until then, git reports the missing ones as deleted. Some projects always
  * have deleted files, so don't wait forever.
  */
-async function waitForCheckout(computer: Computer, cwd: string): Promise<void> {
+async function waitForCheckout(computer: ComputerClient, cwd: string): Promise<void> {
   const { clock } = computer.phone
   for (
     const deadline = clock.now() + WORKTREE_TIMEOUT_MS;
@@ -191,7 +191,7 @@ async function waitForCheckout(computer: Computer, cwd: string): Promise<void> {
 }
 
 /** Returns null if the branch can't be read. The chat then uses whatever branch is checked out. */
-async function currentBranch(computer: Computer, cwd: string): Promise<string | null> {
+async function currentBranch(computer: ComputerClient, cwd: string): Promise<string | null> {
   const status = await computer.query('git.status', { cwd }, gitStatusShape).catch(() => null)
   return status?.branch || null
 }

@@ -2,9 +2,11 @@
 // screens call by name. The other files in this folder implement these methods.
 
 import { type Stop, withTimeout } from '../clock'
-import type { ComputerStore } from '../computerStore'
 import { buildConversation } from '../conversation/buildConversation'
 import type { TurnWindow } from '../conversation/paging'
+import type { DesktopRpcLink, LinkCredentials, LongRunningActionCallbacks } from '../link/desktopRpcLink'
+import { ProjectGoneError, unreachableError, WorktreeGoneError } from '../link/requestErrors'
+import { MAX_SEND_DELAY_MS, type ReadTag, type ReplaceTag, type SetTag } from '../link/requestKinds'
 import {
   type CheckOutcome,
   done,
@@ -13,48 +15,46 @@ import {
   openStream,
   query,
   type RequestOptionsWithTimeout,
-  type ResponseCheckingLink,
   receivePendingEvents,
   sendRequest,
-} from '../link/checkedLink'
-import type { DesktopLink, LinkCredentials, LongActionCallbacks } from '../link/desktopLink'
-import { ProjectGoneError, unreachableError, WorktreeGoneError } from '../link/failures'
-import { MAX_SEND_DELAY_MS, type ReadTag, type ReplaceTag, type SetTag } from '../link/requestKinds'
+  type ValidatingRpcLink,
+} from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import { PROJECTS_AND_THREADS_TOPIC } from '../live/syncTracker'
-import { TarnLive } from '../live/tarnLive'
-import { ModelCache } from '../models/modelCache'
+import { PROJECTS_AND_THREADS_TOPIC } from '../live/computerSyncTracker'
+import { TarnLive } from '../live/liveDesktopState'
 import { ModelSelector } from '../models/modelSelector'
-import type { WorkspacePaths } from '../projects/chatHome'
-import type { Shape } from '../shapes/shapes'
-import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
+import { ProviderModelCache } from '../models/providerModelCache'
+import type { ComputerStore } from '../perComputerStorage'
+import type { WorkspacePaths } from '../projects/chatHomeProject'
+import type { ShapeValidator } from '../shapes/shapes'
+import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import { CurrentBranchCache } from './branchCache'
 import { branchesOf } from './branchLists'
 import { ChatRunSettings } from './chatRunSettings'
 import { createCommandOutcomeCheck } from './commandOutcomes'
-import type { Computer, PhoneServices } from './computer'
-import { findCoreAdapterMethod } from './coreMethods'
-import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
-import { checkThenSend } from './expectUnchanged'
+import type { ComputerClient, PhoneApis } from './computerClient'
 import {
   callMethod,
   type FeatureModule,
   featureMethod,
   featureTarnbots,
   resolveFeatureConversation,
-} from './featureModule'
+} from './computerFeatureModule'
+import { Watch } from './conversationWatch'
+import { findCoreComputerMethod } from './coreMethods'
+import type { DeleteThreadCommand, DesktopCommand } from './desktopCommands'
+import { checkThenSend } from './expectUnchanged'
 import { IdempotentRequests } from './idempotentRequests'
 import {
-  checkOutcomeTwice,
+  checkRequestOutcomeWithRetry,
   retryUntilConfirmed,
   sendOnceAndCheck,
-  WAIT_FOR_LINK_OPTIONS,
+  WAIT_FOR_CONNECTION_OPTIONS,
 } from './lostResponses'
 import { PendingAccessRevocations } from './pendingAccessRevocations'
 import { CLOCK_TOLERANCE_MS, disposePendingStopRequests } from './pendingStops'
-import type { HubChat, Tarnbot } from './records'
 import { unavailableError } from './unavailableError'
-import { Watch } from './watch'
+import type { HubChat, Tarnbot } from './workspaceCatalog'
 import { WorkspacePathsCache } from './workspacePathsCache'
 
 /**
@@ -63,8 +63,8 @@ import { WorkspacePathsCache } from './workspacePathsCache'
  */
 const LISTS_HEAD_START_MS = 3000
 
-export interface AdapterServices extends PhoneServices {
-  openLink(credentials: LinkCredentials): DesktopLink
+export interface TarnAdapterDependencies extends PhoneApis {
+  openLink(credentials: LinkCredentials): DesktopRpcLink
   /** Stores the phone's data about the computer with this origin. */
   computerStoreOf(origin: string): Pick<ComputerStore, 'read' | 'write'>
   /** Measures how long it takes to build a conversation. Only used in builds that measure their performance. */
@@ -77,12 +77,12 @@ export interface AdapterServices extends PhoneServices {
  */
 export type GetFeatureModules = () => readonly FeatureModule[]
 
-export class TarnAdapter implements Computer {
+export class TarnAdapter implements ComputerClient {
   readonly credentials: LinkCredentials
-  readonly phone: AdapterServices
-  readonly link: DesktopLink
+  readonly phone: TarnAdapterDependencies
+  readonly link: DesktopRpcLink
   readonly live: TarnLive
-  readonly models: ModelCache
+  readonly models: ProviderModelCache
   readonly choices: ModelSelector
   readonly runSettings: ChatRunSettings
   readonly branches: CurrentBranchCache
@@ -96,7 +96,11 @@ export class TarnAdapter implements Computer {
   private readonly idempotentRequests: IdempotentRequests
   private readonly revocations: PendingAccessRevocations
 
-  constructor(credentials: LinkCredentials, phone: AdapterServices, getFeatureModules: GetFeatureModules) {
+  constructor(
+    credentials: LinkCredentials,
+    phone: TarnAdapterDependencies,
+    getFeatureModules: GetFeatureModules,
+  ) {
     this.getFeatureModules = getFeatureModules
     this.credentials = credentials
     this.phone = phone
@@ -120,7 +124,7 @@ export class TarnAdapter implements Computer {
     link.onConnectionResumed(
       () => void live.resumeConnection(link.connection, () => receivePendingEvents(link)),
     )
-    this.models = new ModelCache(this.link, this.live, phone.clock)
+    this.models = new ProviderModelCache(this.link, this.live, phone.clock)
     this.choices = new ModelSelector(this.live, this.models)
     this.branches = new CurrentBranchCache(this.link, phone.clock)
     this.folders = new WorkspacePathsCache(this)
@@ -150,7 +154,7 @@ export class TarnAdapter implements Computer {
   /** Calls a method by name. Methods of feature modules take precedence over the adapter's own. */
   async request(name: string, params: object = {}, commandId?: string): Promise<unknown> {
     return commandId === undefined
-      ? this.revocations.request(name, params)
+      ? this.revocations.sendAndTrackRevocation(name, params)
       : this.runMethod(name, params, commandId)
   }
 
@@ -163,12 +167,12 @@ export class TarnAdapter implements Computer {
   }
 
   /** Calls one of the adapter's own methods. An unknown name fails without a request to the computer. */
-  async core(name: string, params: object, commandId: string): Promise<unknown> {
+  async core(coreMethodName: string, params: object, commandId: string): Promise<unknown> {
     const resolved = await this.resolveThreadIdParam(
       await this.resolveThreadIdParam(params, 'threadId'),
       'conversationId',
     )
-    const method = findCoreAdapterMethod(name)
+    const method = findCoreComputerMethod(coreMethodName)
     if (!method) throw unavailableError()
     return callMethod(method, this, resolved, commandId)
   }
@@ -189,7 +193,7 @@ export class TarnAdapter implements Computer {
 
   /** Follows a conversation until the returned watch is closed. */
   async openWatch(conversationId: string, window: TurnWindow = {}): Promise<Watch> {
-    this.idempotentRequests.allowRecreatingOpenedItems([conversationId])
+    this.idempotentRequests.deletePendingRequestsForItems([conversationId])
     const threadId = await this.threadIdFor(conversationId)
     const { clock, timeBuild = build => build() } = this.phone
     const watch = new Watch(threadId, window, this.live, clock, (thread, now) =>
@@ -202,9 +206,9 @@ export class TarnAdapter implements Computer {
     return watch
   }
 
-  readonly query: ResponseCheckingLink['query'] = (...question) => query(this.link, ...question)
+  readonly query: ValidatingRpcLink['query'] = (...question) => query(this.link, ...question)
 
-  readonly sendWithRetry: ResponseCheckingLink['sendWithRetry'] = async (
+  readonly sendWithRetry: ValidatingRpcLink['sendWithRetry'] = async (
     tag,
     payload,
     shape,
@@ -212,22 +216,21 @@ export class TarnAdapter implements Computer {
   ) => {
     const { clock, computerTime = time => time } = this.phone
     const since = computerTime(askedAt ?? clock.now()) - CLOCK_TOLERANCE_MS
-    const findCreated = look && (() => checkOutcomeTwice(clock, limits => look(since, limits)))
+    const findCreated = look && (() => checkRequestOutcomeWithRetry(clock, limits => look(since, limits)))
     const send = (limits: RequestOptionsWithTimeout) =>
       sendRequest(this.link, tag, payload, shape, { ...limits, ...options })
     return (askedAt !== undefined && (await findCreated?.())) || retryUntilConfirmed(send, findCreated)
   }
 
-  readonly sendOnce: ResponseCheckingLink['sendOnce'] = (tag, payload, shape, look, options) =>
+  readonly sendOnce: ValidatingRpcLink['sendOnce'] = (tag, payload, shape, look, options) =>
     this.sendChange(tag, payload, shape, look, null, options)
 
-  readonly sendIfUnchanged: ResponseCheckingLink['sendIfUnchanged'] = (...change) =>
-    this.sendChange(...change)
+  readonly sendIfUnchanged: ValidatingRpcLink['sendIfUnchanged'] = (...change) => this.sendChange(...change)
 
   private sendChange<Answer>(
     tag: SetTag | ReplaceTag | 'orchestration.dispatchCommand',
     payload: object,
-    shape: Shape<Answer>,
+    shape: ShapeValidator<Answer>,
     checkOutcome: CheckOutcome<Answer> | null,
     expectUnchanged: ExpectUnchanged | null,
     callerOptions?: RequestOptionsWithTimeout,
@@ -248,14 +251,14 @@ export class TarnAdapter implements Computer {
   openStream<Item>(
     tag: ReadTag | SetTag,
     payload: object,
-    shape: Shape<Item>,
+    shape: ShapeValidator<Item>,
     onItems: (items: readonly Item[]) => void,
-    after?: (() => void) | LongActionCallbacks,
+    after?: (() => void) | LongRunningActionCallbacks,
   ): Stop {
     return openStream(this.link, tag, payload, shape, onItems, after)
   }
 
-  readonly dispatch: Computer['dispatch'] = (
+  readonly dispatch: ComputerClient['dispatch'] = (
     command,
     commandId = this.phone.newId(),
     { once = false, ...options } = {},
@@ -263,7 +266,7 @@ export class TarnAdapter implements Computer {
     const payload = this.createCommandPayload(command, commandId)
     const send = (limits?: RequestOptionsWithTimeout) =>
       sendRequest(this.link, 'orchestration.dispatchCommand', payload, done, { ...limits, ...options })
-    if (once) return send(WAIT_FOR_LINK_OPTIONS)
+    if (once) return send(WAIT_FOR_CONNECTION_OPTIONS)
     const checkOutcome = createCommandOutcomeCheck(this, command)
     return checkOutcome ? sendOnceAndCheck(this.phone.clock, send, checkOutcome) : retryUntilConfirmed(send)
   }
@@ -317,7 +320,7 @@ export class TarnAdapter implements Computer {
       featureTarnbots(this.getFeatureModules(), this, previousTarnbots),
     )
     this.moveWatchesToCurrentThreads()
-    this.runSettings.refreshThreadIds()
+    this.runSettings.updateConversationThreadIds()
     return tarnbots
   }
 

@@ -1,6 +1,7 @@
 // The error for everything that this phone can't request from the computer.
-import { copy } from '../copy'
-import { TarnRpcError } from '../link/failures'
+
+import { TarnRpcError } from '../link/requestErrors'
+import { copy } from '../words/localizedChatTexts'
 
 export function unavailableError(code?: string): TarnRpcError {
   return new TarnRpcError(copy.unavailable, code)

@@ -1,10 +1,10 @@
 // Uploads photos and files to the computer, before the message that refers to them is sent.
 import type { Stop } from '../clock'
-import { copy } from '../copy'
-import { connectionLostError, TarnRpcError } from '../link/failures'
-import type { UploadedRef } from '../live/records'
+import { connectionLostError, TarnRpcError } from '../link/requestErrors'
+import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { id as fileId, number, optional, readJson, record, text } from '../shapes/shapes'
-import type { Computer, FileToUpload } from './computer'
+import { copy } from '../words/localizedChatTexts'
+import type { ComputerClient, FileToUpload } from './computerClient'
 import { unavailableError } from './unavailableError'
 
 /** A photo or file, in the format for uploads. */
@@ -33,7 +33,7 @@ const uploadResponse = record({
 
 /** Uploads one file after the other, so that only one is in memory. Stops at the first failure. */
 export async function uploadAll(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   attachments: readonly AttachmentToUpload[] = [],
 ): Promise<UploadedRef[]> {
@@ -52,7 +52,7 @@ const STALL_TIMEOUT_MS = 5000
  * notices this and connects again, but the upload would hang for minutes.
  */
 async function uploadWithRestart(
-  { link, phone }: Pick<Computer, 'link' | 'phone'>,
+  { link, phone }: Pick<ComputerClient, 'link' | 'phone'>,
   file: FileToUpload,
 ): Promise<{ status: number; text: string }> {
   const attempt = new AbortController()
@@ -84,7 +84,7 @@ async function uploadWithRestart(
 }
 
 export async function uploadOne(
-  computer: Computer,
+  computer: ComputerClient,
   threadId: string,
   attachment: AttachmentToUpload,
   { onProgress, signal }: AttachmentUploadOptions = {},
@@ -122,7 +122,7 @@ export async function uploadOne(
 
 /** Cancels an upload. This also succeeds if the computer no longer knows the upload. */
 export async function cancelUpload(
-  { credentials, phone }: Computer,
+  { credentials, phone }: ComputerClient,
   attachmentId: string,
 ): Promise<Record<never, never>> {
   const reply = await phone.fetch(`${credentials.origin}/api/attachments/cancel`, {

@@ -1,9 +1,13 @@
 // Folders on the computer: the home folder, and the one for chats outside of the user's own projects.
 
-import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHome'
-import { type ChatHomeServices, chatHomeResolver, createRepeatedProbe } from '../projects/chatHomeResolver'
+import { CHAT_HOME_TITLE, type WorkspacePaths } from '../projects/chatHomeProject'
+import {
+  chatHomeResolver,
+  createProjectPoller,
+  type HomeProjectResolverDependencies,
+} from '../projects/chatHomeProjectResolver'
 import { nullable, record, text } from '../shapes/shapes'
-import type { Computer } from './computer'
+import type { ComputerClient } from './computerClient'
 
 const config = record({ homeDir: nullable(text), chatWorkspaceRoot: nullable(text) })
 
@@ -19,9 +23,9 @@ export class WorkspacePathsCache {
   readonly chatHome: () => Promise<string>
   private pendingRead: Promise<WorkspacePaths> | null = null
   private readForListsAt = 0
-  private readonly computer: Computer
+  private readonly computer: ComputerClient
 
-  constructor(computer: Computer) {
+  constructor(computer: ComputerClient) {
     this.computer = computer
     this.chatHome = chatHomeResolver(chatHomeBindings(computer))
   }
@@ -35,7 +39,7 @@ export class WorkspacePathsCache {
   }
 
   /** Reads the paths at most once a minute, and never rejects, because lists also work without the paths. */
-  async readPathsForLists(): Promise<void> {
+  async loadPathsIfMissing(): Promise<void> {
     const now = this.computer.phone.clock.now()
     if (this.paths || now - this.readForListsAt <= RETRY_MS) return
     this.readForListsAt = now
@@ -54,7 +58,7 @@ export class WorkspacePathsCache {
   }
 }
 
-function chatHomeBindings(computer: Computer): ChatHomeServices {
+function chatHomeBindings(computer: ComputerClient): HomeProjectResolverDependencies {
   return {
     ready: () => computer.live.whenShellReady(),
     projects: () => computer.live.projects.values(),
@@ -64,6 +68,6 @@ function chatHomeBindings(computer: Computer): ChatHomeServices {
     create: home => computer.dispatch({ type: 'project.create', ...home }),
     markChat: projectId =>
       computer.dispatch({ type: 'project.meta.update', projectId, kind: 'chat', title: CHAT_HOME_TITLE }),
-    appears: createRepeatedProbe(computer.phone.clock),
+    appears: createProjectPoller(computer.phone.clock),
   }
 }

@@ -2,19 +2,19 @@ import { MCP_CONNECTOR_PRESETS } from '@tarn/shared/mcpConnectors'
 import { expect, test } from 'vitest'
 import type { Language } from '@/i18n'
 import { readValue } from '../shapes/shapes'
-import { connectorItems } from './connectorItems'
-import { tarnCatalogFallbackPluginItems, tarnOfficialDefaultAppItems } from './official/officialItems'
-import { inferPluginOrigin, marketplaceSources, pluginItems } from './pluginItems'
-import type { AppItem } from './records'
 import {
   type AppToolkit,
   type McpConnectorRecord,
   mcpConnectorShape,
   pluginListingShape,
   skillsCatalogShape,
-} from './shapes'
+} from './appResponseShapes'
+import type { AppItem } from './appsListingTypes'
+import { connectorItems } from './connectorItems'
+import { appConnection, appItems, appShelf } from './hostedAppItems'
+import { tarnCatalogFallbackPluginItems, tarnOfficialDefaultAppItems } from './official/officialAppItems'
+import { inferPluginOrigin, marketplaceSources, pluginItems } from './pluginItems'
 import { skillItems, withSkillSwitched } from './skillItems'
-import { appConnection, appItems, appShelf } from './toolkitItems'
 
 const NO_SERVICES = { installed: [], skills: [] }
 const byId = (items: readonly AppItem[]) => new Map(items.map(item => [item.id, item]))

@@ -1,23 +1,23 @@
 // Queries and checks that several requests of the apps area share.
-import type { Computer } from '../adapter/computer'
-import { fallbackIfUnsupported, TarnRpcError } from '../link/failures'
-import { catchAsUnavailable, type OrUnavailable } from '../unavailableParts'
-import type { AppRef, ConnectorSetup } from './records'
+import type { ComputerClient } from '../adapter/computerClient'
+import { fallbackIfUnsupported, TarnRpcError } from '../link/requestErrors'
+import { catchAsUnavailable, type OrUnavailable } from '../unavailableResponseParts'
 import {
   connectorSetupShape,
   type PluginListing,
   pluginListingShape,
   type ServicePluginsState,
   servicePluginsStateShape,
-} from './shapes'
+} from './appResponseShapes'
+import type { AppRef, ConnectorSetupInfo } from './appsListingTypes'
 
 /** For requests that the computer forwards to other servers, such as listings and sign-ins. */
 export const SLOW_REQUEST_OPTIONS = { timeoutMs: 45_000 }
 
 /** Checks a ref at runtime, because the screen that passed it may belong to another version of the app. */
-export function refOf(ref: AppRef | null | undefined): AppRef {
-  if (typeof ref?.kind !== 'string') throw new TarnRpcError('Unknown item')
-  return ref
+export function refOf(uncheckedRef: AppRef | null | undefined): AppRef {
+  if (typeof uncheckedRef?.kind !== 'string') throw new TarnRpcError('Unknown item')
+  return uncheckedRef
 }
 
 export function requirePluginId({ pluginId }: { pluginId: string }): string {
@@ -26,7 +26,7 @@ export function requirePluginId({ pluginId }: { pluginId: string }): string {
   return trimmedId
 }
 
-export interface ProjectParams {
+export interface OptionalProjectId {
   projectId?: string
 }
 
@@ -35,8 +35,8 @@ export interface ProjectParams {
  * first project. The result is empty if there are no projects.
  */
 export async function discoveryCwd(
-  computer: Computer,
-  { projectId }: ProjectParams,
+  computer: ComputerClient,
+  { projectId }: OptionalProjectId,
 ): Promise<{ cwd?: string }> {
   // If the project was deleted, this fails, and the folder of the first project is used instead.
   const projectFolder = projectId ? await computer.cwd(projectId).catch(() => null) : null
@@ -50,9 +50,9 @@ export async function discoveryCwd(
 
 /** Lists the plugins that a provider offers in this project, and whether each is installed. */
 export async function fetchPluginListing(
-  computer: Computer,
+  computer: ComputerClient,
   provider: string,
-  project: ProjectParams,
+  project: OptionalProjectId,
 ): Promise<PluginListing> {
   const request = { provider, ...(await discoveryCwd(computer, project)) }
   return computer.query('provider.listPlugins', request, pluginListingShape, SLOW_REQUEST_OPTIONS)
@@ -62,14 +62,14 @@ export async function fetchPluginListing(
  * Returns the installed services and their skills. Doesn't reject, because connectors and skills can be listed without
  * them.
  */
-export function services(computer: Computer): Promise<OrUnavailable<ServicePluginsState>> {
+export function services(computer: ComputerClient): Promise<OrUnavailable<ServicePluginsState>> {
   const response = computer.query('server.listTarnServicePlugins', {}, servicePluginsStateShape)
   return catchAsUnavailable(response.catch(fallbackIfUnsupported({ installed: [], skills: [] })))
 }
 
 // ---- Connectors
 
-export async function connectorSetup(computer: Computer): Promise<ConnectorSetup> {
+export async function connectorSetup(computer: ComputerClient): Promise<ConnectorSetupInfo> {
   const { redirectUrl } = await computer.query('server.getMcpConnectorSetup', {}, connectorSetupShape)
   // A redirect to localhost ends on the device that opens it. So it only works if the app runs on the computer itself.
   const signInReachable = !isLoopback(redirectUrl) || isLoopback(computer.credentials.origin)

@@ -1,25 +1,12 @@
 // Loads the connectors, hosted apps, plugins and skills of a computer, one source at a time.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
 import { getLanguage } from '@/i18n'
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { fallbackIfUnsupported, isConnectionError, TarnRpcError } from '../link/failures'
+import { fallbackIfUnsupported, isConnectionError, TarnRpcError } from '../link/requestErrors'
 import { flag, list, or, record } from '../shapes/shapes'
-import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableParts'
-import { discoveryCwd, type ProjectParams, SLOW_REQUEST_OPTIONS, services } from './appQueries'
-import { connectorItems } from './connectorItems'
-import { isTarnDeveloperPluginInstalled } from './official/developerPlugin'
-import { isTarnGuidePluginInstalled } from './official/guidePlugin'
-import {
-  tarnCatalogFallbackPluginItems,
-  tarnDeveloperOfficialAppItem,
-  tarnGuideOfficialAppItem,
-  tarnOfficialDefaultAppItems,
-} from './official/officialItems'
-import { marketplaceSources, pluginItems } from './pluginItems'
-import { pluginProviders } from './pluginProviders'
-import type { AppItem, AppSource, AppsListing, AppsNotice } from './records'
-import { disabledSkills, uninstalledPlugins } from './settingsList'
+import { catchAsUnavailable, isUnavailable, valueOr } from '../unavailableResponseParts'
+import { discoveryCwd, type OptionalProjectId, SLOW_REQUEST_OPTIONS, services } from './appQueries'
 import {
   appsStatusShape,
   mcpConnectorShape,
@@ -28,13 +15,26 @@ import {
   skillsCatalogShape,
   toolkitConnectionsShape,
   toolkitsShape,
-} from './shapes'
+} from './appResponseShapes'
+import type { AppItem, AppSource, AppsListing, AppsNotice } from './appsListingTypes'
+import { disabledSkills, uninstalledPlugins } from './computerSettingsLists'
+import { connectorItems } from './connectorItems'
+import { appItems } from './hostedAppItems'
+import { isTarnDeveloperPluginInstalled } from './official/developerPlugin'
+import { isTarnGuidePluginInstalled } from './official/guidePlugin'
+import {
+  tarnCatalogFallbackPluginItems,
+  tarnDeveloperOfficialAppItem,
+  tarnGuideOfficialAppItem,
+  tarnOfficialDefaultAppItems,
+} from './official/officialAppItems'
+import { marketplaceSources, pluginItems } from './pluginItems'
+import { pluginProviders } from './pluginSupportByProvider'
 import { skillItems } from './skillItems'
-import { appItems } from './toolkitItems'
 
 export function fetchAppsListing(
-  computer: Computer,
-  { source, ...project }: { source: AppSource } & ProjectParams,
+  computer: ComputerClient,
+  { source, ...project }: { source: AppSource } & OptionalProjectId,
 ): Promise<AppsListing> {
   switch (source) {
     case 'connectors':
@@ -59,9 +59,9 @@ const accountSessionResponse = record({ authenticated: or(flag, false) })
  * Whether the user was signed in to a Tarn account at the last check, by computer. Used if the account can't be read,
  * so that no service disappears while the user is on its page.
  */
-const signedInByComputer = new WeakMap<Computer, boolean>()
+const signedInByComputer = new WeakMap<ComputerClient, boolean>()
 
-async function listConnectors(computer: Computer): Promise<AppsListing> {
+async function listConnectors(computer: ComputerClient): Promise<AppsListing> {
   const session = computer.query('server.tarnAccount.session', {}, accountSessionResponse)
   const [connectors, servicesState, account] = await Promise.all([
     computer.query('server.listMcpConnectors', {}, list(mcpConnectorShape)),
@@ -90,7 +90,7 @@ async function listConnectors(computer: Computer): Promise<AppsListing> {
 
 // ---- Hosted apps
 
-async function listApps(computer: Computer): Promise<AppsListing> {
+async function listApps(computer: ComputerClient): Promise<AppsListing> {
   const { availability } = await computer.query('tarnApps.getStatus', {}, appsStatusShape)
   if (availability !== 'ready') return { items: [], notices: [appsNotice(availability)] }
   try {
@@ -121,7 +121,7 @@ function appsNotice(code: string, message?: string): AppsNotice {
 
 // ---- Plugins
 
-async function listPlugins(computer: Computer, project: ProjectParams): Promise<AppsListing> {
+async function listPlugins(computer: ComputerClient, project: OptionalProjectId): Promise<AppsListing> {
   const [candidates, cwd, uninstalled] = await Promise.all([
     pluginProviders(computer),
     discoveryCwd(computer, project),
@@ -224,7 +224,7 @@ function pluginsUnavailableNotice(provider: string, message: string): AppsNotice
  * are still shown.
  */
 async function fetchProviderPlugins(
-  computer: Computer,
+  computer: ComputerClient,
   provider: string,
   cwd: { cwd?: string },
 ): Promise<ProviderPlugins> {
@@ -255,7 +255,7 @@ async function fetchProviderPlugins(
 
 // ---- Skills
 
-async function listSkills(computer: Computer, project: ProjectParams): Promise<AppsListing> {
+async function listSkills(computer: ComputerClient, project: OptionalProjectId): Promise<AppsListing> {
   const cwd = await discoveryCwd(computer, project)
   const [{ skills }, servicesState, disabled] = await Promise.all([
     computer.query('provider.listSkillsCatalog', cwd, skillsCatalogShape, SLOW_REQUEST_OPTIONS),

@@ -7,14 +7,14 @@ import {
   mcpConnectorServerName,
 } from '@tarn/shared/mcpConnectors'
 import type { Language } from '@/i18n'
-import type { AppConnectionState, AppItem, AppShelfKey, CredentialField } from './records'
+import type { McpConnectorRecord, ServicePluginsState } from './appResponseShapes'
+import type { AppConnectionState, AppItem, AppSectionKey, CredentialField } from './appsListingTypes'
 import {
   TARN_SERVICE_PLUGINS,
   tarnServicePluginForPreset,
   tarnServicePluginInfo,
 } from './services/servicePlugins'
-import type { ServiceCategory, TarnServicePlugin } from './services/serviceTable'
-import type { McpConnectorRecord, ServicePluginsState } from './shapes'
+import type { ServiceCategory, TarnServicePlugin } from './services/thirdPartyServiceTable'
 import { createAppLinks, hostOf, withoutApiKey } from './webUrls'
 
 type AppsRegion = 'cn' | 'global'
@@ -33,7 +33,7 @@ export const CONNECTOR_OWN_APP_FIELDS: readonly CredentialField[] = [
 /**
  * Sections of the apps list ("shelves") for the connectors in the category "popular", which has no section of its own.
  */
-const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
+const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppSectionKey> = new Map([
   ['supabase', 'developer'],
   ['vercel', 'developer'],
   ['slack', 'communication'],
@@ -42,7 +42,7 @@ const POPULAR_CONNECTOR_SHELVES: ReadonlyMap<string, AppShelfKey> = new Map([
   ['stripe', 'finance'],
 ])
 
-const SHELF_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppShelfKey>> = {
+const SECTION_BY_SERVICE_CATEGORY: Readonly<Record<ServiceCategory, AppSectionKey>> = {
   Productivity: 'productivity',
   Finance: 'finance',
   Entertainment: 'other',
@@ -163,7 +163,7 @@ function serviceItem(plugin: TarnServicePlugin, installed: boolean, language: La
     kind: 'service',
     name: info.name,
     description: { en: info.description, zh: info.zhDescription || info.description }[language],
-    category: SHELF_BY_SERVICE_CATEGORY[info.category],
+    category: SECTION_BY_SERVICE_CATEGORY[info.category],
     featured: false,
     icon: { ...(info.iconUrl && { url: info.iconUrl }), host: info.iconHost },
     state: installed ? 'connected' : 'available',

@@ -1,40 +1,40 @@
 // Loads what an item's page shows in addition to the list, such as the long instructions for agents.
 import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
 import { getLanguage } from '@/i18n'
-import type { Computer } from '../adapter/computer'
-import type { RequestOptionsWithTimeout } from '../link/checkedLink'
-import { TarnRpcError, UNSUPPORTED } from '../link/failures'
+import type { ComputerClient } from '../adapter/computerClient'
+import { TarnRpcError, UNSUPPORTED } from '../link/requestErrors'
+import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
 import {
   connectorSetup,
   discoveryCwd,
   marketplaceOf,
-  type ProjectParams,
+  type OptionalProjectId,
   refOf,
   SLOW_REQUEST_OPTIONS,
 } from './appQueries'
-import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
-import { TARN_GUIDE_PLUGIN_COPY } from './official/guidePlugin'
-import { selectTextsForLanguage } from './official/officialItems'
-import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './official/officialPlugin'
-import type { AppDetail, AppRef, AppSignInMethod, ConnectorTool, CredentialField } from './records'
-import { findTarnServicePlugin } from './services/servicePlugins'
 import {
-  type ConnectFieldsResponse,
-  connectFieldsResponseShape,
+  type CredentialFieldsResponse,
   connectorToolsShape,
+  credentialFieldsResponseShape,
   pluginDetailShape,
   skillFileShape,
-} from './shapes'
+} from './appResponseShapes'
+import type { AppDetail, AppRef, AppSignInMethod, ConnectorTool, CredentialField } from './appsListingTypes'
+import { TARN_DEVELOPER_PLUGIN_COPY, TARN_DEVELOPER_PLUGIN_ID } from './official/developerPlugin'
+import { TARN_GUIDE_PLUGIN_COPY } from './official/guidePlugin'
+import { selectTextsForLanguage } from './official/officialAppItems'
+import type { LocalizedText, OfficialPluginCopy, OfficialSkill } from './official/officialPlugin'
+import { findTarnServicePlugin } from './services/servicePlugins'
 import { createAppLinks } from './webUrls'
 
-interface ItemDetailParams extends ProjectParams {
+interface ItemDetailParams extends OptionalProjectId {
   ref: AppRef
   signIn?: AppSignInMethod
   connected?: boolean
 }
 
 export async function fetchItemDetail(
-  computer: Computer,
+  computer: ComputerClient,
   params: ItemDetailParams,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
@@ -60,16 +60,16 @@ export async function fetchItemDetail(
 
 // ---- Hosted apps
 
-async function fetchHostedAppDetail(computer: Computer, toolkitSlug: string): Promise<AppDetail> {
+async function fetchHostedAppDetail(computer: ComputerClient, toolkitSlug: string): Promise<AppDetail> {
   const { fields, helpUrl } = await computer.query(
     'tarnApps.connectFields',
     { toolkitSlug },
-    connectFieldsResponseShape,
+    credentialFieldsResponseShape,
   )
   return { fields: credentialFields(fields), links: createAppLinks({ docs: helpUrl }) }
 }
 
-export function credentialFields(fields: ConnectFieldsResponse['fields']): CredentialField[] {
+export function credentialFields(fields: CredentialFieldsResponse['fields']): CredentialField[] {
   return fields.map(({ name, label, description, secret, required }) => ({
     name,
     label: label || name,
@@ -84,7 +84,7 @@ export function credentialFields(fields: ConnectFieldsResponse['fields']): Crede
 type RefOf<Kind extends AppRef['kind']> = Extract<AppRef, { kind: Kind }>
 
 async function fetchConnectorDetail(
-  computer: Computer,
+  computer: ComputerClient,
   { presetId, connectorId }: RefOf<'connector'>,
   { signIn, connected }: ItemDetailParams,
 ): Promise<AppDetail> {
@@ -103,7 +103,7 @@ async function fetchConnectorDetail(
   }
 }
 
-async function connectorToolsOf(computer: Computer, connectorId: string): Promise<AppDetail> {
+async function connectorToolsOf(computer: ComputerClient, connectorId: string): Promise<AppDetail> {
   try {
     const response = computer.query(
       'server.listMcpConnectorTools',
@@ -120,8 +120,8 @@ async function connectorToolsOf(computer: Computer, connectorId: string): Promis
   }
 }
 
-export function connectorTools(tools: readonly ConnectorTool[]): ConnectorTool[] {
-  return tools.map(({ name, title, description }) => ({
+export function connectorTools(untrimmedTools: readonly ConnectorTool[]): ConnectorTool[] {
+  return untrimmedTools.map(({ name, title, description }) => ({
     name,
     ...(title?.trim() && { title: title.trim() }),
     ...(description?.trim() && { description: description.trim() }),
@@ -164,9 +164,9 @@ function officialPluginDetail(
 // ---- Plugins and skills
 
 async function fetchPluginDetailByRef(
-  computer: Computer,
+  computer: ComputerClient,
   ref: RefOf<'plugin'>,
-  project: ProjectParams,
+  project: OptionalProjectId,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
   const { provider, pluginName } = ref
@@ -176,7 +176,7 @@ async function fetchPluginDetailByRef(
 
 /** Loads what a plugin contains. `request` identifies the plugin and its marketplace. */
 export async function fetchPluginDetail(
-  computer: Computer,
+  computer: ComputerClient,
   request: object,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
@@ -196,9 +196,9 @@ export async function fetchPluginDetail(
 }
 
 async function fetchSkillDetail(
-  computer: Computer,
+  computer: ComputerClient,
   { provider, name, path }: RefOf<'skill'>,
-  project: ProjectParams,
+  project: OptionalProjectId,
   options?: RequestOptionsWithTimeout,
 ): Promise<AppDetail> {
   const { cwd } = await discoveryCwd(computer, project)

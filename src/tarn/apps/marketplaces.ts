@@ -1,20 +1,20 @@
 // Adds, upgrades and removes marketplaces, from which an agent gets its plugins.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { cannotCheckOutcome } from '../adapter/lostResponses'
-import { type CheckOutcome, done, doneIf, type EmptyResponse } from '../link/checkedLink'
-import { TarnRpcError } from '../link/failures'
-import { discoveryCwd, fetchPluginListing, type ProjectParams } from './appQueries'
+import { TarnRpcError } from '../link/requestErrors'
+import { type CheckOutcome, done, doneIf, type EmptyResponse } from '../link/validatedRequests'
+import { discoveryCwd, fetchPluginListing, type OptionalProjectId } from './appQueries'
 
 /** Used if a request names no provider. Codex has the most plugins. */
 const DEFAULT_PROVIDER = 'codex'
 
-export interface ProviderParams extends ProjectParams {
+export interface MarketplaceRequestParams extends OptionalProjectId {
   provider?: string
 }
 
 export function addMarketplace(
-  computer: Computer,
-  { source, refName, ...target }: { source: string; refName?: string | null } & ProviderParams,
+  computer: ComputerClient,
+  { source, refName, ...target }: { source: string; refName?: string | null } & MarketplaceRequestParams,
 ): Promise<EmptyResponse> {
   const trimmedSource = requireText(source, 'Enter a marketplace URL or slug.')
   const request = { source: trimmedSource, refName: refName?.trim() || null, sparsePaths: null }
@@ -22,16 +22,16 @@ export function addMarketplace(
 }
 
 export function upgradeMarketplace(
-  computer: Computer,
-  { marketplaceName, ...target }: { marketplaceName?: string } & ProviderParams,
+  computer: ComputerClient,
+  { marketplaceName, ...target }: { marketplaceName?: string } & MarketplaceRequestParams,
 ): Promise<EmptyResponse> {
   const request = { marketplaceName: marketplaceName?.trim() || null }
   return sendMarketplaceChange(computer, 'provider.upgradeMarketplace', request, target, cannotCheckOutcome)
 }
 
 export function removeMarketplace(
-  computer: Computer,
-  { marketplaceName, ...target }: { marketplaceName: string } & ProviderParams,
+  computer: ComputerClient,
+  { marketplaceName, ...target }: { marketplaceName: string } & MarketplaceRequestParams,
 ): Promise<EmptyResponse> {
   const request = { marketplaceName: requireText(marketplaceName, 'Marketplace name is required.') }
   return sendMarketplaceChange(computer, 'provider.removeMarketplace', request, target, async () => {
@@ -47,10 +47,10 @@ function requireText(text: string, errorMessage: string): string {
 }
 
 async function sendMarketplaceChange(
-  computer: Computer,
+  computer: ComputerClient,
   tag: 'provider.addMarketplace' | 'provider.upgradeMarketplace' | 'provider.removeMarketplace',
   request: object,
-  { provider, ...project }: ProviderParams,
+  { provider, ...project }: MarketplaceRequestParams,
   checkOutcome: CheckOutcome<EmptyResponse>,
 ): Promise<EmptyResponse> {
   const cwd = await discoveryCwd(computer, project)

@@ -1,13 +1,19 @@
 // Builds the items of the plugins in an agent's marketplaces.
 import { TARN_PLUGIN_CATALOG_MARKETPLACE_NAME } from '@tarn/shared/pluginCatalog'
+import type { PluginListing, PluginMarketplace, PluginSummary } from './appResponseShapes'
+import { AppSectionsByCategory } from './appSectionsByCategory'
+import type {
+  AppConnectionState,
+  AppItem,
+  AppSectionKey,
+  MarketplaceSource,
+  PluginOrigin,
+} from './appsListingTypes'
 import { TARN_DEVELOPER_MARKETPLACE_NAME } from './official/developerPlugin'
 import { TARN_OFFICIAL_MARKETPLACE_NAME } from './official/guidePlugin'
-import type { AppConnectionState, AppItem, AppShelfKey, MarketplaceSource, PluginOrigin } from './records'
-import type { PluginListing, PluginMarketplace, PluginSummary } from './shapes'
-import { ShelvesByCategory } from './shelvesByCategory'
 import { createAppLinks, hostOf, parseWebUrl } from './webUrls'
 
-const PLUGIN_CATEGORY_SHELVES = new ShelvesByCategory([
+const PLUGIN_CATEGORY_SECTIONS = new AppSectionsByCategory([
   ['productivity', ['productivity']],
   ['communication', ['communication']],
   ['developer', ['developer-tools', 'coding', 'engineering']],
@@ -19,8 +25,8 @@ const PLUGIN_CATEGORY_SHELVES = new ShelvesByCategory([
   ['life', ['travel', 'lifestyle']],
 ])
 
-export function shelfForPluginCategory(category = ''): AppShelfKey {
-  return PLUGIN_CATEGORY_SHELVES.findShelf(category) ?? 'other'
+export function sectionForPluginCategory(category = ''): AppSectionKey {
+  return PLUGIN_CATEGORY_SECTIONS.findSection(category) ?? 'other'
 }
 
 const BUILT_IN_NAME = /^(?:openai|codex|tarn)-[a-z\d-]+$/i
@@ -99,7 +105,7 @@ function pluginItem(
     kind: 'plugin',
     name: presentation?.displayName?.trim() || name,
     description: presentation?.shortDescription?.trim() || presentation?.longDescription?.trim() || '',
-    category: shelfForPluginCategory(presentation?.category),
+    category: sectionForPluginCategory(presentation?.category),
     featured,
     icon: pluginIcon(presentation),
     state: pluginState(plugin),

@@ -1,6 +1,6 @@
 // Signs the computer in to a service with a QR code, which the user scans with the service's own app.
-import type { Computer } from '../adapter/computer'
-import { done, doneIf, type EmptyResponse } from '../link/checkedLink'
+import type { ComputerClient } from '../adapter/computerClient'
+import { done, doneIf, type EmptyResponse } from '../link/validatedRequests'
 import { requirePluginId, SLOW_REQUEST_OPTIONS } from './appQueries'
 import {
   type BeginQrSignInResponse,
@@ -9,14 +9,14 @@ import {
   qrSignInStatusShape,
   type ServicePluginAuthStatus,
   serviceAuthStatusShape,
-} from './shapes'
+} from './appResponseShapes'
 
 interface ServiceParams {
   pluginId: string
 }
 
 export function fetchServiceAuthStatus(
-  computer: Computer,
+  computer: ComputerClient,
   service: ServiceParams,
 ): Promise<ServicePluginAuthStatus> {
   return computer.query(
@@ -27,7 +27,7 @@ export function fetchServiceAuthStatus(
 }
 
 export function beginQrSignIn(
-  computer: Computer,
+  computer: ComputerClient,
   { force, ...service }: ServiceParams & { force?: boolean },
 ): Promise<BeginQrSignInResponse> {
   const request = { pluginId: requirePluginId(service), ...(force === true && { force }) }
@@ -39,7 +39,7 @@ export function beginQrSignIn(
   )
 }
 
-export function pollQrSignIn(computer: Computer, service: ServiceParams): Promise<QrSignInStatus> {
+export function pollQrSignIn(computer: ComputerClient, service: ServiceParams): Promise<QrSignInStatus> {
   return computer.query(
     'server.pollServicePluginQrAuth',
     { pluginId: requirePluginId(service) },
@@ -48,7 +48,7 @@ export function pollQrSignIn(computer: Computer, service: ServiceParams): Promis
   )
 }
 
-export function signOutOfService(computer: Computer, service: ServiceParams): Promise<EmptyResponse> {
+export function signOutOfService(computer: ComputerClient, service: ServiceParams): Promise<EmptyResponse> {
   return computer.sendOnce(
     'server.logoutServicePluginAuth',
     { pluginId: requirePluginId(service) },

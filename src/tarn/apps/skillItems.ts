@@ -1,6 +1,7 @@
 // Converts skills to items for the list of apps, and updates the list of disabled skills.
-import type { AppConnectionState, AppItem } from './records'
-import type { ServicePluginsState, SkillCatalogEntry } from './shapes'
+
+import type { ServicePluginsState, SkillCatalogEntry } from './appResponseShapes'
+import type { AppConnectionState, AppItem } from './appsListingTypes'
 import { parseWebUrl } from './webUrls'
 
 /**

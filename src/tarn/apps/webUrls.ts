@@ -5,7 +5,7 @@ import {
   MCP_CONNECTOR_MAX_NAME_LENGTH,
   splitMcpConnectorUrlApiKey,
 } from '@tarn/shared/mcpConnectors'
-import type { AppLink } from './records'
+import type { AppLink } from './appsListingTypes'
 
 /** Returns the trimmed URL, or null for anything but an http or https URL. */
 export function parseWebUrl(text: string | null | undefined): string | null {

@@ -1,5 +1,5 @@
 // Kinds of thread activities that several modules of this folder use.
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 
 export const ERROR_ACTIVITY_KINDS: ReadonlySet<string> = new Set([
   'runtime.error',

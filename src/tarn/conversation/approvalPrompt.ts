@@ -1,16 +1,16 @@
 // Builds the texts of an approval request: what its card shows, and the full text with everything that the user would
 // allow.
-import { trimSpaces } from '@/i18n/visibleText'
+import { trimSpaces } from '@/i18n/invisibleCharacters'
 import { type PayloadRecord, truncate } from '../tools/payloadValues'
 import { quoteShellArgument } from '../tools/shell/unwrapShellCommand'
 import { parseJsonRecord } from '../tools/toolInput'
-import type { ApprovalTarget, PromptQuestion } from './types'
+import type { ItemToApprove, PromptQuestion } from './conversationTypes'
 
 const MAX_CONTENT_CHARS = 400
 const COMMAND_PREFIX = '$ '
 
 type ApprovalPrompt = Pick<PromptQuestion, 'prompt' | 'wholePrompt' | 'isCut'> & {
-  asked: readonly ApprovalTarget[]
+  asked: readonly ItemToApprove[]
 }
 
 export function approvalPrompt(
@@ -89,7 +89,7 @@ function approvalTargets(
   detail: string,
   filePaths: readonly string[],
   call: ParsedToolCall | null,
-): ApprovalTarget[] {
+): ItemToApprove[] {
   const line = trimSpaces(detail)
   if (filePaths.length > 0 && (kind === 'file-change' || kind === 'file-read' || !line))
     return filePaths.map(text => ({ is: 'path', text }))
@@ -111,7 +111,7 @@ function callTargets(
   kind: string | undefined,
   line: string,
   { name, input, isCut }: ParsedToolCall,
-): ApprovalTarget[] {
+): ItemToApprove[] {
   const givenKeys = Object.keys(input).filter(key => input[key] !== null && input[key] !== '')
   const subjectKeys = [...COMMAND_ARGUMENTS, ...PATH_ARGUMENTS].filter(key => givenKeys.includes(key))
   const [subject = ''] = subjectKeys
@@ -140,7 +140,7 @@ function callTargets(
     ...(subject ? [] : [{ is, text: name } as const]),
     ...(singleTarget
       ? [{ is: isCommand ? 'command' : 'path', text: singleTarget } as const]
-      : shownKeys.map((key): ApprovalTarget => ({ is, text: `${key}: ${plainText(input[key])}` }))),
+      : shownKeys.map((key): ItemToApprove => ({ is, text: `${key}: ${plainText(input[key])}` }))),
   ]
 }
 
@@ -151,7 +151,7 @@ function joinCommandWords(value: unknown): string | null {
   return value.map(quoteShellArgument).join(' ')
 }
 
-function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonly ApprovalTarget[]): string {
+function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonly ItemToApprove[]): string {
   const command = asked.find(({ is }) => is === 'command')
   if (command) return COMMAND_PREFIX + command.text
   if (!call) return detail
@@ -164,7 +164,7 @@ function shortPrompt(detail: string, call: ParsedToolCall | null, asked: readonl
 }
 
 /** The command or the name of the tool, followed by all other arguments with their names. */
-function fullPrompt({ name, input }: ParsedToolCall, asked: readonly ApprovalTarget[]): string {
+function fullPrompt({ name, input }: ParsedToolCall, asked: readonly ItemToApprove[]): string {
   const command = asked.find(({ is }) => is === 'command')
   const rest = Object.keys(input).filter(key => !(command && COMMAND_ARGUMENTS.includes(key) && input[key]))
   return [

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import {
   activity,
   agentMessage,
@@ -12,11 +12,11 @@ import {
   userMessage,
 } from '../testing/sampleChat'
 import { buildConversation, clearConversationCache } from './buildConversation'
-import { elsewhereCards, pluginSuggestionItems, secretRequests } from './cards'
+import type { Turn } from './conversationTypes'
 import { pageBefore, windowStart } from './paging'
 import { needsTimeStamp } from './timeStamp'
+import { elsewhereCards, pluginSuggestionItems, secretRequests } from './turnCards'
 import { getInlineVisualMeta } from './turnMetadata'
-import type { Turn } from './types'
 
 beforeEach(clearConversationCache)
 

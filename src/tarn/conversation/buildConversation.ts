@@ -3,19 +3,12 @@
 
 import { getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { copy } from '../copy'
-import type { Thread, ThreadActivity } from '../live/records'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord } from '../tools/payloadValues'
+import { copy } from '../words/localizedChatTexts'
 import { buildTurn } from './buildTurn'
-import { isThreadBusy } from './busy'
-import { createLazyTurn } from './createLazyTurn'
-import { isApprovalPrompt, pendingQuestion } from './question'
-import { ThreadGrouping, type TurnGroup } from './threadGrouping'
-import { needsTimeStamp } from './timeStamp'
-import { clearTurnMetadata, recordTurnMetadata } from './turnMetadata'
-import { turnOutcome } from './turnOutcome'
 import type {
   Conversation,
   LiveTurnHeaderItem,
@@ -24,7 +17,14 @@ import type {
   TurnItem,
   TurnOutcome,
   UsageLimit,
-} from './types'
+} from './conversationTypes'
+import { createLazyTurn } from './createLazyTurn'
+import { isApprovalPrompt, pendingQuestion } from './question'
+import { isThreadBusy } from './threadBusyState'
+import { needsTimeStamp } from './timeStamp'
+import { type TurnGroup, TurnGrouper } from './turnGrouping'
+import { clearTurnMetadata, recordTurnMetadata } from './turnMetadata'
+import { turnOutcome } from './turnOutcome'
 
 const MAX_BUILDERS = 4
 const builders = new Map<string, ConversationBuilder>()
@@ -77,7 +77,7 @@ interface BuiltTurn extends TurnContext {
 
 /** Builds one thread repeatedly, and reuses every turn whose input hasn't changed. */
 export class ConversationBuilder {
-  private readonly grouping = new ThreadGrouping()
+  private readonly grouping = new TurnGrouper()
   private groups: readonly TurnGroup[] = []
   private readonly builtTurns: BuiltTurn[] = []
   private turns: readonly Turn[] = []

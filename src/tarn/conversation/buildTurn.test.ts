@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
-import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../copy'
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import {
   activity,
   agentMessage,
@@ -12,10 +11,11 @@ import {
   toolCall,
   userMessage,
 } from '../testing/sampleChat'
+import { INTERRUPTED_TASK_CONTINUATION_PROMPT } from '../words/localizedChatTexts'
 import { stepText } from '../words/stepTexts'
 import { buildConversation, clearConversationCache } from './buildConversation'
+import type { TurnHeaderItem, TurnItem } from './conversationTypes'
 import { getTurnContextWindow, getTurnCoordinatorExtras } from './turnMetadata'
-import type { TurnHeaderItem, TurnItem } from './types'
 
 beforeEach(() => {
   setLanguageSetting('en')

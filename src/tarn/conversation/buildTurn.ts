@@ -1,25 +1,12 @@
 // Builds a turn as the transcript shows it, from its messages and activities.
-import { copy } from '../copy'
+
 import { attachmentFiles } from '../files/attachments'
 import { extractAbsolutePathsFromText, referencedFiles } from '../files/referencedFiles'
-import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, firstNonBlankText, omitUndefined, parseIsoTime } from '../tools/payloadValues'
+import { copy } from '../words/localizedChatTexts'
 import { ERROR_ACTIVITY_KINDS, TASK_ACTIVITY_KINDS } from './activityKinds'
-import { generatedMedia, isPendingCard, nonMediaCards } from './cards'
-import { doneHeader, type FinishedTurnSummary, liveHeader } from './header'
-import { extractTurnMetricsAndContext } from './metrics'
-import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './progress'
-import { selectRetainedReplyIds, shownReply } from './replies'
-import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
-import type { TurnGroup } from './threadGrouping'
-import { toolCalls } from './toolCalls'
-import {
-  collectTurnKnownAbsolutePaths,
-  computeTurnEditedFiles,
-  extractTurnOutputVideos,
-  isSuffixOfKnownPath,
-} from './turnFiles'
 import type {
   ConversationNoticeItem,
   FileEntry,
@@ -33,8 +20,22 @@ import type {
   TurnOutcomeItem,
   UserMessageItem,
   WorkEntry,
-} from './types'
-import { messageOrigin, personText } from './userText'
+} from './conversationTypes'
+import { extractTurnMetricsAndContext } from './metrics'
+import { selectRetainedReplyIds, shownReply } from './replies'
+import { isRetryNotice, resolveLatestProviderRetryLabel } from './retry'
+import { generatedMedia, isPendingCard, nonMediaCards } from './turnCards'
+import {
+  collectTurnKnownAbsolutePaths,
+  computeTurnEditedFiles,
+  extractTurnOutputVideos,
+  isSuffixOfKnownPath,
+} from './turnFiles'
+import type { TurnGroup } from './turnGrouping'
+import { doneHeader, type FinishedTurnSummary, liveHeader } from './turnHeader'
+import { PROGRESS_ACTIVITY_KINDS, waitedMs } from './turnProgress'
+import { toolCalls } from './turnToolCalls'
+import { messageOrigin, personText } from './userMessageDisplay'
 import { foldEntries } from './workLog'
 
 interface TurnStatus {

@@ -1,6 +1,6 @@
 // Creates a turn that is built when one of its fields is first read. A long chat opens at its end, and most earlier
 // turns are never read.
-import type { Turn } from './types'
+import type { Turn } from './conversationTypes'
 
 const LAZY_FIELDS = [
   'items',

@@ -1,8 +1,8 @@
 // Extracts the token counts of a turn, and how full the model's context window was, from the agents' reports.
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, firstNumber, isRecord, omitUndefined, type PayloadRecord } from '../tools/payloadValues'
-import type { TurnMetrics } from './types'
+import type { TurnMetrics } from './conversationTypes'
 
 export interface TurnContextWindow {
   contextWindowTokens?: number

@@ -1,5 +1,5 @@
 // Selects which turns of a long conversation are shown, and which earlier turns are added when the user scrolls up.
-import type { Turn } from './types'
+import type { Turn } from './conversationTypes'
 
 export interface TurnWindow {
   /** Number of newest turns to show. 0 or undefined means all turns. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { activity, sampleChat } from '../testing/sampleChat'
 import { pendingQuestion } from './question'
 

@@ -1,13 +1,13 @@
 // Finds what the agent is waiting for: answers to its questions, and approvals to run a command, edit or read files, or
 // call a tool.
 import { getLanguage } from '@/i18n'
-import type { Thread, ThreadActivity } from '../live/records'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { asList, asRecord, asText, asUntrimmedText, truncate } from '../tools/payloadValues'
+import { asList, asRecord, asText, asTextVerbatim, truncate } from '../tools/payloadValues'
 import { approvalMessage, resolveApprovalCardWords } from '../words/approvalCardTexts'
 import { INTERACTION_ACTIVITY_KINDS, NO_ACTIVITIES } from './activityKinds'
 import { approvalPrompt } from './approvalPrompt'
-import type { PromptOption, PromptQuestion, QuestionPrompt } from './types'
+import type { PromptOption, PromptQuestion, QuestionPrompt } from './conversationTypes'
 
 export const APPROVAL_PREFIX = 'approval:'
 /** Id of the only question of an approval. The ids of its options are the possible decisions. */
@@ -130,7 +130,7 @@ function optionOf(value: unknown, index: number): PromptOption {
 function approvalOf({ payload: value }: ThreadActivity): QuestionPrompt {
   const payload = asRecord(value)
   const kind = typeof payload.requestKind === 'string' ? payload.requestKind : undefined
-  const detail = asUntrimmedText(payload.detail) ?? ''
+  const detail = asTextVerbatim(payload.detail) ?? ''
   const filePaths = asList(payload.filePaths).filter(path => typeof path === 'string')
   const tool = asText(payload.toolName)
   const server = asText(payload.toolServerName)

@@ -1,7 +1,7 @@
 // Decides which of the agent's replies are shown as the answer of a turn, and which are folded into its work log.
-import type { ThreadActivity, ThreadMessage } from '../live/records'
+import type { ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { parseIsoTime } from '../tools/payloadValues'
-import type { ToolCall } from './types'
+import type { ToolCall } from './conversationTypes'
 
 /** Matches the kinds of activities that report work. If one of them follows a reply, the reply wasn't the final one. */
 const WORK_KIND = /^(?:tool|task)\./

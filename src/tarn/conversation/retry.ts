@@ -1,5 +1,5 @@
 // Recognizes when the agent's provider is retrying a request after an error.
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { asRecord, firstNonBlankText, isRecord } from '../tools/payloadValues'
 
 /** Activities that can occur during a retry. They don't mean that the agent has continued. */

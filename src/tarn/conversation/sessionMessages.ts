@@ -1,6 +1,6 @@
 // Finds messages between chats in the tool calls that sent or received them.
 import { firstNonBlankText, type PayloadRecord } from '../tools/payloadValues'
-import type { InterSessionMessage, StructuredInputEntry } from './types'
+import type { InterSessionMessage, StructuredInputEntry } from './conversationTypes'
 
 const MESSAGE_TOOLS =
   /^(?:tarn_)?(?:send_message|sendmessage|receive_message|peer_message|session_message|agent_message|message_session|inter_session_message)$/i

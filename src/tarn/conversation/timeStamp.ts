@@ -1,5 +1,5 @@
 // Decides which turns show their start time.
-import type { Turn } from './types'
+import type { Turn } from './conversationTypes'
 
 /** After a pause of this length, the next turn shows its start time. */
 const STAMP_GAP_MS = 30 * 60_000

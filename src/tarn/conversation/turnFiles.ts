@@ -2,12 +2,12 @@
 
 import { pathComparisonKey } from '../files/localPaths'
 import { baseName, cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
-import type { ThreadActivity, ThreadMessage } from '../live/records'
+import type { ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
-import { isActualFileChange } from '../tools/fileChanges'
+import { hasStepChangedFile } from '../tools/fileChanges'
 import { asRecord } from '../tools/payloadValues'
-import { toolCalls } from './toolCalls'
-import type { EditedFile, FileScope, MediaEntry, ToolCall } from './types'
+import type { EditedFile, FileScope, MediaEntry, ToolCall } from './conversationTypes'
+import { toolCalls } from './turnToolCalls'
 
 /**
  * Absolute paths from the tool calls and other activities of a turn. They are used to find the files that a reply
@@ -45,7 +45,7 @@ export function computeTurnEditedFiles(calls: Iterable<ToolCall>): EditedFile[] 
     if (call.failed || call.declined || call.stopped) continue
     const { action, changedFiles = [], filePath, additions, deletions } = call
     for (const change of changedFiles)
-      if (isActualFileChange(action, change)) add(change.path, change.additions, change.deletions)
+      if (hasStepChangedFile(action, change)) add(change.path, change.additions, change.deletions)
     if (changedFiles.length === 0 && filePath && (action === 'edit' || action === 'write'))
       add(filePath, additions, deletions)
   }

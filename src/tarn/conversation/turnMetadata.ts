@@ -2,12 +2,12 @@
 // when the pairing ends.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { Thread, ThreadActivity } from '../live/records'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord, asText, firstNumber } from '../tools/payloadValues'
-import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinator'
+import { type CoordinatorExtras, extractCoordinatorExtras } from './coordinatorAgentEvents'
 import { extractTurnMetricsAndContext, type TurnContextWindow } from './metrics'
-import type { TurnGroup } from './threadGrouping'
+import type { TurnGroup } from './turnGrouping'
 
 /** What is needed to load a visual that an agent has shown. */
 export interface InlineVisualMeta {

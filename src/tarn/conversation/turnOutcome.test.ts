@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Thread, ThreadActivity } from '../live/records'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { activity, CHAT_START, endedTurn, RUNNING_TURN, sampleChat } from '../testing/sampleChat'
 import { extractRetryLabelFromPayload, resolveLatestProviderRetryLabel } from './retry'
 import { turnOutcome } from './turnOutcome'

@@ -1,8 +1,8 @@
 // Determines why the last turn didn't finish normally, and what the user can do about it.
-import type { Thread, ThreadActivity } from '../live/records'
+import type { Thread, ThreadActivity } from '../live/projectAndThreadRecords'
 import { asRecord, firstNonBlankText, parseIsoTime } from '../tools/payloadValues'
 import { ERROR_ACTIVITY_KINDS } from './activityKinds'
-import type { TurnOutcome } from './types'
+import type { TurnOutcome } from './conversationTypes'
 
 const PREVIOUS_RUNTIME_NOT_STOPPED_DETAIL =
   'The previous agent process had not stopped yet, so this message was not sent.'
@@ -84,11 +84,11 @@ function findUsageLimit(activities: readonly ThreadActivity[]): { resetsAt: numb
  * Returns the time of the next attempt from texts such as "Retry-After: 30" and "try again in 2 minutes". Returns null
  * for other texts.
  */
-export function retryAtFrom(errorText: string, since: number): number | null {
+export function retryAtFrom(errorText: string, errorReportedAt: number): number | null {
   const wait =
     /retry[-\s]?after:?\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)?\b/i.exec(errorText) ??
     /try again in\s*(\d+(?:\.\d+)?)\s*(s|secs?|seconds?|m|mins?|minutes?)\b/i.exec(errorText)
   const count = Number(wait?.[1])
   if (!Number.isFinite(count) || count <= 0) return null
-  return since + count * (/^m/i.test(wait?.[2] ?? '') ? 60_000 : 1000)
+  return errorReportedAt + count * (/^m/i.test(wait?.[2] ?? '') ? 60_000 : 1000)
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { activity, agentMessage, CHAT_START, sampleChat, toolCall, userMessage } from '../testing/sampleChat'
 import { stepText } from '../words/stepTexts'
 import { stepLabel } from './stepLabel'
-import { groupByTurn } from './threadGrouping'
-import { groupEntryOf, toolCalls } from './toolCalls'
 import { computeTurnEditedFiles } from './turnFiles'
+import { groupByTurn } from './turnGrouping'
+import { groupEntryOf, toolCalls } from './turnToolCalls'
 import { foldEntries } from './workLog'
 
 const callsOf = (...activities: ThreadActivity[]) => [...toolCalls(activities).values()]

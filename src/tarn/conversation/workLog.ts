@@ -1,24 +1,24 @@
 // Builds the log of a turn's work: what the agent said while working, its to-do list, and tool calls grouped into
 // phases.
 import { getLanguage } from '@/i18n'
-import { copy } from '../copy'
-import type { ThreadActivity, ThreadMessage } from '../live/records'
+import type { ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { memoizePerObject } from '../memoizePerObject'
 import { asRecord, omitUndefined, parseIsoTime } from '../tools/payloadValues'
-import { tarnToolStepLabel } from '../tools/toolIdentity'
-import { formatWorkRunNarrationLine } from '../words/narration'
-import type { ToolCallStatus } from '../words/tarnTools'
-import { parseTaskListTasks, type TaskListTask } from '../words/todoPlan'
+import { tarnToolStepLabel } from '../tools/toolNames'
+import { parseTaskListTasks, type TaskListTask } from '../words/agentProgress'
+import { formatWorkRunNarrationLine } from '../words/agentWorkNotes'
+import { copy } from '../words/localizedChatTexts'
+import type { ToolCallStatus } from '../words/tarnToolTexts'
 import {
   MAX_TOOL_GROUP_SUMMARY_PARTS,
   summarizeToolCallGroup,
   type ToolGroupMessageKey,
   toolCallGroupLine,
   toolGroupMessage,
-} from '../words/toolGroups'
-import type { TurnGroup } from './threadGrouping'
-import { groupEntryOf, isReasoningNote, toolCalls } from './toolCalls'
-import type { ToolCall, ToolCallPhase, ToolFileEdit, WorkEntry, WorkStep } from './types'
+} from '../words/toolGroupSummaries'
+import type { ToolCall, ToolCallPhase, ToolFileChangeSummary, WorkEntry, WorkStep } from './conversationTypes'
+import type { TurnGroup } from './turnGrouping'
+import { groupEntryOf, isReasoningNote, toolCalls } from './turnToolCalls'
 
 export interface WorkLog {
   entries: WorkEntry[]
@@ -206,11 +206,11 @@ const stepOf = memoizePerObject((call: ToolCall): WorkStep => {
   })
 }, getLanguage)
 
-function editsOf({ action, changedFiles = [] }: ToolCall): ToolFileEdit[] | undefined {
+function editsOf({ action, changedFiles = [] }: ToolCall): ToolFileChangeSummary[] | undefined {
   const isEdit = action === 'edit' || action === 'write'
   const isPlain = changedFiles.length < 2 && (changedFiles[0]?.kind ?? 'update') === 'update'
   if (!isEdit || isPlain) return undefined
-  return changedFiles.map(({ path, kind }) => omitUndefined<ToolFileEdit>({ path, kind }))
+  return changedFiles.map(({ path, kind }) => omitUndefined<ToolFileChangeSummary>({ path, kind }))
 }
 
 function toolStatusOf(call: ToolCall): ToolCallStatus {

@@ -1,7 +1,7 @@
 // Converts the attachments of a message to file entries.
 
-import type { FileEntry } from '@/tarn/conversation/types'
-import type { MessageAttachment } from '../live/records'
+import type { FileEntry } from '@/tarn/conversation/conversationTypes'
+import type { MessageAttachment } from '../live/projectAndThreadRecords'
 
 export function attachmentFiles(attachments: readonly MessageAttachment[] | undefined): FileEntry[] {
   return (attachments ?? []).flatMap(({ type, id, name, mimeType, sizeBytes }) => {

@@ -1,22 +1,31 @@
 // A Word document, workbook, presentation or table, as parsed by the computer. The phone renders it.
-import { list, number, optional, or, record, type Shape, type ShapeValue, text } from '../shapes/shapes'
+import {
+  list,
+  number,
+  optional,
+  or,
+  record,
+  type ShapeValidator,
+  type ShapeValue,
+  text,
+} from '../shapes/shapes'
 
 /** An invalid cell becomes an empty text. Dropping it would move the cells after it into other columns. */
-const cell: Shape<string> = value =>
+const cell: ShapeValidator<string> = value =>
   typeof value === 'string' ? value : value == null || typeof value === 'object' ? '' : String(value)
 
 const cells = list(cell)
 const table = { headers: or(cells, []), rows: or(list(cells), []), totalRows: optional(number) }
 
-const sheet = record({ name: or(text, ''), ...table })
-const block = record({
+const workbookSheetShape = record({ name: or(text, ''), ...table })
+const documentBlockShape = record({
   type: or(text, ''),
   text: optional(text),
   level: optional(number),
   rows: optional(list(cells)),
   items: optional(cells),
 })
-const slide = record({
+const slideShape = record({
   index: optional(number),
   title: optional(text),
   body: optional(text),
@@ -31,13 +40,13 @@ const slide = record({
 export const docPreviewShape = record({
   kind: or(text, ''),
   title: optional(text),
-  blocks: or(list(block), []),
-  sheets: or(list(sheet), []),
-  slides: or(list(slide), []),
+  blocks: or(list(documentBlockShape), []),
+  sheets: or(list(workbookSheetShape), []),
+  slides: or(list(slideShape), []),
   ...table,
 })
 
 export type DocPreview = ShapeValue<typeof docPreviewShape>
-export type DocSheet = ShapeValue<typeof sheet>
-export type DocBlock = ShapeValue<typeof block>
-export type DocSlide = ShapeValue<typeof slide>
+export type DocSheet = ShapeValue<typeof workbookSheetShape>
+export type DocBlock = ShapeValue<typeof documentBlockShape>
+export type DocSlide = ShapeValue<typeof slideShape>

@@ -3,7 +3,7 @@
 import { extensionsOf, FILE_TYPES } from '@tarn/shared/fileTypes'
 import { extensionOf, fileNameOf } from './fileKind'
 
-export interface PathWithLine {
+export interface PathAndLine {
   path: string
   line?: number
 }
@@ -88,8 +88,8 @@ const LINE_SUFFIX = /:(\d+)(?::\d+)?$/
  * Splits texts such as "src/app.py:12:5" and "notes.md#L4-L9" into path and line. If a text has both forms, the line
  * after "#" is used.
  */
-export function stripPathPosition(text: string): PathWithLine {
-  let path = text.trim()
+export function stripPathPosition(pathWithPosition: string): PathAndLine {
+  let path = pathWithPosition.trim()
   const anchor = LINE_ANCHOR.exec(path)
   let line = parseLineNumber(anchor?.[1])
   if (anchor) path = path.slice(0, anchor.index)
@@ -123,8 +123,8 @@ export function localPath(linkTarget: string): string | null {
   return stripPathPosition(withoutUrlQuery(decodeUriText(filePath ?? text))).path || null
 }
 
-export function looksLikeKnownOutputFile(text: string): boolean {
-  const { path } = stripPathPosition(text)
+export function looksLikeKnownOutputFile(pathFromAgent: string): boolean {
+  const { path } = stripPathPosition(pathFromAgent)
   if (KNOWN_FILE_NAMES.has(fileNameOf(path).toLowerCase())) return true
   const extension = extensionOf(path)
   if (KNOWN_OUTPUT_EXTENSIONS.has(extension)) return true

@@ -1,5 +1,5 @@
 // References to files that the phone can display: files of a conversation, and files of the computer's media service.
-import type { FileEntry, FileRef } from '@/tarn/conversation/types'
+import type { FileEntry, FileRef } from '@/tarn/conversation/conversationTypes'
 
 export type MediaRef = FileRef | { mediaAssetPath: string }
 

@@ -6,7 +6,7 @@ import {
   hasDriveLetter,
   isAbsoluteLocalPath,
   looksLikeKnownOutputFile,
-  type PathWithLine,
+  type PathAndLine,
   pathComparisonKey,
   pathFromFileUrl,
   stripPathPosition,
@@ -15,7 +15,7 @@ import {
 } from './localPaths'
 import type { FileMention } from './locateFile'
 
-interface OpenTarget extends PathWithLine {
+interface OpenTarget extends PathAndLine {
   /** The name as written in the text. Present only if the folder of `path` is a guess. */
   named?: string
   /** Present only for links to a conversation's output. */

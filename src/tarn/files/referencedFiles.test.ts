@@ -1,6 +1,6 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { attachmentFiles } from './attachments'
 import { collectTurnKnownPaths, extractAbsolutePathsFromText, referencedFiles } from './referencedFiles'
 

@@ -1,5 +1,5 @@
 // Finds the files that an agent mentions in its replies: links, code spans, bare paths and relative names.
-import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversation/types'
+import type { FileEntry, FilePathRef, FileScope, Turn } from '@/tarn/conversation/conversationTypes'
 import { createMemo } from '@/tarn/memo'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 import { extensionOf, fileKind, fileNameOf, fileViewer } from './fileKind'

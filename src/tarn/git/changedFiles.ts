@@ -1,5 +1,5 @@
 // Reads the changed files of a working folder from git's unified diff.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { type ChangedFile, parseUnifiedPatch } from '../files/unifiedPatch'
 import { createMemo, type MemoizeByKey } from '../memo'
 import { or, record, text } from '../shapes/shapes'
@@ -11,7 +11,7 @@ const diffResponse = record({ patch: or(text, '') })
  * of thousands of lines.
  */
 const MAX_CACHED_PATCHES = 4
-const patchCaches = new WeakMap<Computer, MemoizeByKey<ChangedFile[]>>()
+const patchCaches = new WeakMap<ComputerClient, MemoizeByKey<ChangedFile[]>>()
 
 /**
  * Whether the file still has the change that the user saw. Always true for untracked files, because git doesn't report
@@ -35,7 +35,7 @@ const changedText = ({ lines }: ChangedFile) =>
     .join('\n')
 
 export async function changedFiles(
-  computer: Computer,
+  computer: ComputerClient,
   cwd: string,
   scope: 'workingTree' | 'staged' | 'unstaged',
 ): Promise<ChangedFile[]> {

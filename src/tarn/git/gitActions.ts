@@ -1,17 +1,22 @@
 // The git actions that the phone can run on the computer.
 
 import { type TextKey, t } from '@/i18n'
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { branchesOf, clearBranchListCache } from '../adapter/branchLists'
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
 import { type GitStatus, gitStatusShape } from '../adapter/gitStatus'
 import { type ChangedFile, withStatusOnly } from '../files/unifiedPatch'
-import { done, doneIf, type RequestOptionsWithTimeout } from '../link/checkedLink'
-import { deliveryStatus, PartialFailureError, TarnRpcError, UnconfirmedRequestError } from '../link/failures'
+import {
+  deliveryStatus,
+  PartialFailureError,
+  TarnRpcError,
+  UnconfirmedRequestError,
+} from '../link/requestErrors'
+import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
 import { or, record, text } from '../shapes/shapes'
 import { commitMessageFromSummary } from '../words/git'
-import type { GitOperation } from '../words/gitFailures'
+import type { GitOperation } from '../words/gitFailureMessages'
 import { changedFiles, isSameChange } from './changedFiles'
 import { gitFailure } from './gitFailure'
 import { runStackedAction } from './stackedAction'
@@ -68,7 +73,7 @@ const SUMMARY_TIMEOUT_MS = 180_000
 const refusedError = (text: TextKey) => new TarnRpcError(t(text))
 
 export async function runGitAction(
-  computer: Computer,
+  computer: ComputerClient,
   { cwd, projectId, actionId }: GitActionContext,
   request: GitAction,
 ): Promise<GitActionResult> {
@@ -196,18 +201,22 @@ export async function runGitAction(
 const summaryResponse = record({ summary: or(text, '') })
 
 const fetchStatus = (
-  computer: Computer,
+  computer: ComputerClient,
   cwd: string,
   options?: RequestOptionsWithTimeout,
 ): Promise<GitStatus> => computer.query('git.status', { cwd }, gitStatusShape, options)
 
-async function expectSameBranch(computer: Computer, cwd: string, { branch }: BranchSnapshot): Promise<void> {
+async function expectSameBranch(
+  computer: ComputerClient,
+  cwd: string,
+  { branch }: BranchSnapshot,
+): Promise<void> {
   const status = await fetchStatus(computer, cwd, SEND_PROMPTLY)
   expectUnchanged(branch, status.branch ?? '')
 }
 
 async function expectSameCommits(
-  computer: Computer,
+  computer: ComputerClient,
   { cwd, projectId }: Pick<GitActionContext, 'cwd' | 'projectId'>,
   { branch, upstream, ahead, behind, commit }: BranchSnapshot,
 ): Promise<void> {
@@ -229,7 +238,7 @@ const fileResponse = record({ contents: text })
  * stores the branch elsewhere, for example in packed refs.
  */
 export async function fetchBranchCommit(
-  computer: Computer,
+  computer: ComputerClient,
   projectId: string,
   branch: string,
 ): Promise<string> {
@@ -259,7 +268,11 @@ function expectSameStagedFiles(staged: readonly ChangedFile[], seen: readonly Ch
 }
 
 /** Whether the files were committed. Committed files no longer differ from the latest commit. */
-async function isCommitted(computer: Computer, cwd: string, paths: readonly string[]): Promise<boolean> {
+async function isCommitted(
+  computer: ComputerClient,
+  cwd: string,
+  paths: readonly string[],
+): Promise<boolean> {
   const status = await fetchStatus(computer, cwd).catch(() => null)
   return status !== null && !status.workingTree.files.some(({ path }) => paths.includes(path))
 }
@@ -268,7 +281,7 @@ async function isCommitted(computer: Computer, cwd: string, paths: readonly stri
  * Files that can be staged now. Git rejects the complete request if it names a file that is neither in the folder nor
  * staged.
  */
-async function unstagedPaths(computer: Computer, cwd: string): Promise<string[]> {
+async function unstagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
   const [{ workingTree }, changed, unstaged] = await Promise.all([
     fetchStatus(computer, cwd),
     changedFiles(computer, cwd, 'workingTree'),
@@ -278,7 +291,7 @@ async function unstagedPaths(computer: Computer, cwd: string): Promise<string[]>
   return [...new Set([...unstaged, ...added].map(({ relative }) => relative))]
 }
 
-async function stagedPaths(computer: Computer, cwd: string): Promise<string[]> {
+async function stagedPaths(computer: ComputerClient, cwd: string): Promise<string[]> {
   return (await changedFiles(computer, cwd, 'staged')).map(({ relative }) => relative)
 }
 
@@ -288,7 +301,7 @@ const TEXT_GENERATION_PROVIDERS = new Set(['codex', 'claudeAgent', 'cursor', 'op
  * Selects the model that writes commit messages and pull requests: the one of the project's latest chat. If that model
  * can't be used, the computer chooses one.
  */
-function textModel({ live, choices }: Computer, projectId: string) {
+function textModel({ live, choices }: ComputerClient, projectId: string) {
   const selection =
     choices.latestThread(projectId)?.modelSelection ?? live.projects.get(projectId)?.defaultModelSelection
   if (!selection || !TEXT_GENERATION_PROVIDERS.has(selection.provider)) return {}

@@ -1,7 +1,7 @@
 // Turns git errors into messages for the user.
 import { t } from '@/i18n'
-import { ComputerReportedError, TarnRpcError, UNSUPPORTED } from '../link/failures'
-import { type GitOperation, gitFailureMessage } from '../words/gitFailures'
+import { ComputerReportedError, TarnRpcError, UNSUPPORTED } from '../link/requestErrors'
+import { type GitOperation, gitFailureMessage } from '../words/gitFailureMessages'
 
 export function gitFailure(gitError: unknown, operation: GitOperation): TarnRpcError {
   // This isn't a git error: the desktop application on the computer is too old for the request.

@@ -1,16 +1,16 @@
 // Runs git actions that may take longer than one request. Another request with the same id waits for the same action,
 // and still gets its result for a minute after the action has ended.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 
 const MAX_WAIT_MS = 20_000
 const RESULT_LIFETIME_MS = 60_000
 
 type OrPending<Result> = Result & { pending?: true }
 
-const actionsByComputer = new WeakMap<Computer, Map<string, Promise<object>>>()
+const actionsByComputer = new WeakMap<ComputerClient, Map<string, Promise<object>>>()
 
 export function runOrJoinAction<Result extends object>(
-  computer: Computer,
+  computer: ComputerClient,
   id: string,
   run: () => Promise<Result>,
 ): Promise<OrPending<Result>> {

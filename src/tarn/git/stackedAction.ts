@@ -1,7 +1,7 @@
 // Runs git actions that report their progress. They are never sent again, because a commit must not be made twice.
 import { type TextKey, t } from '@/i18n'
-import type { Computer } from '../adapter/computer'
-import { type TarnRpcError, UnconfirmedRequestError } from '../link/failures'
+import type { ComputerClient } from '../adapter/computerClient'
+import { type TarnRpcError, UnconfirmedRequestError } from '../link/requestErrors'
 import { nullable, optional, record, type ShapeValue, text } from '../shapes/shapes'
 import { gitFailure } from './gitFailure'
 
@@ -19,7 +19,7 @@ const TIMEOUT_MS = 300_000
 const unconfirmedError = (text: TextKey) => new UnconfirmedRequestError(t(text))
 
 export function runStackedAction(
-  computer: Computer,
+  computer: ComputerClient,
   action: StackedAction,
   fields: object,
 ): Promise<ShapeValue<typeof actionResult>> {

@@ -1,5 +1,5 @@
 // How many tokens the chats of a hub have used.
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { id, list, number, or, record, type ShapeValue, text } from '../shapes/shapes'
 
 const threadUsageShape = record({

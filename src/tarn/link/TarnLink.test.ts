@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { settle } from '../testing/manualClock'
 import { ScriptedDesktop } from '../testing/scriptedDesktop'
-import { receivePendingEvents } from './checkedLink'
-import type { LinkState } from './desktopLink'
-import { connectionLostError, timeoutError, tooManyRequestsError, unreachableError } from './failures'
+import type { LinkState } from './desktopRpcLink'
+import { connectionLostError, timeoutError, tooManyRequestsError, unreachableError } from './requestErrors'
+import { receivePendingEvents } from './validatedRequests'
 
 let desktop: ScriptedDesktop
 beforeEach(() => {

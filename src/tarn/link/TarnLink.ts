@@ -2,12 +2,17 @@
 // requests and their responses, streams that resume, and limits for concurrent requests.
 import type { Stop } from '../clock'
 import { Listeners } from '../listeners'
-import type { DesktopLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopLink'
-import { linkClosedError, outdatedComputerError, TarnUnauthorizedError, unreachableError } from './failures'
-import type { NetworkServices } from './network'
+import type { DesktopRpcLink, LinkCredentials, LinkState, RequestOptions, WakeKind } from './desktopRpcLink'
 import { PendingRequests, type SerializedRequest } from './pendingRequests'
+import type { PlatformNetwork } from './platformNetwork'
 import { ReconnectingSocket } from './reconnectingSocket'
-import { classifyWsRequest } from './requestClasses'
+import { classifyWsRequest } from './requestConcurrency'
+import {
+  linkClosedError,
+  outdatedComputerError,
+  TarnUnauthorizedError,
+  unreachableError,
+} from './requestErrors'
 import { MAX_SEND_DELAY_MS } from './requestKinds'
 import { RequestLimiter } from './requestLimiter'
 import { requestOnce, withRetries } from './requestOnce'
@@ -22,7 +27,7 @@ const REQUEST_TIMEOUT_MS = 30_000
  */
 const SILENT_AFTER_MS = 6000
 
-export class TarnLink implements DesktopLink {
+export class TarnLink implements DesktopRpcLink {
   private isDisposed = false
   private everOpened = false
   connection = { since: 0 }
@@ -30,7 +35,7 @@ export class TarnLink implements DesktopLink {
   private readonly listeners = new Set<(state: LinkState) => void>()
   private readonly newConnectionListeners = new Listeners()
   private readonly resumedConnectionListeners = new Listeners()
-  private readonly network: NetworkServices
+  private readonly network: PlatformNetwork
   /**
    * Requests that wait until the link is open. If it is open but may be dead, they wait for the next message from the
    * computer.
@@ -44,7 +49,7 @@ export class TarnLink implements DesktopLink {
   private readonly socket: ReconnectingSocket
 
   /** Starts connecting at once. */
-  constructor(network: NetworkServices, credentials: LinkCredentials) {
+  constructor(network: PlatformNetwork, credentials: LinkCredentials) {
     const { clock } = network
     this.network = network
     this.connectionWaits = new WaitQueue(clock)
@@ -147,7 +152,7 @@ export class TarnLink implements DesktopLink {
     )
   }
 
-  readonly stream: DesktopLink['stream'] = (tag, payload, onValues, after) => {
+  readonly stream: DesktopRpcLink['stream'] = (tag, payload, onValues, after) => {
     const serialized = serializeRequest(tag, payload)
     if (typeof after === 'object') {
       const ready = this.waitUntilReadyToSend(this.connectAndComputeSendDeadline(MAX_SEND_DELAY_MS))
@@ -173,7 +178,7 @@ export class TarnLink implements DesktopLink {
    */
   private connectAndComputeSendDeadline(sendWithinMs: number): number {
     // The user is waiting, so connect now instead of after the retry delay.
-    if (this.currentState === 'offline') this.socket.wake('short')
+    if (this.currentState === 'offline') this.socket.reconnectIfNeeded('short')
     return this.network.clock.now() + sendWithinMs
   }
 
@@ -195,11 +200,11 @@ export class TarnLink implements DesktopLink {
     )
   }
 
-  wake(absence: WakeKind = 'short'): void {
+  wake(interruptionLength: WakeKind = 'short'): void {
     // Restart streams that are paused because the computer ended them too often. The user must not see their outdated
     // values.
     if (this.currentState === 'open') this.subscriptions.resubscribeAll(true)
-    this.socket.wake(absence)
+    this.socket.reconnectIfNeeded(interruptionLength)
   }
 
   dispose(): void {

@@ -1,10 +1,10 @@
 // One attempt to connect to the computer: the handshake, then opening the socket. Calls `opened` or `failed` once, or
 // neither if it is cancelled.
 import type { Stop } from '../clock'
-import type { LinkCredentials } from './desktopLink'
-import { unreachableError } from './failures'
+import type { LinkCredentials } from './desktopRpcLink'
 import { type NegotiateReply, type SocketTarget, socketTarget } from './handshake'
-import type { LinkSocket, NetworkServices } from './network'
+import type { LinkSocket, PlatformNetwork } from './platformNetwork'
+import { unreachableError } from './requestErrors'
 
 /**
  * Time limit for the handshake and the opening of the socket. A computer that accepts connections but never responds
@@ -26,11 +26,11 @@ export class ConnectionAttempt {
   private isFinished = false
   private readonly abort = new AbortController()
   private readonly stopTimer: Stop
-  private readonly network: NetworkServices
+  private readonly network: PlatformNetwork
   private readonly events: ConnectionAttemptCallbacks
 
   constructor(
-    network: NetworkServices,
+    network: PlatformNetwork,
     credentials: LinkCredentials,
     warm: boolean,
     events: ConnectionAttemptCallbacks,

@@ -9,8 +9,8 @@ import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeemPairingLink'
 import { ManualClock } from '../testing/manualClock'
 import { nodeNetwork } from '../testing/nodeNetwork'
-import { deliveryStatus } from './failures'
-import type { NetworkServices } from './network'
+import type { PlatformNetwork } from './platformNetwork'
+import { deliveryStatus } from './requestErrors'
 import { TarnLink } from './TarnLink'
 
 const STORMS = 10
@@ -204,7 +204,7 @@ class NetworkSimulator {
     this.msPerCharacter = msPerCharacter
   }
 
-  wrap(network: NetworkServices): NetworkServices {
+  wrap(network: PlatformNetwork): PlatformNetwork {
     const markActivity = () => {
       this.hadActivity = true
     }

@@ -2,15 +2,15 @@
 // and agree on a protocol version.
 import { t } from '@/i18n'
 import { asList, asRecord } from '../tools/payloadValues'
-import type { LinkCredentials } from './desktopLink'
+import type { LinkCredentials } from './desktopRpcLink'
+import type { PlatformNetwork } from './platformNetwork'
 import {
   ComputerReportedError,
   TarnRpcError,
   TarnUnauthorizedError,
   UPDATE_REQUIRED_CODE,
   UPDATE_TARN,
-} from './failures'
-import type { NetworkServices } from './network'
+} from './requestErrors'
 
 const EPOCH = '1'
 const REVISION = '3'
@@ -45,7 +45,7 @@ export interface HandshakeOptions {
 }
 
 export async function socketTarget(
-  network: NetworkServices,
+  network: PlatformNetwork,
   { origin, bearer }: LinkCredentials,
   { signal, warm }: HandshakeOptions,
 ): Promise<{ reply: NegotiateReply; target: SocketTarget }> {
@@ -100,7 +100,7 @@ async function fetchSocketToken(
 
 async function negotiate(
   fetchPath: FetchPath,
-  { clientBuild, onServerTime }: NetworkServices,
+  { clientBuild, onServerTime }: PlatformNetwork,
 ): Promise<NegotiateReply> {
   const query = new URLSearchParams({
     'x-tarn-client-build': clientBuild,

@@ -1,15 +1,15 @@
 // All requests that were sent over the socket and are not finished, by request id.
 import { asList, isRecord } from '../tools/payloadValues'
-import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './failures'
+import { classifyWsRequest } from './requestConcurrency'
+import { connectionLostError, type TarnRpcError, unsupportedRequestError } from './requestErrors'
+import { TAGS_OF_READ_REQUESTS } from './requestKinds'
 import {
   createAcknowledgementFrame,
   createInterruptFrame,
   createRequestFrame,
   PONG_FRAME,
   parseUnknownRequestTag,
-} from './frames'
-import { classifyWsRequest } from './requestClasses'
-import { READ_REQUEST_TAGS } from './requestKinds'
+} from './rpcFrames'
 
 export interface SerializedRequest {
   tag: string
@@ -43,7 +43,7 @@ const MAX_PONGS_BEFORE_FIRST_VALUE = 6
  */
 const SHORT_EXCHANGE_CHARS = 10_000
 const MAX_SHORT_READS = 50
-const READ_TAG_SET: ReadonlySet<string> = new Set(READ_REQUEST_TAGS)
+const READ_TAG_SET: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
 
 interface PendingRequest {
   tag: string
@@ -115,7 +115,7 @@ export class PendingRequests {
   }
 
   /** Whether the request was sent over the silent socket and has received no values yet. */
-  isSuspendedWithoutValues(id: string): boolean {
+  isSuspendedBeforeFirstValue(id: string): boolean {
     return this.behind.get(id)?.hasReceivedValues === false
   }
 
@@ -214,7 +214,7 @@ export class PendingRequests {
     const request = this.running.get(id)
     if (!request || requestResult === undefined) return
     this.running.delete(id)
-    if (request.readKey) this.recordWhetherResponseWasShort(request.readKey)
+    if (request.readKey) this.recordResponseSize(request.readKey)
     if (isRecord(requestResult) && requestResult._tag === 'Success')
       request.callbacks.onExit({ ok: true, value: requestResult.value })
     else
@@ -224,7 +224,7 @@ export class PendingRequests {
       })
   }
 
-  private recordWhetherResponseWasShort(readKey: string): void {
+  private recordResponseSize(readKey: string): void {
     const { shortReads } = this
     shortReads.delete(readKey)
     if (readKey.length + this.lastMessageChars > SHORT_EXCHANGE_CHARS) return

@@ -2,12 +2,12 @@
 // socket next to the first, so that the link doesn't appear to be offline.
 import type { Stop } from '../clock'
 import { ConnectionAttempt, type ConnectionAttemptCallbacks } from './connectionAttempt'
-import type { LinkCredentials, LinkState, WakeKind } from './desktopLink'
-import { TarnRpcError, TarnUnauthorizedError, UPDATE_REQUIRED_CODE } from './failures'
-import { PING_FRAME } from './frames'
+import type { LinkCredentials, LinkState, WakeKind } from './desktopRpcLink'
 import type { NegotiateReply } from './handshake'
 import { Heartbeat } from './heartbeat'
-import type { LinkSocket, NetworkServices } from './network'
+import type { LinkSocket, PlatformNetwork } from './platformNetwork'
+import { TarnRpcError, TarnUnauthorizedError, UPDATE_REQUIRED_CODE } from './requestErrors'
+import { PING_FRAME } from './rpcFrames'
 
 const RETRY_BASE_MS = 500
 const RETRY_MAX_MS = 15_000
@@ -48,7 +48,7 @@ interface ReconnectingSocketEvents {
   connected(how: 'replaced' | 'after a gap'): void
 }
 
-// Each method completes its own change before it notifies the listeners, because they may call `wake` or `dispose`.
+// Each method completes its own change before it notifies the listeners, because they may call `reconnectIfNeeded` or `dispose`.
 export class ReconnectingSocket {
   state: LinkState = 'connecting'
   negotiated: NegotiateReply | null = null
@@ -68,11 +68,11 @@ export class ReconnectingSocket {
   private failureCount = 0
   private disposed = false
   private readonly heartbeat: Heartbeat
-  private readonly network: NetworkServices
+  private readonly network: PlatformNetwork
   private readonly credentials: LinkCredentials
   private readonly events: ReconnectingSocketEvents
 
-  constructor(network: NetworkServices, credentials: LinkCredentials, events: ReconnectingSocketEvents) {
+  constructor(network: PlatformNetwork, credentials: LinkCredentials, events: ReconnectingSocketEvents) {
     this.network = network
     this.credentials = credentials
     this.events = events
@@ -80,7 +80,7 @@ export class ReconnectingSocket {
       sendPing: () => this.send(PING_FRAME),
       isLongResponsePending: () => events.isLongResponsePending(),
       suspectedDead: () => {
-        if (!this.cancelReplacement) this.prepareReplacementSocket('long', 'silent')
+        if (!this.cancelReplacement) this.openReplacementSocket('long', 'silent')
       },
       timedOut: () => this.reset('silent'),
     })
@@ -106,14 +106,15 @@ export class ReconnectingSocket {
     return true
   }
 
-  wake(absence: WakeKind): void {
+  reconnectIfNeeded(interruptionLength: WakeKind): void {
     if (this.disposed || this.state === 'unauthorized') return
     // After a network change or a long sleep, the silent socket can't deliver any more.
-    if (absence === 'long') this.closeSilentSocketAndNotify()
+    if (interruptionLength === 'long') this.closeSilentSocketAndNotify()
     if (this.socket) {
       this.scheduleConnectionCheck()
-      if (this.heartbeat.msSinceLastMessage >= RECENT_MESSAGE_MS) this.prepareReplacementSocket(absence)
-    } else if (absence === 'long' || !this.attempt?.isHandshaking) {
+      if (this.heartbeat.msSinceLastMessage >= RECENT_MESSAGE_MS)
+        this.openReplacementSocket(interruptionLength)
+    } else if (interruptionLength === 'long' || !this.attempt?.isHandshaking) {
       this.reset()
     }
   }
@@ -165,7 +166,7 @@ export class ReconnectingSocket {
         this.negotiated = reply
       },
       received: text => {
-        if (isSilentSocket()) this.resumeSilentSocket()
+        if (isSilentSocket()) this.switchBackToSilentSocket()
         this.heartbeat.recordActivity()
         this.cancelReplacement?.()
         this.events.received(text)
@@ -203,7 +204,7 @@ export class ReconnectingSocket {
 
   /** Cancels everything in progress and reconnects at once. */
   private reset(reason: 'silent' | 'woken' = 'woken'): void {
-    const notify = this.detachSocketWithoutNotifying(reason)
+    const notify = this.detachSocketAndDeferNotification(reason)
     this.disconnect()
     this.failureCount = 0
     this.connect()
@@ -211,7 +212,7 @@ export class ReconnectingSocket {
   }
 
   /** Takes the socket out of use. Call the returned function to notify the listeners when the next step is complete. */
-  private detachSocketWithoutNotifying(reason: 'silent' | 'woken'): () => void {
+  private detachSocketAndDeferNotification(reason: 'silent' | 'woken'): () => void {
     const { socket, events } = this
     this.socket = null
     if (reason === 'woken' || !socket || this.silentSocket || !events.isLongResponsePending()) {
@@ -225,7 +226,7 @@ export class ReconnectingSocket {
     return () => events.suspended()
   }
 
-  private resumeSilentSocket(): void {
+  private switchBackToSilentSocket(): void {
     const socket = this.silentSocket
     if (!socket) return
     this.stopSilentSocketTimer?.()
@@ -262,12 +263,12 @@ export class ReconnectingSocket {
     this.stopRecheck?.()
     this.stopRecheck = this.network.clock.after(RECHECK_DELAY_MS, () => {
       if (!this.cancelReplacement && this.heartbeat.msSinceLastMessage >= RECENT_MESSAGE_MS)
-        this.prepareReplacementSocket('short')
+        this.openReplacementSocket('short')
     })
   }
 
   /** Prepares a new socket, because the old one may be dead without notice. Whichever responds first stays in use. */
-  private prepareReplacementSocket(absence: WakeKind, reason: 'silent' | 'woken' = 'woken'): void {
+  private openReplacementSocket(interruptionLength: WakeKind, reason: 'silent' | 'woken' = 'woken'): void {
     this.cancelReplacement?.()
     if (!this.send(PING_FRAME)) {
       this.reset()
@@ -279,7 +280,7 @@ export class ReconnectingSocket {
         opened: socket => {
           this.cancelReplacement = null
           this.stopRecheck?.()
-          const notify = this.detachSocketWithoutNotifying(reason)
+          const notify = this.detachSocketAndDeferNotification(reason)
           this.activateSocket(socket)
           notify()
           this.events.connected('replaced')
@@ -291,7 +292,7 @@ export class ReconnectingSocket {
       })
     }
     const stopTimer =
-      absence === 'short'
+      interruptionLength === 'short'
         ? this.network.clock.after(OLD_SOCKET_GRACE_MS, prepareCandidate)
         : prepareCandidate()
     this.cancelReplacement = () => {

@@ -19,7 +19,7 @@ type RequestKind = 'reads' | 'makes' | 'sets' | 'replaces'
  */
 export const MAX_SEND_DELAY_MS = 8000
 
-export const REQUEST_KIND_BY_TAG = {
+export const KIND_BY_REQUEST_TAG = {
   'automation.archiveRun': 'sets',
   'automation.cancelRun': 'sets',
   'automation.create': 'makes',
@@ -182,19 +182,19 @@ export const REQUEST_KIND_BY_TAG = {
   'todo.update': 'sets',
 } as const satisfies Record<string, RequestKind>
 
-type TagOfKind<Kind extends RequestKind> = {
-  [Tag in keyof typeof REQUEST_KIND_BY_TAG]: (typeof REQUEST_KIND_BY_TAG)[Tag] extends Kind ? Tag : never
-}[keyof typeof REQUEST_KIND_BY_TAG]
+type RequestTagOfKind<Kind extends RequestKind> = {
+  [Tag in keyof typeof KIND_BY_REQUEST_TAG]: (typeof KIND_BY_REQUEST_TAG)[Tag] extends Kind ? Tag : never
+}[keyof typeof KIND_BY_REQUEST_TAG]
 
-export type ReadTag = TagOfKind<'reads'>
-export type MakeTag = TagOfKind<'makes'>
-export type SetTag = TagOfKind<'sets'>
+export type ReadTag = RequestTagOfKind<'reads'>
+export type MakeTag = RequestTagOfKind<'makes'>
+export type SetTag = RequestTagOfKind<'sets'>
 /**
  * "pages.textCommentMutate" is also a `MakeTag`, because it can save a comment on a page or delete one with its
  * replies.
  */
-export type ReplaceTag = TagOfKind<'replaces'> | 'pages.textCommentMutate'
+export type ReplaceTag = RequestTagOfKind<'replaces'> | 'pages.textCommentMutate'
 
-export const READ_REQUEST_TAGS = (
-  Object.keys(REQUEST_KIND_BY_TAG) as (keyof typeof REQUEST_KIND_BY_TAG)[]
-).filter((tag): tag is ReadTag => REQUEST_KIND_BY_TAG[tag] === 'reads')
+export const TAGS_OF_READ_REQUESTS = (
+  Object.keys(KIND_BY_REQUEST_TAG) as (keyof typeof KIND_BY_REQUEST_TAG)[]
+).filter((tag): tag is ReadTag => KIND_BY_REQUEST_TAG[tag] === 'reads')

@@ -1,9 +1,9 @@
 // Limits how many requests of each class run at once. A permit that becomes free goes directly to the first request in
 // the queue.
 import type { Clock, Stop } from '../clock'
-import type { RequestPriority } from './desktopLink'
-import { linkClosedError, type TarnRpcError, tooManyRequestsError } from './failures'
-import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestClasses'
+import type { RequestPriority } from './desktopRpcLink'
+import { type RequestClass, WS_REQUEST_CLASS_LIMITS } from './requestConcurrency'
+import { linkClosedError, type TarnRpcError, tooManyRequestsError } from './requestErrors'
 
 interface PermitWaiter {
   priority: RequestPriority

@@ -1,8 +1,8 @@
 // Sends a request and waits for its response, with a time limit and retries.
 import type { Clock } from '../clock'
-import { TarnRpcError, timeoutError, unreachableError } from './failures'
-import { failureError } from './frames'
 import type { PendingRequests, SerializedRequest } from './pendingRequests'
+import { TarnRpcError, timeoutError, unreachableError } from './requestErrors'
+import { failureError } from './rpcFrames'
 
 const MAX_RETRIES = 4
 

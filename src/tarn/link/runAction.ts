@@ -1,17 +1,17 @@
 // Runs long actions that report their progress, such as a commit with its checks. If the connection is lost, the caller
 // gets an error. The action isn't sent again, because the work would be done twice.
 import type { Stop } from '../clock'
-import type { LongActionCallbacks } from './desktopLink'
-import { type TarnRpcError, unreachableError } from './failures'
-import { failureError } from './frames'
+import type { LongRunningActionCallbacks } from './desktopRpcLink'
 import type { PendingRequests, SerializedRequest } from './pendingRequests'
+import { type TarnRpcError, unreachableError } from './requestErrors'
+import { failureError } from './rpcFrames'
 
 export function runAction(
   pendingRequests: PendingRequests,
   ready: Promise<void>,
   request: SerializedRequest,
   onProgress: (values: readonly unknown[]) => void,
-  { onEnd }: LongActionCallbacks,
+  { onEnd }: LongRunningActionCallbacks,
 ): Stop {
   let requestId: string | null = null
   let isOver = false

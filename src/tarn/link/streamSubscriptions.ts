@@ -139,7 +139,7 @@ export class StreamSubscriptions {
         suspendedRequestId &&
         !requestId &&
         restarts < STREAM_MAX_RETRIES &&
-        this.pendingRequests.isSuspendedWithoutValues(suspendedRequestId),
+        this.pendingRequests.isSuspendedBeforeFirstValue(suspendedRequestId),
     )
   }
 

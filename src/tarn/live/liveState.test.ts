@@ -2,8 +2,15 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { expect, test } from 'vitest'
 import { ManualClock, settle } from '../testing/manualClock'
 import { ScriptedLink } from '../testing/scriptedLink'
-import { PROJECTS_AND_THREADS_TOPIC, SyncTracker } from './syncTracker'
-import { createLiveTasks, type LiveTasks, latestRun, listedTasks, runsOf, unreadRunCount } from './tasks'
+import {
+  createLiveTasks,
+  type LiveTasks,
+  latestRun,
+  listedTasks,
+  runsOf,
+  unreadRunCount,
+} from './automationTasks'
+import { ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 
 const task = (id: string, more: Partial<AutomationTask> = {}): AutomationTask => ({
   id,
@@ -33,7 +40,7 @@ const TAG = 'automation.subscribe'
 function startLiveTasks() {
   const link = new ScriptedLink()
   const clock = new ManualClock()
-  const tasks = createLiveTasks(link, clock, new SyncTracker())
+  const tasks = createLiveTasks(link, clock, new ComputerSyncTracker())
   let told = 0
   tasks.subscribe(() => told++)
   const names = () => tasks.snapshot().state.tasks.map(({ name }) => name)
@@ -97,13 +104,16 @@ test('does not request a long list that is already on its way over a slow networ
 })
 
 test.each<
-  [when: string, happen: (at: { clock: ManualClock; lists: SyncTracker; tasks: LiveTasks }) => unknown]
+  [
+    when: string,
+    happen: (at: { clock: ManualClock; lists: ComputerSyncTracker; tasks: LiveTasks }) => unknown,
+  ]
 >([
   ['once the lists have arrived', ({ lists }) => lists.markSynced(PROJECTS_AND_THREADS_TOPIC)],
   ['at once if a page subscribes to the tasks', ({ tasks }) => tasks.subscribe(() => {})],
   ['after a timeout if no lists arrive', ({ clock }) => clock.advance(10_000)],
 ])('subscribeAfterLists opens the stream %s', async (_, happen) => {
-  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new SyncTracker()]
+  const [link, clock, lists] = [new ScriptedLink(), new ManualClock(), new ComputerSyncTracker()]
   const tasks = createLiveTasks(link, clock, lists)
   tasks.subscribeAfterLists(() => {})
   await clock.advance(20_000)

@@ -1,13 +1,13 @@
 // State that the computer keeps up to date: it sends a snapshot first, then each change. The stream opens with the
 // first subscriber. If the link fails, the last known state stays.
 import { type Clock, type Stop, withTimeout } from '../clock'
-import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
-import { unreachableError } from '../link/failures'
+import { unreachableError } from '../link/requestErrors'
 import type { ReadTag } from '../link/requestKinds'
+import { openStream, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
-import type { Shape } from '../shapes/shapes'
+import type { ShapeValidator } from '../shapes/shapes'
+import { type ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 import type { StreamingLink } from './openThread'
-import { PROJECTS_AND_THREADS_TOPIC, type SyncTracker } from './syncTracker'
 
 /** How long to wait for the stream's snapshot before requesting the full state. */
 const SNAPSHOT_TIMEOUT_MS = 2000
@@ -25,7 +25,7 @@ export interface LoadableState<State> {
 
 interface LiveSource<State, Event> {
   stream: ReadTag
-  eventShape: Shape<Event>
+  eventShape: ShapeValidator<Event>
   initialState: State
   /** Returns the same object if the event changes nothing. */
   apply(state: State, event: Event): State
@@ -48,10 +48,15 @@ export class LiveState<State, Event> {
   private readonly pendingChanges = new Set<Event[]>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncTracker
+  private readonly sync: ComputerSyncTracker
   private readonly source: LiveSource<State, Event>
 
-  constructor(link: StreamingLink, clock: Clock, sync: SyncTracker, source: LiveSource<State, Event>) {
+  constructor(
+    link: StreamingLink,
+    clock: Clock,
+    sync: ComputerSyncTracker,
+    source: LiveSource<State, Event>,
+  ) {
     this.sync = sync
     this.link = link
     this.clock = clock

@@ -1,7 +1,7 @@
 // Merges a new copy of a thread into the current one. Unchanged parts stay the same objects, so that nothing derived
 // from them has to be computed again.
 import { structuralEqual } from '../structuralEqual'
-import type { Thread, ThreadActivity, ThreadMessage } from './records'
+import type { Thread, ThreadActivity, ThreadMessage } from './projectAndThreadRecords'
 
 /** Returns the current thread if the new copy contains nothing new. */
 export function mergeSnapshot(currentThread: Thread | null, newThread: Thread): Thread {
@@ -31,7 +31,7 @@ export function reuseEqualMessagesAndActivities(currentThread: Thread | null, ne
 function mergeList<Item extends ThreadMessage | ThreadActivity>(
   current: Item[] | undefined,
   fresh: Item[] | undefined,
-  isSame: (held: Item, fresh: Item) => boolean,
+  isSame: (current: Item, fresh: Item) => boolean,
 ): Item[] {
   if (!current) return fresh ?? []
   const currentById = new Map(current.map(item => [item.id, item]))

@@ -1,20 +1,25 @@
 // One complete thread. Its own subscription keeps it up to date while it is open.
 import type { Clock, Stop } from '../clock'
-import { openStream, query, type RequestOptionsWithTimeout, receivePendingEvents } from '../link/checkedLink'
-import type { DesktopLink } from '../link/desktopLink'
-import { linkClosedError } from '../link/failures'
+import type { DesktopRpcLink } from '../link/desktopRpcLink'
+import { linkClosedError } from '../link/requestErrors'
+import {
+  openStream,
+  query,
+  type RequestOptionsWithTimeout,
+  receivePendingEvents,
+} from '../link/validatedRequests'
 import { WaitQueue } from '../link/waitQueue'
 import { Listeners } from '../listeners'
 import type { ShapeValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { asRecord, isRecord, parseIsoTime } from '../tools/payloadValues'
+import { type ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 import { mergeSnapshot, reuseEqualMessagesAndActivities } from './mergeSnapshot'
-import type { Thread, ThreadEvent } from './records'
-import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './shapes'
-import { PROJECTS_AND_THREADS_TOPIC, type SyncTracker } from './syncTracker'
+import type { Thread, ThreadEvent } from './projectAndThreadRecords'
+import { type ThreadDetail, threadDetailResponseShape, threadStreamItemShape } from './projectAndThreadShapes'
 import { isInteraction, isRunning, QUESTION_ACTIVITY_KIND_PATTERN, ThreadEventApplier } from './threadEvents'
 
-export type StreamingLink = Pick<DesktopLink, 'request' | 'stream'>
+export type StreamingLink = Pick<DesktopRpcLink, 'request' | 'stream'>
 
 const FIRST_SNAPSHOT_TIMEOUT_MS = 10_000
 /** Delay before the thread is read again. A burst of events then causes only one read. */
@@ -79,7 +84,7 @@ export class OpenThread {
   private readonly id: string
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncTracker
+  private readonly sync: ComputerSyncTracker
   private readonly onChange: (thread: Thread) => void
 
   /** `onChange` is called after every change, even if nobody watches the thread. */
@@ -87,7 +92,7 @@ export class OpenThread {
     id: string,
     link: StreamingLink,
     clock: Clock,
-    sync: SyncTracker,
+    sync: ComputerSyncTracker,
     onChange: (thread: Thread) => void,
   ) {
     this.id = id
@@ -133,9 +138,9 @@ export class OpenThread {
    * Called when the user has replaced a message. Removes the old message and everything after it. The second argument
    * is the thread from before the replacement.
    */
-  removeReplacedMessages(messageId: string, { messages = [], activities = [] }: Thread): void {
+  removeMessagesReplacedByEdit(editedMessageId: string, { messages = [], activities = [] }: Thread): void {
     const { thread } = this
-    const index = messages.findIndex(({ id }) => id === messageId)
+    const index = messages.findIndex(({ id }) => id === editedMessageId)
     const replaced = messages[index]
     if (!thread || !replaced) return
     const laterActivities = activities.filter(
@@ -149,7 +154,7 @@ export class OpenThread {
       activities: thread.activities?.filter(shouldKeep),
     }
     this.thread = { ...thread, ...remaining }
-    this.notify()
+    this.notifyListeners()
   }
 
   get hasListeners(): boolean {
@@ -249,7 +254,7 @@ export class OpenThread {
       if (batch.isUrgent) this.refetch()
       else this.scheduleThrottledRefetch()
     }
-    if (this.thread !== before) this.notify()
+    if (this.thread !== before) this.notifyListeners()
   }
 
   /**
@@ -263,11 +268,11 @@ export class OpenThread {
       ...thread,
       ...Object.fromEntries(LISTED_FIELDS.map(field => [field, threadSummary[field]])),
     }
-    this.notify()
+    this.notifyListeners()
   }
 
   private applyEventBatch(batch: EventBatch): void {
-    this.thread = batch.finishThreadUpdate() ?? this.thread
+    this.thread = batch.takeUpdatedThread() ?? this.thread
   }
 
   private recordReadDuration(startedAt: number): void {
@@ -300,7 +305,7 @@ export class OpenThread {
     batch.applyEvent(this.thread, event)
   }
 
-  private notify(): void {
+  private notifyListeners(): void {
     this.listeners.notify()
     if (this.thread) this.onChange(this.thread)
   }
@@ -333,7 +338,7 @@ export class OpenThread {
       this.sequence = Math.max(this.sequence, sequence)
     }
     this.snapshotWaits.releaseAll()
-    if (this.thread !== current) this.notify()
+    if (this.thread !== current) this.notifyListeners()
   }
 
   private selectNewerHeaderFields({ thread, snapshotSequence }: ThreadDetail): Partial<Thread> {
@@ -375,7 +380,7 @@ class EventBatch {
     this.isUrgent ||= changesInteraction ? !isKnownInteraction(event) : hasPendingInteraction(after)
   }
 
-  finishThreadUpdate(): Thread | null {
+  takeUpdatedThread(): Thread | null {
     const thread = this.update?.thread ?? null
     this.update = null
     return thread

@@ -1,11 +1,11 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { connectionLostError } from '../link/failures'
+import { connectionLostError } from '../link/requestErrors'
 import { ManualClock } from '../testing/manualClock'
 import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { ScriptedLink } from '../testing/scriptedLink'
+import { ComputerSyncTracker, PROJECTS_AND_THREADS_TOPIC } from './computerSyncTracker'
 import { OpenThreads } from './openThreads'
-import type { Thread, ThreadEvent } from './records'
-import { PROJECTS_AND_THREADS_TOPIC, SyncTracker } from './syncTracker'
+import type { Thread, ThreadEvent } from './projectAndThreadRecords'
 
 const STREAM = 'orchestration.subscribeThread'
 const READ = 'orchestration.getThreadDetailSnapshot'
@@ -13,13 +13,13 @@ const READ = 'orchestration.getThreadDetailSnapshot'
 let link: ScriptedLink
 let clock: ManualClock
 let threads: OpenThreads
-let sync: SyncTracker
+let sync: ComputerSyncTracker
 const listener = vi.fn()
 
 beforeEach(() => {
   link = new ScriptedLink()
   clock = new ManualClock()
-  sync = new SyncTracker(clock)
+  sync = new ComputerSyncTracker(clock)
   threads = new OpenThreads(link, clock, sync, () => {})
   listener.mockReset()
 })

@@ -1,8 +1,8 @@
 // The threads that are loaded completely. Each one stays open for a minute after its last watcher has left.
 import type { Clock, Stop } from '../clock'
+import type { ComputerSyncTracker } from './computerSyncTracker'
 import { OpenThread, type StreamingLink } from './openThread'
-import type { Thread } from './records'
-import type { SyncTracker } from './syncTracker'
+import type { Thread } from './projectAndThreadRecords'
 
 const IDLE_MS = 60_000
 
@@ -11,10 +11,15 @@ export class OpenThreads {
   private readonly idleTimers = new Map<OpenThread, Stop>()
   private readonly link: StreamingLink
   private readonly clock: Clock
-  private readonly sync: SyncTracker
+  private readonly sync: ComputerSyncTracker
   private readonly onChange: (thread: Thread) => void
 
-  constructor(link: StreamingLink, clock: Clock, sync: SyncTracker, onChange: (thread: Thread) => void) {
+  constructor(
+    link: StreamingLink,
+    clock: Clock,
+    sync: ComputerSyncTracker,
+    onChange: (thread: Thread) => void,
+  ) {
     this.link = link
     this.clock = clock
     this.sync = sync
@@ -27,11 +32,11 @@ export class OpenThreads {
   }
 
   thread(threadId: string): Promise<Thread | null> {
-    return this.ensure(threadId).waitForThread()
+    return this.getOrOpenThread(threadId).waitForThread()
   }
 
   async getSyncedThread(threadId: string): Promise<Thread | null> {
-    const entry = this.ensure(threadId)
+    const entry = this.getOrOpenThread(threadId)
     const leave = this.watchAndKeepOpen(threadId, entry, () => {})
     try {
       return await entry.waitForSyncedThread()
@@ -42,7 +47,7 @@ export class OpenThreads {
 
   watch(threadId: string, listener: () => void): Stop {
     const wasLoaded = this.cached(threadId) !== null
-    const entry = this.ensure(threadId)
+    const entry = this.getOrOpenThread(threadId)
     // Read the thread again, because fields that events don't update may be a minute old.
     if (wasLoaded) entry.scheduleThrottledRefetch()
     entry.resubscribeIfNeeded()
@@ -58,8 +63,8 @@ export class OpenThreads {
     }
   }
 
-  removeReplacedMessages(replacedMessageId: string, earlierThread: Thread): void {
-    this.open.get(earlierThread.id)?.removeReplacedMessages(replacedMessageId, earlierThread)
+  removeMessagesReplacedByEdit(editedMessageId: string, threadBeforeEdit: Thread): void {
+    this.open.get(threadBeforeEdit.id)?.removeMessagesReplacedByEdit(editedMessageId, threadBeforeEdit)
   }
 
   /** Updates the open threads whose summary in the lists differs from the one in `previouslyListed`. */
@@ -83,7 +88,7 @@ export class OpenThreads {
     this.open.clear()
   }
 
-  private ensure(threadId: string): OpenThread {
+  private getOrOpenThread(threadId: string): OpenThread {
     const known = this.open.get(threadId)
     if (known) return known
     const entry = new OpenThread(threadId, this.link, this.clock, this.sync, this.onChange)

@@ -1,10 +1,10 @@
 // The agents on the computer and their status. The desktop sends the list again whenever one of them changes.
 import type { Stop } from '../clock'
-import { openStream } from '../link/checkedLink'
+import { openStream } from '../link/validatedRequests'
 import { Listeners } from '../listeners'
 import type { StreamingLink } from './openThread'
-import type { ProviderStatus } from './records'
-import { providerStatusesResponseShape } from './shapes'
+import type { ProviderStatus } from './projectAndThreadRecords'
+import { providerStatusesResponseShape } from './projectAndThreadShapes'
 import { StaleResponseGuard } from './staleResponseGuard'
 
 export class ProviderStatuses {
@@ -28,7 +28,7 @@ export class ProviderStatuses {
    * Call this before requesting a list, and pass the response to the returned function. It returns the newest list,
    * which the stream may have delivered meanwhile.
    */
-  createStaleResponseReplacer(): (response: ProviderStatus[]) => ProviderStatus[] {
+  guardAgainstStaleResponse(): (response: ProviderStatus[]) => ProviderStatus[] {
     const isNewest = this.responseGuard.createNewestResponseCheck()
     return response => (isNewest() ? response : (this.list ?? response))
   }

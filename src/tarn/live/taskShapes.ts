@@ -22,12 +22,12 @@ import {
   optional,
   or,
   record,
-  type Shape,
+  type ShapeValidator,
   type ShapeValue,
   text,
   variant,
 } from '../shapes/shapes'
-import { modelSelectionShape } from './shapes'
+import { modelSelectionShape } from './projectAndThreadShapes'
 
 const scheduleShape = lossless(
   record<TaskSchedule>({
@@ -56,7 +56,7 @@ const watchSourceShape = variant('type', {
   'project-event': record({ type: oneOf('project-event') }),
 })
 
-const scalarShape: Shape<PredicateValue> = value =>
+const scalarShape: ShapeValidator<PredicateValue> = value =>
   value === null || ['string', 'number', 'boolean'].includes(typeof value)
     ? (value as PredicateValue)
     : INVALID
@@ -68,7 +68,7 @@ const predicateShape = record<AutomationPredicate>({
 })
 
 /** An optional field in which null is a valid value. In other optional fields, null means that the field is missing. */
-function optionalKeepingNull<Value>(shape: Shape<Value>): Shape<Value | undefined> {
+function optionalKeepingNull<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value | undefined> {
   return value => (value === undefined ? value : shape(value))
 }
 

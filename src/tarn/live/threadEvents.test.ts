@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { messageSent, sampleActivity, sampleMessage, sampleThread } from '../testing/sampleThreads'
 import { mergeSnapshot } from './mergeSnapshot'
-import type { Thread, ThreadMessage } from './records'
+import type { Thread, ThreadMessage } from './projectAndThreadRecords'
 import { applyEvent, isInteraction, isRunning } from './threadEvents'
 
 const ref = { type: 'file', id: 'a', name: 'a.txt', mimeType: 'text/plain', sizeBytes: 1 } as const

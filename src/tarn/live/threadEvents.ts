@@ -1,15 +1,21 @@
 // Applies events to a thread. Existing threads, lists and items are never modified, because callers use them as cache
 // keys.
 
-import { readValue, type Shape } from '../shapes/shapes'
+import { readValue, type ShapeValidator } from '../shapes/shapes'
 import { asRecord, isRecord } from '../tools/payloadValues'
-import type { Thread, ThreadActivity, ThreadEvent, ThreadMessage, ThreadSession } from './records'
+import type {
+  Thread,
+  ThreadActivity,
+  ThreadEvent,
+  ThreadMessage,
+  ThreadSession,
+} from './projectAndThreadRecords'
 import {
   activityAppendedPayloadShape,
   type MessageSentPayload,
   messageSentPayloadShape,
-  sessionSetPayloadShape,
-} from './shapes'
+  sessionUpdatedPayloadShape,
+} from './projectAndThreadShapes'
 
 /** Returns the thread after the event, or the same object if the event changes nothing that the phone uses. */
 export function applyEvent(thread: Thread, event: ThreadEvent, now: number = Date.now()): Thread {
@@ -35,12 +41,12 @@ export class ThreadEventApplier {
   }
 
   applyEvent(event: ThreadEvent): void {
-    const payload = <Value>(shape: Shape<Value>) => readValue(shape, event.payload ?? {}, event.type)
+    const payload = <Value>(shape: ShapeValidator<Value>) => readValue(shape, event.payload ?? {}, event.type)
     if (event.type === 'thread.message-sent') this.applyMessageSent(payload(messageSentPayloadShape))
     else if (event.type === 'thread.activity-appended')
       this.applyActivityAppended(payload(activityAppendedPayloadShape)?.activity)
     else if (event.type === 'thread.session-set') {
-      this.thread = { ...this.thread, session: payload(sessionSetPayloadShape)?.session ?? null }
+      this.thread = { ...this.thread, session: payload(sessionUpdatedPayloadShape)?.session ?? null }
     }
   }
 
@@ -85,11 +91,11 @@ class EditableList<Item extends { id: string }> {
   }
 
   getItem(id: string): Item | undefined {
-    return this.items[this.indexOf(id)]
+    return this.items[this.findItemIndex(id)]
   }
 
   putItem(item: Item): void {
-    const index = this.indexOf(item.id)
+    const index = this.findItemIndex(item.id)
     if (index >= 0) this.items[index] = item
     else {
       this.items.push(item)
@@ -101,7 +107,7 @@ class EditableList<Item extends { id: string }> {
    * Searches from the end, where most changes happen. Creates an index only after several lookups, because it pays off
    * only when many events are replayed.
    */
-  private indexOf(id: string): number {
+  private findItemIndex(id: string): number {
     let index = this.items.length - 1
     if (this.items[index]?.id === id) return index
     if (!this.indexById && ++this.lookups > MAX_LOOKUPS_WITHOUT_INDEX) {

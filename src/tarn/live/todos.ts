@@ -1,27 +1,27 @@
 // The computer's to-dos, and the order in which they are shown.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock'
-import { query } from '../link/checkedLink'
-import { sameItems } from '../sameItems'
+import { query } from '../link/validatedRequests'
+import { sameItems } from '../reuseUnchangedItems'
 import { parseIsoTime } from '../tools/payloadValues'
+import { replaceOrAppendItem, withoutMatchingItems } from './automationTasks'
+import type { ComputerSyncTracker } from './computerSyncTracker'
 import { LiveState } from './liveState'
 import type { StreamingLink } from './openThread'
-import type { SyncTracker } from './syncTracker'
 import { type TodoEvent, todoEventShape, todoListResponseShape } from './taskShapes'
-import { removeItems, replaceOrAppendItem } from './tasks'
 
 export type LiveTodos = LiveState<Todo[], TodoEvent>
 
-export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: SyncTracker): LiveTodos =>
+export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: ComputerSyncTracker): LiveTodos =>
   new LiveState<Todo[], TodoEvent>(link, clock, sync, {
     stream: 'todo.subscribe',
     eventShape: todoEventShape,
     initialState: [],
     apply: applyTodoEvent,
     isSnapshot: ({ type }) => type === 'snapshot',
-    readAll: async (way, options) => ({
+    readAll: async (streamingLink, options) => ({
       type: 'snapshot',
-      ...(await query(way, 'todo.list', {}, todoListResponseShape, options)),
+      ...(await query(streamingLink, 'todo.list', {}, todoListResponseShape, options)),
     }),
   })
 
@@ -29,7 +29,7 @@ export const createLiveTodos = (link: StreamingLink, clock: Clock, sync: SyncTra
 export function applyTodoEvent(todos: Todo[], event: TodoEvent): Todo[] {
   if (event.type === 'snapshot') return sameItems(todos, event.todos)
   if (event.type === 'todo-upserted') return replaceOrAppendItem(todos, event.todo)
-  return event.type === 'todo-deleted' ? removeItems(todos, ({ id }) => id === event.todoId) : todos
+  return event.type === 'todo-deleted' ? withoutMatchingItems(todos, ({ id }) => id === event.todoId) : todos
 }
 
 const PRIORITIES = ['urgent', 'high', 'medium', 'low', 'none']

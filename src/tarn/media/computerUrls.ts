@@ -2,7 +2,7 @@
 // because an agent may have written any other one.
 import { addressPart } from '@tarn/shared/addressPart'
 import { isPathOnOtherHost } from '../files/paths'
-import type { LinkCredentials } from '../link/desktopLink'
+import type { LinkCredentials } from '../link/desktopRpcLink'
 
 /** An address to fetch, with the request headers that it needs. */
 export interface UriSource {
@@ -49,7 +49,10 @@ export function createAuthorizationHeaders({ bearer }: LinkCredentials): UriSour
  * Returns the source for an address that an agent may have written. The credential is attached only if the address is
  * that of a picture on the paired computer.
  */
-export function uriSourceForUntrustedUri(uri: string, credentials: LinkCredentials | undefined): UriSource {
+export function authorizeUriIfComputerImage(
+  uri: string,
+  credentials: LinkCredentials | undefined,
+): UriSource {
   const origin = credentials && computerWebOrigin(credentials)
   const path = origin && uri.startsWith(`${origin}/`) ? uri.slice(origin.length) : ''
   return {

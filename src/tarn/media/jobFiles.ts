@@ -2,10 +2,10 @@
 // them.
 import { extensionForMimeType, extensionOf } from '../files/fileKind'
 import type { MediaFile } from '../files/mediaRef'
-import { isComputerImagePath, type UriSource, uriSourceForUntrustedUri } from './computerUrls'
+import { authorizeUriIfComputerImage, isComputerImagePath, type UriSource } from './computerUrls'
 import { promptForDisplay } from './edits/editPrompts'
 import { isVideoJob, type MediaJob } from './jobs'
-import { type MediaClient, mediaAssetPath, uriSourceForTrustedUri } from './mediaClient'
+import { authorizeMediaServiceUri, type MediaClient, mediaAssetPath } from './mediaClient'
 
 const MAX_NAME_CHARS = 36
 
@@ -51,10 +51,11 @@ export function resolveMediaDownloadSource(
   const isServiceResult = isMediaJobId(jobId)
   if (/^https?:\/\//i.test(previewUri))
     return isServiceResult
-      ? uriSourceForTrustedUri(client, previewUri)
-      : uriSourceForUntrustedUri(previewUri, client ?? undefined)
+      ? authorizeMediaServiceUri(client, previewUri)
+      : authorizeUriIfComputerImage(previewUri, client ?? undefined)
   const path = file && 'path' in file.ref ? file.ref.path : ''
-  if (client && isComputerImagePath(path)) return uriSourceForTrustedUri(client, client.origin + path)
-  if (client && isServiceResult) return uriSourceForTrustedUri(client, client.origin + mediaAssetPath(jobId))
+  if (client && isComputerImagePath(path)) return authorizeMediaServiceUri(client, client.origin + path)
+  if (client && isServiceResult)
+    return authorizeMediaServiceUri(client, client.origin + mediaAssetPath(jobId))
   return previewUri ? { uri: previewUri, headers: {} } : null
 }

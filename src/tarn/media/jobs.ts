@@ -51,7 +51,7 @@ export const mediaJobShape = record({
 })
 export type MediaJob = ShapeValue<typeof mediaJobShape>
 
-const mediaModelShape = record({
+const mediaGenerationModelShape = record({
   id: text,
   label: text,
   /** "image" or "video". */
@@ -62,7 +62,7 @@ const mediaModelShape = record({
   supportsTransparentBackground: optional(flag),
   supportsReferences: optional(flag),
 })
-export type MediaModel = ShapeValue<typeof mediaModelShape>
+export type MediaModel = ShapeValue<typeof mediaGenerationModelShape>
 
 const accountShape = record({ id: text, realm: text })
 /** The account that owns the pictures. */
@@ -70,7 +70,7 @@ export type MediaAccount = ShapeValue<typeof accountShape>
 
 export const mediaCatalogShape = record({
   account: or<MediaAccount | null>(accountShape, null),
-  models: or(list(mediaModelShape), []),
+  models: or(list(mediaGenerationModelShape), []),
   jobs: or(list(mediaJobShape), []),
   nextCursor: nullable(text),
   errorCode: optional(text),

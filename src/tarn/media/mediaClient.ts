@@ -1,7 +1,7 @@
 // Access to the computer's media service, which uses HTTP instead of the link, and the addresses of its files.
 import { addressPart } from '@tarn/shared/addressPart'
-import type { PhoneServices } from '../adapter/computer'
-import type { Pairing } from '../pairing/records'
+import type { PhoneApis } from '../adapter/computerClient'
+import type { Pairing } from '../pairing/pairedComputerRecords'
 import { computerWebOrigin, createAuthorizationHeaders, type UriSource } from './computerUrls'
 import { isVideoJob, type MediaJob } from './jobs'
 
@@ -9,7 +9,7 @@ export interface MediaClient {
   /** Without a trailing slash. */
   readonly origin: string
   readonly bearer: string
-  readonly phone: Pick<PhoneServices, 'clock' | 'fetch' | 'newId'>
+  readonly phone: Pick<PhoneApis, 'clock' | 'fetch' | 'newId'>
 }
 
 /** Returns null if no computer is paired, because there are no pictures without a computer. */
@@ -52,9 +52,9 @@ export function mediaJobPreviewUrl(client: MediaClient, job: MediaJob, resultInd
 
 /**
  * Returns the source for an address from the media service. The credential is sent to any path on the paired computer,
- * so all other addresses must go through `uriSourceForUntrustedUri`.
+ * so all other addresses must go through `authorizeUriIfComputerImage`.
  */
-export function uriSourceForTrustedUri(client: MediaClient | null, uri: string): UriSource {
+export function authorizeMediaServiceUri(client: MediaClient | null, uri: string): UriSource {
   const isOwn = client && uri.startsWith(`${client.origin}/`)
   return { uri, headers: isOwn ? mediaAuthHeaders(client) : {} }
 }

@@ -2,7 +2,7 @@
 // never lead to a second job.
 
 import { addressPart } from '@tarn/shared/addressPart'
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import type { Clock } from '../clock'
 import { readValue } from '../shapes/shapes'
 import type { ImageEditRequest } from './imageEditRequest'

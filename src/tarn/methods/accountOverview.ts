@@ -1,11 +1,11 @@
 // Returns who is signed in on the computer, and describes the computer itself.
 import { t } from '@/i18n'
-import type { Computer } from '../adapter/computer'
-import { fallbackIfUnsupported, unreachableError } from '../link/failures'
+import type { ComputerClient } from '../adapter/computerClient'
+import { fallbackIfUnsupported, unreachableError } from '../link/requestErrors'
 import type { ReadTag } from '../link/requestKinds'
-import { flag, nullable, optional, record, type Shape, text } from '../shapes/shapes'
-import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableParts'
-import { addressOf, osName } from '../usage/connectedDevices'
+import { flag, nullable, optional, record, type ShapeValidator, text } from '../shapes/shapes'
+import { catchAsUnavailable, isUnavailable, type OrUnavailable, valueOr } from '../unavailableResponseParts'
+import { addressOf, osName } from '../usage/authorizedDevices'
 
 export interface AccountOverview {
   /** Null when nobody is signed in. */
@@ -54,7 +54,7 @@ const environment = record({
 })
 
 /** Queries the three ways to sign in. The result is null for each one that the computer doesn't support. */
-export async function querySignInStates(computer: Computer) {
+export async function querySignInStates(computer: ComputerClient) {
   const [account, phone, enterprise] = await Promise.all([
     queryIfSupported(computer, 'server.tarnCloudAccount.state', accountState),
     queryIfSupported(computer, 'server.tarnAccount.session', phoneState),
@@ -63,10 +63,10 @@ export async function querySignInStates(computer: Computer) {
   return { accountState: account, phoneState: phone, enterpriseState: enterprise }
 }
 
-const queryIfSupported = <Answer>(computer: Computer, tag: ReadTag, shape: Shape<Answer>) =>
+const queryIfSupported = <Answer>(computer: ComputerClient, tag: ReadTag, shape: ShapeValidator<Answer>) =>
   catchAsUnavailable(computer.query(tag, {}, shape).catch(fallbackIfUnsupported(null)))
 
-export async function queryAccountOverview(computer: Computer): Promise<AccountOverview> {
+export async function queryAccountOverview(computer: ComputerClient): Promise<AccountOverview> {
   if (computer.link.currentState !== 'open') throw unreachableError()
   const [signIns, reportedEnvironment] = await Promise.all([
     querySignInStates(computer),

@@ -1,10 +1,11 @@
 // The types of all methods that screens can call, derived from the methods themselves.
-import type { CoreAdapterMethods } from '../adapter/coreMethods'
-import type { AdapterMethod, AdapterMethods } from '../adapter/featureModule'
+
+import type { ComputerMethod, ComputerMethodsByName } from '../adapter/computerFeatureModule'
+import type { CoreComputerMethods } from '../adapter/coreMethods'
 import type { FEATURE_MODULES } from './featureModules'
 
 type FeatureMethods = (typeof FEATURE_MODULES)[number] extends infer Module
-  ? Module extends { methods: infer Table extends AdapterMethods }
+  ? Module extends { methods: infer Table extends ComputerMethodsByName }
     ? Table
     : never
   : never
@@ -16,23 +17,21 @@ type IntersectionOf<Union> = (Union extends unknown ? (each: Union) => void : ne
   : never
 
 /** A method of a feature module replaces the adapter's own method of the same name. */
-export type ComputerCommandMethods = [FeatureMethods] extends [never]
-  ? CoreAdapterMethods
-  : Omit<CoreAdapterMethods, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
+export type AllComputerMethods = [FeatureMethods] extends [never]
+  ? CoreComputerMethods
+  : Omit<CoreComputerMethods, keyof IntersectionOf<FeatureMethods>> & IntersectionOf<FeatureMethods>
 
-export type ComputerCommandName = keyof ComputerCommandMethods & string
+export type ComputerCommandName = keyof AllComputerMethods & string
 
-export type CommandParams<Name extends ComputerCommandName> =
-  ComputerCommandMethods[Name] extends AdapterMethod
-    ? Parameters<ComputerCommandMethods[Name]> extends [unknown, infer Params, ...unknown[]]
-      ? Params
-      : Record<never, never>
-    : never
+export type CommandParams<Name extends ComputerCommandName> = AllComputerMethods[Name] extends ComputerMethod
+  ? Parameters<AllComputerMethods[Name]> extends [unknown, infer Params, ...unknown[]]
+    ? Params
+    : Record<never, never>
+  : never
 
-export type CommandResult<Name extends ComputerCommandName> =
-  ComputerCommandMethods[Name] extends AdapterMethod
-    ? Awaited<ReturnType<ComputerCommandMethods[Name]>>
-    : never
+export type CommandResult<Name extends ComputerCommandName> = AllComputerMethods[Name] extends ComputerMethod
+  ? Awaited<ReturnType<AllComputerMethods[Name]>>
+  : never
 
 /** Calls a method, for example `command('session.rename', { conversationId, title })`. */
 export type RunCommand = <Name extends ComputerCommandName>(

@@ -58,18 +58,18 @@ export const computerStateShape = record({
 export type ComputerState = ShapeValue<typeof computerStateShape>
 
 /** An entry in the computer's activity history. */
-const historyEntryShape = record({
+const activityHistoryEntryShape = record({
   id,
   title: or(text, ''),
   description: or(text, ''),
   interval: optional(record({ startMs: number, endMs: number })),
   applications: or(list(record({ displayName: text })), []),
 })
-export type ComputerHistoryEntry = ShapeValue<typeof historyEntryShape>
+export type ComputerHistoryEntry = ShapeValue<typeof activityHistoryEntryShape>
 
-export const computerHistoryResponseShape = record({ entries: list(historyEntryShape) })
+export const computerHistoryResponseShape = record({ entries: list(activityHistoryEntryShape) })
 
-const historySuggestionShape = record({
+const automationOrSkillSuggestionShape = record({
   id,
   title: or(text, ''),
   explanation: or(text, ''),
@@ -78,9 +78,11 @@ const historySuggestionShape = record({
   /** "automation"; any other value means a skill. */
   kind: or(text, ''),
 })
-export type ComputerHistorySuggestion = ShapeValue<typeof historySuggestionShape>
+export type ComputerHistorySuggestion = ShapeValue<typeof automationOrSkillSuggestionShape>
 
-export const computerHistorySuggestionsResponseShape = record({ suggestions: list(historySuggestionShape) })
+export const computerHistorySuggestionsResponseShape = record({
+  suggestions: list(automationOrSkillSuggestionShape),
+})
 
 /** Whether the user can view the live screen. */
 export function isComputerControlReady(status: ComputerStatus | null | undefined): boolean {

@@ -5,14 +5,14 @@ import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { TarnAdapter } from '../adapter/tarnAdapter'
 import { type Clock, systemClock } from '../clock'
-import { ComputerStores } from '../computerStore'
 import { buildConversation } from '../conversation/buildConversation'
-import { UnconfirmedRequestError } from '../link/failures'
+import { UnconfirmedRequestError } from '../link/requestErrors'
+import { ComputerStores } from '../perComputerStorage'
 import { createMapStore } from '../testing/createMapStore'
 import { pairedAdapter } from '../testing/pairedAdapter'
-import type { LibraryRow, libraryOf } from '../words/fileLibrary'
+import type { LibraryRow, libraryOf } from '../words/libraryFiles'
 import type { CommandParams, ComputerCommandName } from './command'
-import type { WorkingTreeFile } from './git'
+import type { WorkingTreeFile } from './gitMethods'
 
 /**
  * Shortens all waits, because some of these computers never respond. A plain desktop reports changes after a fixed

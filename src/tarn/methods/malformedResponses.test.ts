@@ -2,32 +2,32 @@
 // responses.
 import { type DemoDesktop, seededRandom, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { catalogShape } from '../adapter/catalogShape'
 import { TarnAdapter } from '../adapter/tarnAdapter'
+import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
 import { type Clock, systemClock } from '../clock'
-import type { DesktopLink } from '../link/desktopLink'
-import { TarnRpcError } from '../link/failures'
-import { READ_REQUEST_TAGS } from '../link/requestKinds'
+import type { DesktopRpcLink } from '../link/desktopRpcLink'
+import { TarnRpcError } from '../link/requestErrors'
+import { TAGS_OF_READ_REQUESTS } from '../link/requestKinds'
 import { TarnLink } from '../link/TarnLink'
 import { modelCatalogShape } from '../models/modelCatalogShape'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeemPairingLink'
-import { readValue, type Shape } from '../shapes/shapes'
+import { readValue, type ShapeValidator } from '../shapes/shapes'
 import { corruptedCopy } from '../testing/corruptedCopy'
 import { LinkRecording } from '../testing/linkRecording'
 import { settle } from '../testing/manualClock'
 import { nodeNetwork } from '../testing/nodeNetwork'
 import { STOP_METHODS, sampleMethodCalls } from '../testing/sampleMethodCalls'
 import { turnsShape } from '../turns/turnShape'
-import { isUnavailable } from '../unavailableParts'
-import { deviceRows } from '../usage/connectedDevices'
+import { isUnavailable } from '../unavailableResponseParts'
+import { deviceRows } from '../usage/authorizedDevices'
 import { usageCards } from '../usage/usageRows'
 import type { CommandParams, CommandResult, ComputerCommandName } from './command'
 import { FEATURE_MODULES } from './featureModules'
 
 const seed = Number(process.env.SEED) || Math.floor(Math.random() * 1e9)
 const ROUNDS = 40
-const readTags: ReadonlySet<string> = new Set(READ_REQUEST_TAGS)
+const readTags: ReadonlySet<string> = new Set(TAGS_OF_READ_REQUESTS)
 
 const recording = new LinkRecording()
 let desktop: DemoDesktop
@@ -64,7 +64,7 @@ const fastClock: Clock = {
   every: () => () => {},
 }
 
-function createAdapter(link: DesktopLink, clock: Clock, change = (value: unknown) => value): TarnAdapter {
+function createAdapter(link: DesktopRpcLink, clock: Clock, change = (value: unknown) => value): TarnAdapter {
   const phone = {
     clock,
     newId: () => crypto.randomUUID(),
@@ -180,7 +180,7 @@ test('data that could not be read is never returned as empty', async () => {
     const asked = new Set<string>()
     const callRefusing = async (refused?: string) => {
       const link = recording.replay(value => structuredClone(value))
-      const request: DesktopLink['request'] = async (tag, ...question) => {
+      const request: DesktopRpcLink['request'] = async (tag, ...question) => {
         asked.add(tag)
         if (tag === refused) throw new TarnRpcError('Not now.')
         return link.request(tag, ...question)
@@ -223,11 +223,11 @@ test('everything that the phone stores about a computer is read back unchanged',
     recording.replay(value => value),
     fastClock,
   )
-  const expectStorable = (shape: Shape<unknown>, kept: unknown) => {
+  const expectStorable = (shape: ShapeValidator<unknown>, kept: unknown) => {
     const stored: unknown = JSON.parse(JSON.stringify(kept))
     expect(readValue(shape, stored, 'test')).toBe(stored)
   }
-  expectStorable(catalogShape, await callMethod(adapter, 'workspace.list', {}))
+  expectStorable(workspaceCatalogShape, await callMethod(adapter, 'workspace.list', {}))
   expectStorable(modelCatalogShape, await callMethod(adapter, 'models.list', {}))
   for (const conversationId of chatIds) {
     const { turns } = await callMethod(adapter, 'conversation.read', { conversationId })

@@ -1,17 +1,20 @@
 // Lists the agents that are installed on the computer, with one status each, and enables or disables them.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { ACTIVE_PROVIDERS } from '../agentProviders'
-import { done, doneIf, type RequestOptionsWithTimeout } from '../link/checkedLink'
 import type { ReadTag } from '../link/requestKinds'
-import type { ProviderStatus } from '../live/records'
-import { providerStatusesResponseShape } from '../live/shapes'
+import { done, doneIf, type RequestOptionsWithTimeout } from '../link/validatedRequests'
+import type { ProviderStatus } from '../live/projectAndThreadRecords'
+import { providerStatusesResponseShape } from '../live/projectAndThreadShapes'
 
 interface ProviderList {
   /** In the order in which screens show the agents. */
   providers: ProviderStatus[]
 }
 
-export async function fetchProviderList(computer: Computer, shouldRefresh: boolean): Promise<ProviderList> {
+export async function fetchProviderList(
+  computer: ComputerClient,
+  shouldRefresh: boolean,
+): Promise<ProviderList> {
   const statuses = await (shouldRefresh ? refreshStatuses(computer) : cachedOrFetchedStatuses(computer))
   const providers = ACTIVE_PROVIDERS.flatMap(provider => {
     return statusToShow(statuses.filter(status => status.provider === provider)) ?? []
@@ -34,23 +37,23 @@ function isReady({ enabled, readiness, available, authStatus }: ProviderStatus):
 
 /** Fails if the response contains no list, because an empty list would clear the agents on the screen. */
 async function fetchStatuses(
-  computer: Computer,
+  computer: ComputerClient,
   tag: ReadTag,
   payload: object,
   options?: RequestOptionsWithTimeout,
 ) {
-  const newest = computer.live.createStaleProviderStatusesReplacer()
+  const newest = computer.live.guardAgainstStaleProviderStatuses()
   const response = await computer.query(tag, payload, providerStatusesResponseShape, options)
   const providers = newest(response.providers)
   computer.live.setProviderStatuses(providers)
   return providers
 }
 
-function refreshStatuses(computer: Computer): Promise<ProviderStatus[]> {
+function refreshStatuses(computer: ComputerClient): Promise<ProviderStatus[]> {
   return fetchStatuses(computer, 'server.refreshProviders', {}, { timeoutMs: 60_000 })
 }
 
-async function cachedOrFetchedStatuses(computer: Computer): Promise<ProviderStatus[]> {
+async function cachedOrFetchedStatuses(computer: ComputerClient): Promise<ProviderStatus[]> {
   const { providerStatuses: cached } = computer.live
   if (cached?.length) return cached
   const options = { timeoutMs: 10_000 }
@@ -61,7 +64,7 @@ async function cachedOrFetchedStatuses(computer: Computer): Promise<ProviderStat
 }
 
 export async function setProviderEnabled(
-  computer: Computer,
+  computer: ComputerClient,
   provider: string,
   enabled: boolean,
 ): Promise<ProviderList> {

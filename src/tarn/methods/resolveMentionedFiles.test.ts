@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { FilePathRef } from '../conversation/types'
-import { ComputerReportedError, TarnRpcError } from '../link/failures'
+import type { FilePathRef } from '../conversation/conversationTypes'
+import { ComputerReportedError, TarnRpcError } from '../link/requestErrors'
 import { ScriptedComputer } from '../testing/scriptedComputer'
-import { filesModule } from './files'
-import { textFileModule } from './textFile'
+import { filesModule } from './fileMethods'
+import { textFileModule } from './textFileMethods'
 
 let computer: ScriptedComputer
 let existingFiles: Set<string>

@@ -1,8 +1,8 @@
 // Finds the files on the computer that screens and agents refer to by name.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import { requestFilePreviewGrant } from '../adapter/requestFilePreviewGrant'
 import { batchRequests } from '../batchRequests'
-import type { FilePathRef, FileScope } from '../conversation/types'
+import type { FilePathRef, FileScope } from '../conversation/conversationTypes'
 import { type FileMention, locateFile } from '../files/locateFile'
 import { isAbsolutePath, isPathOnOtherHost, joinPath, relativeInsideDir } from '../files/paths'
 import {
@@ -11,11 +11,11 @@ import {
   fallbackIfUnsupported,
   NOT_FOUND_CODE,
   type TarnRpcError,
-} from '../link/failures'
+} from '../link/requestErrors'
 import { memoizePerObject } from '../memoizePerObject'
-import { isChatContainer } from '../projects/chatHome'
+import { isChatContainer } from '../projects/chatHomeProject'
 import { list, optional, or, record, text } from '../shapes/shapes'
-import { stateOf } from '../tarnbots/tarnbotModuleState'
+import { stateOf } from '../tarnbots/tarnbotStateByComputer'
 
 type FileLocation = Pick<FilePathRef, 'projectId' | 'worktreePath' | 'path'>
 
@@ -25,7 +25,7 @@ interface Folder extends Pick<FileScope, 'projectId' | 'worktreePath'> {
 
 /** Returns the file for each name, or null if the computer has no such file. */
 export async function resolveMentionedFiles(
-  computer: Computer,
+  computer: ComputerClient,
   scope: FileScope,
   names: readonly FileMention[],
 ) {
@@ -37,7 +37,7 @@ export async function resolveMentionedFiles(
  * Returns the file that a name in a reply refers to. If there is none, returns the name as written, so that reading the
  * file fails with the computer's own error.
  */
-export async function resolveMentionedFile(computer: Computer, ref: FilePathRef): Promise<FilePathRef> {
+export async function resolveMentionedFile(computer: ComputerClient, ref: FilePathRef): Promise<FilePathRef> {
   const { named = ref.path, ...guess } = ref
   const asWritten = { ...guess, path: named }
   // This also waits for the list of projects, which `isAgentProject` needs.
@@ -46,11 +46,11 @@ export async function resolveMentionedFile(computer: Computer, ref: FilePathRef)
   if (hasSeveralFolders ? isAbsolutePath(named) : named === ref.path) return asWritten
   // Skip the search in the most common case: the name is the guessed path, relative to the project's folder.
   if (!hasSeveralFolders && cwd && relativeInsideDir(ref.path, cwd) === named) return asWritten
-  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfRefused([]))
+  const [location] = await resolveMentionedFiles(computer, ref, [ref]).catch(fallbackIfComputerRefuses([]))
   return { ...asWritten, ...location }
 }
 
-const isAgentProject = (computer: Computer, projectId = '') =>
+const isAgentProject = (computer: ComputerClient, projectId = '') =>
   computer.live.projects.get(projectId)?.kind === 'group'
 
 const MAX_FOLDERS = 6
@@ -60,7 +60,7 @@ const MAX_FOLDERS = 6
  * a Tarnbot or hub also works in linked projects, so their folders are included.
  */
 async function foldersToSearch(
-  computer: Computer,
+  computer: ComputerClient,
   { projectId, worktreePath }: FileScope,
 ): Promise<Folder[]> {
   const cwd = await findProjectFolder(computer, { path: '', projectId, worktreePath })
@@ -68,7 +68,7 @@ async function foldersToSearch(
   if (!isAgentProject(computer, projectId)) return ownFolder
   const { agents } = stateOf(computer)
   const tarnbots = await agents.getTarnbotSummaries().catch(fallbackIfUnsupported([]))
-  const agent = [...tarnbots, ...agents.cachedHubs()].find(each => each.projectId === projectId)
+  const agent = [...tarnbots, ...agents.cachedHubSummaries()].find(each => each.projectId === projectId)
   const linkedFolders = (agent?.linkedProjectIds ?? []).flatMap(id => {
     const cwd = computer.live.projects.get(id)?.workspaceRoot
     return cwd ? { projectId: id, worktreePath: undefined, cwd } : []
@@ -81,7 +81,7 @@ async function foldersToSearch(
  * the folder isn't needed, so all failures are ignored.
  */
 export function findProjectFolder(
-  computer: Computer,
+  computer: ComputerClient,
   { path, projectId, worktreePath }: FilePathRef,
 ): Promise<string | undefined> {
   if (!projectId) return Promise.resolve(undefined)
@@ -96,7 +96,7 @@ export function findProjectFolder(
  * project count as outside.
  */
 export function pathOutsideProject(
-  computer: Computer,
+  computer: ComputerClient,
   { path, projectId }: { path: string; projectId?: string },
   cwd: string | null | undefined,
 ): string | null {
@@ -111,7 +111,7 @@ export function pathOutsideProject(
  * computer otherwise doesn't say whether it exists.
  */
 async function findFile(
-  computer: Computer,
+  computer: ComputerClient,
   folders: readonly Folder[],
   path: string,
 ): Promise<FileLocation | null> {
@@ -128,7 +128,7 @@ async function findFile(
   const pending = pendingLookups(computer)
   const requestGrant = () =>
     requestFilePreviewGrant(computer, absolutePath)
-      .then(() => ({ path: absolutePath }), fallbackIfRefused(null))
+      .then(() => ({ path: absolutePath }), fallbackIfComputerRefuses(null))
       .finally(() => pending.delete(absolutePath))
   const lookup = pending.get(absolutePath) ?? requestGrant()
   pending.set(absolutePath, lookup)
@@ -138,10 +138,12 @@ async function findFile(
 /**
  * Grant requests in progress, by path. Several turns of a chat may name the same file and look it up at the same time.
  */
-const pendingLookups = memoizePerObject((_: Computer) => new Map<string, Promise<FileLocation | null>>())
+const pendingLookups = memoizePerObject(
+  (_: ComputerClient) => new Map<string, Promise<FileLocation | null>>(),
+)
 
 async function findFileInFolder(
-  computer: Computer,
+  computer: ComputerClient,
   { cwd, ...folder }: Folder,
   path: string,
 ): Promise<FileLocation | null> {
@@ -155,10 +157,10 @@ const pathList = optional(list(or<string | null>(text, null)))
 const pathsResponse = record({ paths: pathList, relativePaths: pathList })
 
 type LookUpPath = (path: string) => Promise<string | null | undefined>
-const lookupsByFolder = memoizePerObject((_: Computer) => new Map<string, LookUpPath>())
+const lookupsByFolder = memoizePerObject((_: ComputerClient) => new Map<string, LookUpPath>())
 
 /** Combines the lookups of many rows of a chat into few requests. */
-function batchedLookup(computer: Computer, cwd: string): LookUpPath {
+function batchedLookup(computer: ComputerClient, cwd: string): LookUpPath {
   const lookups = lookupsByFolder(computer)
   const lookUp = lookups.get(cwd) ?? batchRequests(paths => requestPaths(computer, cwd, paths))
   lookups.set(cwd, lookUp)
@@ -170,7 +172,7 @@ function batchedLookup(computer: Computer, cwd: string): LookUpPath {
  * list is split in halves until only the invalid name is left out.
  */
 async function requestPaths(
-  computer: Computer,
+  computer: ComputerClient,
   cwd: string,
   relativePaths: readonly string[],
   isFolderAllowed = false,
@@ -195,7 +197,7 @@ async function requestPaths(
  * Returns a `catch` handler that returns `fallback` if the computer refused the request. After a lost connection, it
  * throws the failure again, because the file may exist.
  */
-export const fallbackIfRefused =
+export const fallbackIfComputerRefuses =
   <Fallback>(fallback: Fallback) =>
   (failure: unknown): Fallback => {
     if (deliveryStatus(failure) !== 'refused') throw failure

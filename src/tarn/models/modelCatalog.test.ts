@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/records'
+import type { DesktopProject, ModelSelection, ProviderStatus } from '../live/projectAndThreadRecords'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'
 import { countTarnManagedModels, modelCatalog } from './modelCatalog'
 import { createModelLists } from './modelLists'
 import { type ModelPick, ModelSelector, optionsOf } from './modelSelector'
-import type { InstanceModels, ProviderModel } from './records'
+import type { InstanceModels, ProviderModel } from './providerModels'
 
 let statuses: ProviderStatus[]
 let threads: ReturnType<typeof sampleThread>[]

@@ -1,20 +1,20 @@
 // The content of the model picker: agents, models, accounts and permissions to choose from, and what a chat or project
 // uses now.
 import { t } from '@/i18n'
-import { harnessOf, PROVIDER_LABELS, type RuntimeMode, runtimeModeOf } from '../agentProviders'
-import { copy } from '../copy'
-import type { ModelSelection } from '../live/records'
-import type { TarnLive } from '../live/tarnLive'
-import { isTarnManagedAccountId } from './managedAccount'
-import type { ModelCache } from './modelCache'
-import { confirmedModelIds, filterEnabledModels, type ModelsByAccountAndProvider } from './modelLists'
+import { harnessOf, PROVIDER_LABELS, type RuntimePermissionMode, runtimeModeOf } from '../agentProviders'
+import type { TarnLive } from '../live/liveDesktopState'
+import type { ModelSelection } from '../live/projectAndThreadRecords'
+import { copy } from '../words/localizedChatTexts'
+import { isTarnManagedAccountId } from './managedAccountModels'
+import { filterEnabledModels, type ModelsByAccountAndProvider, upToDateModelIds } from './modelLists'
 import {
   type ModelSelector,
   modelSettingsFromOptions,
   type ProviderAccount,
   type ProviderAccountChoices,
 } from './modelSelector'
-import type { ModelOptionDescriptor, ProviderModel } from './records'
+import type { ProviderModelCache } from './providerModelCache'
+import type { ModelOptionDescriptor, ProviderModel } from './providerModels'
 
 export interface ModelCatalog {
   harnesses: { id: string; label: string }[]
@@ -59,7 +59,7 @@ export interface ModelSetting {
 }
 
 interface RuntimeModeChoice {
-  id: RuntimeMode
+  id: RuntimePermissionMode
   label: string
   hint: string
 }
@@ -68,14 +68,14 @@ export interface CurrentModelSelection {
   harness: string
   model: string
   modelSettings: Record<string, string>
-  runtimeMode: RuntimeMode
+  runtimeMode: RuntimePermissionMode
   providerAccountId?: string
   interactionMode: 'plan' | 'default'
 }
 
 interface CatalogSources {
   live: Pick<TarnLive, 'projects' | 'threads'>
-  models: Pick<ModelCache, 'loadModels' | 'snapshot'>
+  models: Pick<ProviderModelCache, 'loadModels' | 'snapshot'>
   choices: ModelSelector
 }
 
@@ -107,7 +107,10 @@ export async function modelCatalog(
       const shown = instanceId ? byInstance.get(instanceId)?.models : undefined
       return modelEntries(shown ?? list, provider, instanceId)
     }),
-    ...(Object.keys(modelsByAccount).length > 0 && { modelsByAccount, told: confirmedAccounts(byInstance) }),
+    ...(Object.keys(modelsByAccount).length > 0 && {
+      modelsByAccount,
+      told: accountsWithUpToDateModels(byInstance),
+    }),
     runtimeModes: runtimeModes(),
     ...(accounts.length > 0 && { accounts, selectedAccounts }),
     current: {
@@ -142,9 +145,9 @@ function displayedAccount(
   return known ?? [...byInstance.values()].find(entry => entry.provider === provider)?.instanceId
 }
 
-const confirmedAccounts = (byInstance: Instances) =>
+const accountsWithUpToDateModels = (byInstance: Instances) =>
   [...byInstance.values()]
-    .filter(list => confirmedModelIds(list).length > 0)
+    .filter(list => upToDateModelIds(list).length > 0)
     .map(({ instanceId }) => instanceId)
 
 function entriesByAccount(byInstance: Instances): Record<string, ModelEntry[]> {

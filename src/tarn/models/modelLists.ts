@@ -1,6 +1,6 @@
 // The lists of models by account and by agent, and how new lists from the computer are merged into them.
-import { isTarnManagedAccountId } from './managedAccount'
-import type { InstanceModels, ProviderModel } from './records'
+import { isTarnManagedAccountId } from './managedAccountModels'
+import type { InstanceModels, ProviderModel } from './providerModels'
 
 export interface ModelsByAccountAndProvider {
   readonly byInstance: ReadonlyMap<string, InstanceModels>
@@ -58,7 +58,7 @@ export function hasStaleModelLists({ byInstance }: ModelsByAccountAndProvider): 
 }
 
 /** Ids of the models that an account certainly offers. Empty if its list is guessed or may be out of date. */
-export function confirmedModelIds(instanceModels: InstanceModels | undefined): string[] {
+export function upToDateModelIds(instanceModels: InstanceModels | undefined): string[] {
   if (!instanceModels || instanceModels.stale || isGuess(instanceModels)) return []
   return filterEnabledModels(instanceModels.models).map(({ slug }) => slug)
 }
@@ -71,12 +71,12 @@ export function confirmedModelIds(instanceModels: InstanceModels | undefined): s
 export function accountForModel(
   model: string,
   selected: string | undefined,
-  confirmedModels: ReadonlyMap<string, readonly string[]>,
+  modelIdsByAccount: ReadonlyMap<string, readonly string[]>,
 ): string | undefined {
-  const has = (account: string) => confirmedModels.get(account)?.includes(model)
-  if (!selected || !confirmedModels.get(selected)?.length || has(selected)) return selected
+  const has = (account: string) => modelIdsByAccount.get(account)?.includes(model)
+  if (!selected || !modelIdsByAccount.get(selected)?.length || has(selected)) return selected
   if (model === 'default' || isTarnManagedAccountId(selected)) return selected
-  const others = [...confirmedModels.keys()].filter(has)
+  const others = [...modelIdsByAccount.keys()].filter(has)
   return others.length === 1 ? others[0] : selected
 }
 

@@ -1,10 +1,10 @@
 // Determines which agent, account and model a chat uses. Defaults fill in whatever the user didn't pick.
 import { PROVIDER_LABELS, providerOf } from '../agentProviders'
-import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/records'
-import type { TarnLive } from '../live/tarnLive'
-import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccount'
-import type { ModelCache } from './modelCache'
-import { accountForModel, confirmedModelIds, filterEnabledModels } from './modelLists'
+import type { TarnLive } from '../live/liveDesktopState'
+import type { DesktopProject, ModelSelection, ProviderStatus, Thread } from '../live/projectAndThreadRecords'
+import { isTarnManagedAccountId, resolveMobileModelSelection } from './managedAccountModels'
+import { accountForModel, filterEnabledModels, upToDateModelIds } from './modelLists'
+import type { ProviderModelCache } from './providerModelCache'
 import { isProviderBeingChecked, isProviderReady } from './readiness'
 
 /** The user's pick, with the phone's ids. Every field is optional. */
@@ -43,9 +43,9 @@ type Live = Pick<TarnLive, 'threads' | 'providerStatuses'>
 
 export class ModelSelector {
   private readonly live: Live
-  private readonly models: Pick<ModelCache, 'snapshot'>
+  private readonly models: Pick<ProviderModelCache, 'snapshot'>
 
-  constructor(live: Live, models: Pick<ModelCache, 'snapshot'>) {
+  constructor(live: Live, models: Pick<ProviderModelCache, 'snapshot'>) {
     this.live = live
     this.models = models
   }
@@ -109,24 +109,24 @@ export class ModelSelector {
 
   // ---- The selection that a command sends
 
-  selectionFor(pick: ModelPick, project: Project): ModelSelection {
-    return this.resolveManagedModelSelection(this.rawSelectionFor(pick, project))
+  selectionFor(partialPick: ModelPick, project: Project): ModelSelection {
+    return this.resolveManagedModelSelection(this.rawSelectionFor(partialPick, project))
   }
 
-  rawSelectionFor(pick: ModelPick, project: Project): ModelSelection {
-    const { harness, model, modelSettings } = pick
+  rawSelectionFor(partialPick: ModelPick, project: Project): ModelSelection {
+    const { harness, model, modelSettings } = partialPick
     const preset = project?.defaultModelSelection
     if (typeof harness !== 'string' || typeof model !== 'string') {
       const latest = project && this.latestThread(project.id)?.modelSelection
       const base = this.firstUsableSelection([preset, latest])
       const account =
-        pickedAccountId(pick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
+        pickedAccountId(partialPick) ?? base.instanceId ?? this.selectedAccountFor(base.provider, project)
       return account ? { ...base, instanceId: account } : base
     }
     const provider = providerOf(harness)
     const presetAccount = preset?.provider === provider ? preset.instanceId : undefined
     const selected = presetAccount ?? this.selectedAccountFor(provider, project)
-    const account = pickedAccountId(pick) ?? this.accountForModel(model, provider, selected)
+    const account = pickedAccountId(partialPick) ?? this.accountForModel(model, provider, selected)
     const chosen = { provider, ...(account && { instanceId: account }), model, ...optionsOf(modelSettings) }
     return mergeModelSelection(preset, chosen)
   }
@@ -142,7 +142,7 @@ export class ModelSelector {
       model,
       provider,
       accountId: instanceId,
-      enabledModelIds: confirmedModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
+      enabledModelIds: upToDateModelIds(this.models.snapshot()?.byInstance.get(instanceId)),
     })
     return served === model ? selection : { ...selection, model: served }
   }
@@ -165,7 +165,7 @@ export class ModelSelector {
     return accountForModel(
       model,
       selectedAccountId,
-      new Map(own.map(list => [list.instanceId, confirmedModelIds(list)])),
+      new Map(own.map(list => [list.instanceId, upToDateModelIds(list)])),
     )
   }
 

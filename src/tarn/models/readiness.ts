@@ -1,5 +1,5 @@
 // Whether an agent on the computer can be used.
-import type { ProviderStatus } from '../live/records'
+import type { ProviderStatus } from '../live/projectAndThreadRecords'
 
 export function isProviderReady({ enabled, readiness, available }: ProviderStatus): boolean {
   if (enabled === false) return false

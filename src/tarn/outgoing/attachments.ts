@@ -1,6 +1,6 @@
 // A file or image that is sent to the computer, and the formats in which it is sent.
 import type { AttachmentToUpload } from '../adapter/uploads'
-import type { UploadedRef } from '../live/records'
+import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { isRecord } from '../tools/payloadValues'
 
 /** How many files one message can carry. */

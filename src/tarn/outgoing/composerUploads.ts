@@ -1,24 +1,24 @@
 // Uploads the files of one conversation to the computer.
 
 import type { AttachmentToUpload } from '../adapter/uploads'
-import { connectionLostError } from '../link/failures'
+import { connectionLostError } from '../link/requestErrors'
 import type { RunCommand } from '../methods/command'
-import { currentPairingScope } from '../pairing/pairingScope'
+import { currentPairingScope } from '../pairing/pairingStorageScope'
 import { toWire } from './attachments'
-import { resolveReadableUri } from './fileStore'
-import type { OutgoingContent } from './outgoingContent'
+import { withReadableUri } from './fileStore'
+import type { OutgoingMessageManager } from './outgoingMessageManager'
 import type { AttachmentUploader } from './uploads'
 
 export function composerUploads(
   command: RunCommand,
   conversationId: string,
-  { files, orphanedUploads }: Pick<OutgoingContent, 'files' | 'orphanedUploads'>,
+  { files, orphanedUploads }: Pick<OutgoingMessageManager, 'files' | 'orphanedUploads'>,
 ): AttachmentUploader {
   const owner = currentPairingScope()
   return {
     conversationId,
     async upload(attachment, onProgress, signal) {
-      const [wire] = toWire([await resolveReadableUri(files, attachment)])
+      const [wire] = toWire([await withReadableUri(files, attachment)])
       // The phone may have been paired with another computer while the file was waiting.
       if (currentPairingScope() !== owner) throw connectionLostError()
       return command('attachment.upload', {

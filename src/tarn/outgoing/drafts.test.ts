@@ -79,15 +79,15 @@ test.each([
 
 test('the options of a draft are stored and deleted together with its text', () => {
   drafts().writeDraft(key, 'Delete the old logs')
-  drafts().writeDraftOptions(key, 'plan first')
+  drafts().writeSerializedDraftOptions(key, 'plan first')
   drafts().flushDrafts()
   phone.open()
-  expect(drafts().readDraftOptions(key)).toBe('plan first')
+  expect(drafts().readSerializedDraftOptions(key)).toBe('plan first')
   drafts().clearDraft(key)
   // The options also apply to the next text, as long as the app is running.
-  expect(drafts().readDraftOptions(key)).toBe('plan first')
+  expect(drafts().readSerializedDraftOptions(key)).toBe('plan first')
   phone.open()
-  expect([drafts().readDraftOptions(key), phone.texts.size]).toEqual(['', 0])
+  expect([drafts().readSerializedDraftOptions(key), phone.texts.size]).toEqual(['', 0])
 })
 
 test("fields are deleted if they weren't used for a long time, and so are the oldest if there are too many", async () => {
@@ -99,7 +99,7 @@ test("fields are deleted if they weren't used for a long time, and so are the ol
   await phone.clock.advance(MAX_FIELD_DRAFT_AGE_DAYS * 24 * 60 * 60 * 1000)
   write('second')
   await phone.outgoing.deleteUnusedContent()
-  const written = () => new Set(drafts().chatsAndFieldsWithDrafts('desk'))
+  const written = () => new Set(drafts().chatAndFieldIdsWithDrafts('desk'))
   expect(written()).toEqual(new Set(['field:notes.day', 'field:quote:chat', 'field:second']))
   await phone.clock.advance(24 * 60 * 60 * 1000)
   write(...Array.from({ length: MAX_FIELD_DRAFTS }, (_, place) => String(place)))

@@ -6,7 +6,7 @@ import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import { mergeNewChatSettings } from '../models/newChatSettings'
 import { anything, readJson } from '../shapes/shapes'
-import type { TextRemovalConflict } from '../storageInterfaces'
+import type { MovedTextConflict } from '../storageInterfaces'
 import { type Attachment, MAX_ATTACHMENTS, parseAttachment } from './attachments'
 import { mergeFieldTexts, mergeRecords, mergeTexts, remainingTextToSend } from './mergeTexts'
 import type { StoredMessage } from './storedMessages'
@@ -26,15 +26,15 @@ const FILES_SUFFIX = '.files'
  * mentions. ".next" and ".accounts": for each project, the settings of the next new chat and the accounts that pay for
  * it.
  */
-const OPTION_KINDS = ['.meaning', '.names', '.next', '.accounts'] as const
-type OptionKind = (typeof OPTION_KINDS)[number]
+const OPTIONS_KEY_SUFFIXES = ['.meaning', '.names', '.next', '.accounts'] as const
+type OptionsKeySuffix = (typeof OPTIONS_KEY_SUFFIXES)[number]
 /**
  * Value of ".next" if the user hasn't chosen any settings. The keys are project ids, and an empty key stands for no
  * project.
  */
-const NO_CHOICE = '{"":{}}'
+const NO_CHOSEN_SETTINGS = '{"":{}}'
 const DAY_SUFFIX = '.day'
-const ALL_SUFFIXES = [FILES_SUFFIX, ...OPTION_KINDS, DAY_SUFFIX]
+const ALL_SUFFIXES = [FILES_SUFFIX, ...OPTIONS_KEY_SUFFIXES, DAY_SUFFIX]
 const NEW_CHAT_NAME = 'home'
 const NO_FILES: readonly Attachment[] = []
 /**
@@ -53,7 +53,7 @@ export function draftKey(computerFingerprint?: string | null, chatId?: string | 
 export const FIELD_DRAFT_PREFIX = 'field:'
 
 /** The conversation id under which the outbox stores new to-dos. The text field for new to-dos has the same name. */
-export const NEW_TODO_CONVERSATION_ID = `${FIELD_DRAFT_PREFIX}todo`
+export const NEW_TODO_FIELD_ID = `${FIELD_DRAFT_PREFIX}todo`
 
 /** Key of a text field that doesn't belong to a chat. */
 export function fieldDraftKey(computerFingerprint: string | null | undefined, fieldName: string): string {
@@ -76,8 +76,8 @@ export const MAX_FIELD_DRAFTS = 200
 export interface DraftContent {
   readonly text: string
   readonly attachments: readonly Attachment[]
-  /** The options of the draft, as `readDraftOptions` returns them. */
-  readonly meanings?: Readonly<Partial<Record<OptionKind, string>>>
+  /** The options of the draft, as `readSerializedDraftOptions` returns them. */
+  readonly meanings?: Readonly<Partial<Record<OptionsKeySuffix, string>>>
   /** The app that the returned message mentions. */
   readonly appMention?: AppMention
 }
@@ -159,17 +159,21 @@ export class Drafts {
    * Options of a draft, such as the project of a new chat. They apply as long as the app is running, and are stored as
    * long as the draft has content.
    */
-  readDraftOptions(key: string, kind: OptionKind = '.meaning'): string {
-    const known = this.options.get(key + kind)
+  readSerializedDraftOptions(key: string, keySuffix: OptionsKeySuffix = '.meaning'): string {
+    const known = this.options.get(key + keySuffix)
     if (known !== undefined) return known
-    const options = this.readStoredText(key + kind) ?? ''
-    this.options.set(key + kind, options)
+    const options = this.readStoredText(key + keySuffix) ?? ''
+    this.options.set(key + keySuffix, options)
     return options
   }
 
-  writeDraftOptions(key: string, options: string, kind: OptionKind = '.meaning'): void {
-    if (options === this.readDraftOptions(key, kind)) return
-    this.options.set(key + kind, options)
+  writeSerializedDraftOptions(
+    key: string,
+    serializedOptions: string,
+    keySuffix: OptionsKeySuffix = '.meaning',
+  ): void {
+    if (serializedOptions === this.readSerializedDraftOptions(key, keySuffix)) return
+    this.options.set(key + keySuffix, serializedOptions)
     this.saveDraftOptions(key)
     this.listeners.notify()
   }
@@ -197,7 +201,9 @@ export class Drafts {
    * Typed text must have been saved before.
    */
   removeAndReturnDraft(key: string): DraftContent {
-    const meanings = Object.fromEntries(OPTION_KINDS.map(kind => [kind, this.readDraftOptions(key, kind)]))
+    const meanings = Object.fromEntries(
+      OPTIONS_KEY_SUFFIXES.map(keySuffix => [keySuffix, this.readSerializedDraftOptions(key, keySuffix)]),
+    )
     const written = { text: this.readDraft(key), attachments: this.readDraftFiles(key), meanings }
     this.store.abortIfTextChangedElsewhere(key)
     this.deleteDraft(key)
@@ -207,7 +213,7 @@ export class Drafts {
   /** Deletes the draft together with its options. */
   deleteDraft(key: string): void {
     this.clearDraft(key)
-    for (const kind of OPTION_KINDS) this.writeDraftOptions(key, '', kind)
+    for (const keySuffix of OPTIONS_KEY_SUFFIXES) this.writeSerializedDraftOptions(key, '', keySuffix)
   }
 
   /**
@@ -260,14 +266,14 @@ export class Drafts {
       ...(mentionedApps && { '.names': JSON.stringify(mentionedApps) }),
       ...meanings,
     }
-    for (const kind of OPTION_KINDS) {
-      const returned = returnedOptions[kind]
+    for (const keySuffix of OPTIONS_KEY_SUFFIXES) {
+      const returned = returnedOptions[keySuffix]
       if (!returned) continue
-      let here = this.readDraftOptions(key, kind)
+      let here = this.readSerializedDraftOptions(key, keySuffix)
       // If the draft has content but no chosen settings, merge the default settings. If the draft is empty, ignore its
       // settings, because they don't apply to the returned text.
-      if (kind === '.next') here = hasWords ? here || NO_CHOICE : ''
-      this.writeDraftOptions(key, mergeOptions(kind, here, returned), kind)
+      if (keySuffix === '.next') here = hasWords ? here || NO_CHOSEN_SETTINGS : ''
+      this.writeSerializedDraftOptions(key, mergeOptions(keySuffix, here, returned), keySuffix)
     }
   }
 
@@ -277,13 +283,13 @@ export class Drafts {
   }
 
   /** Ids of the chats and fields that have a draft for this computer. Null stands for the next new chat. */
-  chatsAndFieldsWithDrafts(fingerprint: string): (string | null)[] {
-    const head = draftKey(fingerprint, ' ').slice(0, -'%20'.length)
+  chatAndFieldIdsWithDrafts(computerFingerprint: string): (string | null)[] {
+    const head = draftKey(computerFingerprint, ' ').slice(0, -'%20'.length)
     const keys = [...this.texts.keys(), ...this.files.keys(), ...this.store.keys()]
     const names = keys.flatMap(key => (key.startsWith(head) ? baseKeyOf(key).slice(head.length) : []))
     return [...new Set(names)]
       .map(name => (name === NEW_CHAT_NAME ? null : decodeURIComponent(name)))
-      .filter(chat => this.hasDraftContent(draftKey(fingerprint, chat)))
+      .filter(chat => this.hasDraftContent(draftKey(computerFingerprint, chat)))
   }
 
   /** Deletes old drafts of text fields. Fields that `isFieldNeeded` accepts stay, because they belong to a chat. */
@@ -314,7 +320,7 @@ export class Drafts {
   private mergeOtherWindowChange(key: string, previousText: string): void {
     const now = this.readStoredText(key) ?? ''
     const draft = baseKeyOf(key)
-    if (OPTION_KINDS.some(kind => key.endsWith(kind))) this.options.set(key, now)
+    if (OPTIONS_KEY_SUFFIXES.some(keySuffix => key.endsWith(keySuffix))) this.options.set(key, now)
     else if (key.endsWith(FILES_SUFFIX)) {
       const held = this.files.get(draft)
       if (held) this.files.set(draft, mergeFiles(held, parseFiles(previousText), parseFiles(now)))
@@ -362,7 +368,8 @@ export class Drafts {
     const keep = (name: string, text: string) => {
       if ((this.readStoredText(name) ?? '') !== text) this.writeStoredText(name, text)
     }
-    for (const kind of OPTION_KINDS) keep(key + kind, hasWords ? this.readDraftOptions(key, kind) : '')
+    for (const keySuffix of OPTIONS_KEY_SUFFIXES)
+      keep(key + keySuffix, hasWords ? this.readSerializedDraftOptions(key, keySuffix) : '')
     if (isFieldKey(key)) keep(key + DAY_SUFFIX, hasWords ? String(this.currentDayNumber()) : '')
   }
 
@@ -397,10 +404,10 @@ const joinParagraphs = (...texts: readonly string[]) =>
     .join('\n\n')
 
 /** Merges the options of two texts. They are JSON objects with choices, or lists of names. */
-function mergeOptions(kind: OptionKind, here: string, returned: string): string {
+function mergeOptions(keySuffix: OptionsKeySuffix, here: string, returned: string): string {
   const [own, back] = [here, returned].map(text => readJson(anything, text, 'meaning of a draft'))
   if (!own || !back) return here || returned
-  if (kind === '.next') {
+  if (keySuffix === '.next') {
     // Both texts will be sent to the same new chat, so merge their settings even if they were chosen for different
     // projects.
     for (const [place, choice] of Object.entries(back))
@@ -417,7 +424,7 @@ const includesFile = (files: Files, { id }: Attachment) => files.some(each => ea
 /**
  * What is left of a message after another window has already sent some of its text or files. Null if nothing is left.
  */
-function unsentMessage(stored: string, moved: readonly TextRemovalConflict[]): string | null {
+function unsentMessage(stored: string, moved: readonly MovedTextConflict[]): string | null {
   const message: StoredMessage = JSON.parse(stored)
   let { text, attachments } = message
   for (const { key, words, before, theirs } of moved) {

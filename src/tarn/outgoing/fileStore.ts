@@ -30,7 +30,7 @@ export class AttachmentLostError extends UserFacingError {
 }
 
 /** Returns the attachment with a URI that can be read until the app is restarted. */
-export async function resolveReadableUri(fileStore: FileStore, attachment: Attachment): Promise<Attachment> {
+export async function withReadableUri(fileStore: FileStore, attachment: Attachment): Promise<Attachment> {
   const { id, outboxFile, data } = attachment
   if (data) return attachment
   const uri = outboxFile ? await fileStore.uriOf(outboxFile) : attachment.uri

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { TarnRpcError, unreachableError } from '../link/failures'
+import { TarnRpcError, unreachableError } from '../link/requestErrors'
 import { setLastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone } from '../testing/outgoingPhone'

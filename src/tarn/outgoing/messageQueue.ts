@@ -2,17 +2,17 @@
 // user can also send a message into the running turn, or delete it.
 import type { AppMention } from '../appChatReference'
 import type { Clock, Stop } from '../clock'
-import { deliveryStatus } from '../link/failures'
-import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
+import { deliveryStatus } from '../link/requestErrors'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import { lastEmergencyStopAt } from '../stopping/lastEmergencyStopAt'
 import type { Attachment } from './attachments'
 import { type Drafts, draftKey } from './drafts'
 import { deleteSavedContent, type FileStore } from './fileStore'
-import { type BrowserWindowMonitor, OtherWindowTracker } from './otherWindowTracker'
 import { MessageRefusedError } from './outbox'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
+import { type BrowserWindowMonitor, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
 
 export interface QueuedMessage extends StoredMessage {
   /** The browser window in which the message was written. */
@@ -28,7 +28,7 @@ export const QUEUE_KEY = 'tarn.mobile.queue'
  */
 export const SETTLE_FALLBACK_MS = 10_000
 
-interface QueueServices {
+interface QueueDependencies {
   readonly windows: BrowserWindowMonitor
   readonly store: TransactionalStore
   readonly files: FileStore
@@ -81,14 +81,14 @@ export class MessageQueue {
    * is stuck, because the user had seen how the last turn ended.
    */
   private readonly continuedChats = new Set<string>()
-  private readonly otherWindows: OtherWindowTracker
+  private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
-  private readonly services: QueueServices
+  private readonly services: QueueDependencies
 
-  constructor(services: QueueServices) {
+  constructor(services: QueueDependencies) {
     this.services = services
     this.retryScheduler = new RetryScheduler(services.clock)
-    this.otherWindows = new OtherWindowTracker(services, () => this.sendNextMessageInAllChats())
+    this.otherWindows = new UnresponsiveWindowTracker(services, () => this.sendNextMessageInAllChats())
     this.messages = new StoredMessages<QueuedMessage>(
       services.store,
       QUEUE_KEY,
@@ -136,23 +136,23 @@ export class MessageQueue {
 
   /** Call this for every chat with queued messages, whenever something about the chat has changed. */
   updateChatStatus(chat: ChatWithQueuedMessages): void {
-    const { conversationId, status: standing } = chat
+    const { conversationId, status: readiness } = chat
     this.chats.set(conversationId, chat)
-    if (standing === 'free' || standing === 'busy') this.stuckChats.delete(conversationId)
-    else if (standing !== 'unknown')
+    if (readiness === 'free' || readiness === 'busy') this.stuckChats.delete(conversationId)
+    else if (readiness !== 'unknown')
       this.stuckChats.set(
         conversationId,
         this.stuckChats.get(conversationId) ??
-          (standing === 'stuck' && this.continuedChats.has(conversationId)),
+          (readiness === 'stuck' && this.continuedChats.has(conversationId)),
       )
-    if (standing !== 'unknown') {
+    if (readiness !== 'unknown') {
       this.chatsWithStatus.add(conversationId)
       this.continuedChats.delete(conversationId)
     }
     const awaitedTurn = this.awaitedTurns.get(conversationId)
-    if (awaitedTurn && standing === 'busy') awaitedTurn.phase = 'running'
-    const isOver = standing !== 'unknown' && standing !== 'busy'
-    if (awaitedTurn?.phase === 'running' && isOver) this.stopWaitingForTurnEnd(conversationId)
+    if (awaitedTurn && readiness === 'busy') awaitedTurn.phase = 'running'
+    const isOver = readiness !== 'unknown' && readiness !== 'busy'
+    if (awaitedTurn?.phase === 'running' && isOver) this.releaseHeldMessages(conversationId)
     else this.sendNextMessage(conversationId)
   }
 
@@ -170,7 +170,7 @@ export class MessageQueue {
     return this.isSubmittingMessage(conversationId) || this.awaitedTurns.has(conversationId)
   }
 
-  removeChatStatus(conversationId: string): void {
+  stopSendingInChat(conversationId: string): void {
     this.chats.delete(conversationId)
   }
 
@@ -189,7 +189,7 @@ export class MessageQueue {
 
   /** Returns a message to the front of the queue, unless it is already there. */
   readonly putBack = (message: QueuedMessage): void => {
-    if (!this.messages.find(message.id, message.owner)) this.messages.addFirst(message)
+    if (!this.messages.find(message.id, message.owner)) this.messages.prepend(message)
   }
 
   private async sendNextMessage(conversationId: string): Promise<void> {
@@ -200,12 +200,14 @@ export class MessageQueue {
     if (createdAt < lastEmergencyStopAt()) return
     if (chat.status !== 'free' && !(chat.status === 'stuck' && this.stuckChats.get(conversationId))) return
     if (this.isSubmittingMessage(conversationId)) return
-    if (this.services.isSending(conversationId)) return this.waitForTurnEnd(conversationId)
+    if (this.services.isSending(conversationId)) return this.holdMessagesUntilTurnEnd(conversationId)
     if (this.awaitedTurns.has(conversationId)) return
     if (this.otherWindows.isSentByOtherWindow(message, true)) return
     this.stuckChats.delete(conversationId)
     const send: SendQueuedMessage = words => chat.send({ ...words, createdAt })
-    const failure = await this.submit(message, send, chat.draftKey, () => this.waitForTurnEnd(conversationId))
+    const failure = await this.submit(message, send, chat.draftKey, () =>
+      this.holdMessagesUntilTurnEnd(conversationId),
+    )
     if (!failure) {
       this.retryScheduler.reset(conversationId)
     } else if (deliveryStatus(failure) === 'not sent') {
@@ -259,16 +261,14 @@ export class MessageQueue {
   }
 
   /** Holds the next message back until the turn of the last one has ended. */
-  private waitForTurnEnd(conversationId: string): void {
+  private holdMessagesUntilTurnEnd(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
     const isBusy = this.chats.get(conversationId)?.status === 'busy'
-    const stop = this.services.clock.after(SETTLE_FALLBACK_MS, () =>
-      this.stopWaitingForTurnEnd(conversationId),
-    )
+    const stop = this.services.clock.after(SETTLE_FALLBACK_MS, () => this.releaseHeldMessages(conversationId))
     this.awaitedTurns.set(conversationId, { phase: isBusy ? 'running' : 'handed', stop })
   }
 
-  private stopWaitingForTurnEnd(conversationId: string): void {
+  private releaseHeldMessages(conversationId: string): void {
     this.awaitedTurns.get(conversationId)?.stop()
     this.awaitedTurns.delete(conversationId)
     this.sendNextMessage(conversationId)

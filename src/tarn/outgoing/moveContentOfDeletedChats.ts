@@ -1,14 +1,14 @@
 // A chat can be deleted at the computer while the phone still has drafts or messages for it. This module moves them to
 // the draft for new chats, because the user could no longer reach them.
 import type { Stop } from '../clock'
-import { ChatGoneError } from '../link/failures'
-import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
-import type { MessageSender } from './courier'
+import { ChatGoneError } from '../link/requestErrors'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { Drafts } from './drafts'
 import type { MessageQueue } from './messageQueue'
+import type { MessageSender } from './messageSender'
 import type { Outbox } from './outbox'
 import { conversationsWithQuoteOrAnswers } from './quotesAndAnswers'
-import { roomConversationId, roomIdOfQueue } from './roomMessages'
+import { roomConversationId, roomIdFromQueueId } from './roomMessages'
 
 interface OutgoingParts {
   readonly chatsBeingDeleted: ReadonlySet<string>
@@ -18,10 +18,7 @@ interface OutgoingParts {
 }
 
 /** Moves the content to the draft for new chats, and tells the user. */
-export function moveContentOfDeletedChats(
-  outgoingContent: OutgoingParts,
-  messageSender: MessageSender,
-): Stop {
+export function moveContentOfDeletedChats(outgoingParts: OutgoingParts, messageSender: MessageSender): Stop {
   let checkedChats: ReturnType<MessageSender['chats']> = null
   /** Chats that exist although they are in no list, such as archived chats and group chats. */
   const unlistedChats = new Set<string>()
@@ -32,16 +29,16 @@ export function moveContentOfDeletedChats(
     if (chats === null || chats === checkedChats) return
     checkedChats = chats
     const listed = new Set(chats.map(({ id }) => id))
-    for (const chat of chatsWithContent(outgoingContent)) {
+    for (const chat of chatsWithContent(outgoingParts)) {
       // The chat is listed again. Check it once more if it disappears from the list later.
       if (listed.has(chat)) unlistedChats.delete(chat)
-      if (listed.has(chat) || unlistedChats.has(chat) || outgoingContent.chatsBeingDeleted.has(chat)) continue
+      if (listed.has(chat) || unlistedChats.has(chat) || outgoingParts.chatsBeingDeleted.has(chat)) continue
       const owner = currentPairingScope()
       // If the computer can't say whether the chat exists, leave its content where it is.
       const isThere = await messageSender.hasConversation(chat).catch(() => null)
       if (isThere) unlistedChats.add(chat)
       if (isThere !== false || currentPairingScope() !== owner) continue
-      if (await outgoingContent.outbox.moveDeletedChatToDraft(chat))
+      if (await outgoingParts.outbox.moveUnsentContentToDraft(chat))
         messageSender.onRefused(new ChatGoneError(), chat)
     }
   }
@@ -52,14 +49,14 @@ export function moveContentOfDeletedChats(
 function chatsWithContent({ outbox, queue, drafts }: OutgoingParts): Set<string> {
   const fingerprint = computerFingerprintOfScope(currentPairingScope())
   const chatsWithDrafts =
-    fingerprint === null ? [] : drafts.chatsAndFieldsWithDrafts(fingerprint).flatMap(chat => chat ?? [])
+    fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint).flatMap(chat => chat ?? [])
   const messages = [...outbox.messages.ofCurrentPairing(), ...queue.messages.ofCurrentPairing()]
   const places = [
     ...messages.map(({ conversationId }) => conversationId),
     ...conversationsWithQuoteOrAnswers(drafts, fingerprint),
   ]
   const conversationIds = places.map(place => {
-    const roomId = roomIdOfQueue(place)
+    const roomId = roomIdFromQueueId(place)
     return roomId === null ? place : roomConversationId(roomId)
   })
   const chats = new Set([...chatsWithDrafts, ...conversationIds])

@@ -1,9 +1,9 @@
 // Uploaded files that no message will use. The phone asks the computer to delete them, and tries again until it
 // succeeds.
 import type { Clock, Stop } from '../clock'
-import type { UploadedRef } from '../live/records'
+import type { UploadedRef } from '../live/projectAndThreadRecords'
 import { isRecord } from '../tools/payloadValues'
-import type { MessageSender } from './courier'
+import type { MessageSender } from './messageSender'
 import type { TransactionalStore } from './transactionalStore'
 
 export const ORPHAN_RETRY_MS = 30_000

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
-import { bindPairingScope } from '../pairing/pairingScope'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
+import { bindPairingScope } from '../pairing/pairingStorageScope'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SCOPE, sampleAttachment } from '../testing/outgoingPhone'
 import { draftKey } from './drafts'
@@ -239,7 +239,7 @@ test('the user is told once about messages for another computer, and again when 
   bindPairingScope(JSON.stringify(['laptop', 'phone']))
   const untold = () => outbox().messagesForOtherComputers().length
   expect(untold()).toBe(1)
-  outbox().acknowledgeMessagesForOtherComputers()
+  outbox().hideMessagesForOtherComputers()
   phone.open()
   expect(untold()).toBe(0)
   await send('for the desk too', { owner: SCOPE })
@@ -269,7 +269,7 @@ test('settings that are chosen for a new chat are sent with its first message, a
   refused()
   await settle()
   const { drafts } = phone.outgoing
-  const kept = (kind?: '.next') => JSON.parse(drafts.readDraftOptions(draftKey(FINGERPRINT), kind))
+  const kept = (kind?: '.next') => JSON.parse(drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), kind))
   expect([draft(null), kept()]).toEqual(['begin', { plan: true, projectId: 'harbour' }])
   expect(kept('.next')).toMatchObject({ harbour: { ...choice, runtimeMode: 'supervised' } })
 })
@@ -304,7 +304,7 @@ test.each([
     const accessAt = phone.clock.now()
     outbox().updateNewChatSettings('first', { runtimeMode: 'full-access' })
     for (const id of ids) outbox().cancelOutgoing(id)
-    const next = JSON.parse(phone.outgoing.drafts.readDraftOptions(draftKey(FINGERPRINT), '.next'))
+    const next = JSON.parse(phone.outgoing.drafts.readSerializedDraftOptions(draftKey(FINGERPRINT), '.next'))
     expect(next).toEqual({ [ids[1]!]: expect.objectContaining({ runtimeMode: 'supervised', accessAt }) })
   },
 )
@@ -448,7 +448,7 @@ test('removing a computer deletes everything that was written for it, and nothin
   // This file was still displayed when the page was closed.
   phone.savedFiles.set('sent', '')
   expect(outgoing.hasUnsentContent(FINGERPRINT)).toBe(true)
-  outgoing.deleteComputerContent(FINGERPRINT)
+  outgoing.deleteContentForComputer(FINGERPRINT)
   await settle()
   expect([outgoing.hasUnsentContent(FINGERPRINT), phone.savedFiles.size]).toEqual([false, 0])
   expect([...phone.texts.values()]).toEqual(['for the laptop'])

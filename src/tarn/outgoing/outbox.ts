@@ -1,28 +1,28 @@
 // Messages that the user has sent, but which the computer hasn't confirmed yet. Each is stored until it has arrived, so
 // that none is lost. If a message may already have arrived, the computer is asked before it is sent again.
 import { t } from '@/i18n'
-import { isErrorWordedByApp, UserFacingError } from '@/i18n/failures/userFacingError'
+import { hasAppWrittenMessage, UserFacingError } from '@/i18n/failures/userFacingError'
 import type { Clock, Stop } from '../clock'
-import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/failures'
-import { draftOptionsFromMessage, type NewChatSettings } from '../models/newChatSettings'
-import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingScope'
+import { ChatGoneError, connectionLostError, deliveryStatus } from '../link/requestErrors'
+import { type NewChatSettings, newChatDraftOptions } from '../models/newChatSettings'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
 import type { PayloadRecord } from '../tools/payloadValues'
 import type { Attachment } from './attachments'
-import type { MessageSender } from './courier'
 import { type DraftContent, type Drafts, draftKey } from './drafts'
 import {
   AttachmentLostError,
   deleteSavedContent,
   type FileStore,
   isContentSaved,
-  resolveReadableUri,
   saveContent,
+  withReadableUri,
 } from './fileStore'
-import { type BrowserWindowMonitor, OtherWindowTracker } from './otherWindowTracker'
+import type { MessageSender } from './messageSender'
 import type { OutgoingMessage } from './outgoingMessage'
 import { RetryScheduler } from './retryScheduler'
 import { type StoredMessage, StoredMessages } from './storedMessages'
 import type { TransactionalStore } from './transactionalStore'
+import { type BrowserWindowMonitor, UnresponsiveWindowTracker } from './unresponsiveWindowTracker'
 import type { AttachmentUploads } from './uploads'
 
 export const OUTBOX_KEY = 'tarn.mobile.outbox'
@@ -37,9 +37,9 @@ const MAX_DISK_WAIT_MS = 5000
 const JUST_WRITTEN_MS = 5000
 
 /** Removes content from where it is stored, and returns it. Null if the content is no longer there. */
-export type ContentRemover = () => DraftContent | null
+export type RemoveAndReturnContent = () => DraftContent | null
 
-interface OutboxServices {
+interface OutboxDependencies {
   readonly windows: BrowserWindowMonitor
   readonly store: TransactionalStore
   readonly files: FileStore
@@ -51,7 +51,7 @@ interface OutboxServices {
    * Returns functions that remove the chat's unsent content outside of the outbox: queued messages, the quote, and
    * answers to the agent's questions.
    */
-  otherSources(conversationId: string, fingerprint: string | null): readonly ContentRemover[]
+  otherContentSources(conversationId: string, fingerprint: string | null): readonly RemoveAndReturnContent[]
 }
 
 export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'> &
@@ -65,7 +65,7 @@ export type NewOutgoingMessage = Pick<OutgoingMessage, 'conversationId' | 'text'
 /** Thrown if the computer refused the message. The message is back in its draft. */
 export class MessageRefusedError extends UserFacingError {
   override name = 'MessageRefused'
-  override readonly isWordedByApp: boolean
+  override readonly isMessageWrittenByApp: boolean
   /**
    * The text that was returned to the draft. It can differ from the text in the composer, because the chat may have
    * changed it before sending.
@@ -74,7 +74,7 @@ export class MessageRefusedError extends UserFacingError {
 
   constructor(reason: unknown, text: string) {
     super(reason instanceof Error ? reason.message : String(reason), { cause: reason })
-    this.isWordedByApp = isErrorWordedByApp(reason)
+    this.isMessageWrittenByApp = hasAppWrittenMessage(reason)
     this.text = text
   }
 }
@@ -101,7 +101,7 @@ export class Outbox {
    * there.
    */
   readonly recalled: StoredMessages<OutgoingMessage>
-  private courier: MessageSender | null = null
+  private messageSender: MessageSender | null = null
   private wasOnline = false
   /**
    * True while content is being returned to a draft. No message is sent during this time, because it may be part of
@@ -110,14 +110,14 @@ export class Outbox {
   private isReturning = false
   /** Ids of the messages that this window is sending, including those that were taken back since. */
   private readonly deliveringIds = new Set<string>()
-  private readonly otherWindows: OtherWindowTracker
+  private readonly otherWindows: UnresponsiveWindowTracker
   private readonly retryScheduler: RetryScheduler
-  private readonly services: OutboxServices
+  private readonly services: OutboxDependencies
 
-  constructor(services: OutboxServices) {
+  constructor(services: OutboxDependencies) {
     this.services = services
     this.retryScheduler = new RetryScheduler(services.clock)
-    this.otherWindows = new OtherWindowTracker(services, () => this.sendWaitingMessages())
+    this.otherWindows = new UnresponsiveWindowTracker(services, () => this.sendWaitingMessages())
     this.messages = new StoredMessages(services.store, OUTBOX_KEY, restoreMessage)
     this.recalled = new StoredMessages(services.store, RECALLED_KEY, restoreMessage)
   }
@@ -142,8 +142,8 @@ export class Outbox {
     const isNext =
       this.messages.ofChat(content.conversationId).length === 0 &&
       !this.isRecallPending({ ...content, attachments })
-    const canSend = isNext && owner === currentPairingScope() && this.courier?.isOnline()
-    const courier = (canSend && this.courier) || null
+    const canSend = isNext && owner === currentPairingScope() && this.messageSender?.isOnline()
+    const messageSender = (canSend && this.messageSender) || null
     const { own: window } = this.services.windows
     const message: OutgoingMessage = {
       ...content,
@@ -151,18 +151,18 @@ export class Outbox {
       id,
       attachments,
       createdAt,
-      state: courier ? sendingState(attachments) : 'waiting',
+      state: messageSender ? sendingState(attachments) : 'waiting',
       ...(window && { window }),
     }
     this.messages.add(message)
     const stored = attachments.every(isContentSaved)
       ? message
       : this.messages.updateIfUnchanged(message, { attachments: await this.saveAttachmentFiles(attachments) })
-    if (stored && courier) await this.deliver(stored, courier, onNotSent)
+    if (stored && messageSender) await this.deliver(stored, messageSender, onNotSent)
   }
 
   /** Whether the message was written in this window a moment ago. */
-  isRecentlyWritten(messageId: string): boolean {
+  hasUserJustWritten(messageId: string): boolean {
     const { clock, windows } = this.services
     const { window = windows.own, createdAt = 0 } = this.messages.find(messageId) ?? {}
     return window === windows.own && clock.now() - createdAt < JUST_WRITTEN_MS
@@ -174,7 +174,7 @@ export class Outbox {
     return this.messages.all().filter(message => !message.known && !own.includes(message))
   }
 
-  acknowledgeMessagesForOtherComputers(): void {
+  hideMessagesForOtherComputers(): void {
     for (const message of this.messagesForOtherComputers())
       this.messages.updateIfUnchanged(message, { known: true })
   }
@@ -183,13 +183,13 @@ export class Outbox {
    * Called for a chat that no longer exists. Moves everything that was written in it to the draft for new chats.
    * Resolves with false if there was nothing.
    */
-  async moveDeletedChatToDraft(conversationId: string): Promise<boolean> {
+  async moveUnsentContentToDraft(deletedChatId: string): Promise<boolean> {
     const owner = currentPairingScope() ?? undefined
     this.services.drafts.flushDrafts()
     // Wait until all changes are stored, because another window may just have sent a file from the draft. Otherwise,
     // this file would count as already returned, and be lost.
     await this.waitUntilSavedToDisk()
-    return this.moveChatToDraft(conversationId, owner)
+    return this.moveContentToNewChatDraft(deletedChatId, owner)
   }
 
   /** Called for a chat that the user has deleted. Also deletes everything that was written in it. */
@@ -197,7 +197,7 @@ export class Outbox {
     const { drafts, files, store, uploads } = this.services
     drafts.flushDrafts()
     const owner = currentPairingScope() ?? undefined
-    const deletedContent = this.contentRemoversForChat(conversationId, owner).flatMap(
+    const deletedContent = this.unsentContentSources(conversationId, owner).flatMap(
       take => store.transaction(take) || [],
     )
     for (const { attachments } of deletedContent) {
@@ -230,26 +230,26 @@ export class Outbox {
   startSendingMessages(messageSender: MessageSender): Stop {
     const work = () => this.services.store.runAfterTransaction(() => this.sendWaitingMessages())
     const stops = [messageSender.onChange(work), this.messages.subscribe(work)]
-    this.courier = messageSender
+    this.messageSender = messageSender
     this.wasOnline = false
     work()
     return () => {
       for (const stop of stops) stop()
-      if (this.courier === messageSender) this.courier = null
+      if (this.messageSender === messageSender) this.messageSender = null
     }
   }
 
   /** Sends the oldest message of each chat. Later messages wait until the oldest one is gone. */
   private sendWaitingMessages(): void {
-    const { courier } = this
-    if (!courier || this.isReturning) return
-    const online = courier.isOnline()
+    const { messageSender } = this
+    if (!messageSender || this.isReturning) return
+    const online = messageSender.isOnline()
     if (online && !this.wasOnline) this.retryScheduler.cancelAllRetries()
     this.wasOnline = online
 
     if (online)
       for (const message of this.recalled.ofCurrentPairing())
-        void this.resolveRecalledMessage(message, courier)
+        void this.resolveRecalledMessage(message, messageSender)
     const blockedChats = new Set<string>()
     for (const message of this.messages.ofCurrentPairing()) {
       const { id, conversationId, state, start } = message
@@ -260,7 +260,7 @@ export class Outbox {
       }
       const isLeaving = state === 'sending' || state === 'uploading'
       // Keep the first message of a new chat, because settings that were changed since may not have arrived yet.
-      if (state !== 'sending' && !start && courier.hasArrived(message)) {
+      if (state !== 'sending' && !start && messageSender.hasArrived(message)) {
         this.removeDeliveredMessage(message)
         continue
       }
@@ -273,8 +273,8 @@ export class Outbox {
         ...(own && { window: own }),
         ...(state === 'unsure' && { again: true }),
       })
-      const refused = (failure: unknown) => courier.onRefused(failure, conversationId)
-      if (sending) this.deliver(sending, courier).catch(refused)
+      const refused = (failure: unknown) => messageSender.onRefused(failure, conversationId)
+      if (sending) this.deliver(sending, messageSender).catch(refused)
     }
   }
 
@@ -291,7 +291,7 @@ export class Outbox {
         const uploader = messageSender.uploaderFor(conversationId)
         const uploaded = await this.services.uploads.ensureUploaded(attachments, uploader)
         // The chat will display these files from the phone, so they need readable URIs.
-        const shown = uploaded.map(each => resolveReadableUri(this.services.files, each).catch(() => each))
+        const shown = uploaded.map(each => withReadableUri(this.services.files, each).catch(() => each))
         const files = { attachments: await Promise.all(shown) }
         sending = this.messages.updateIfUnchanged(message, { ...files, state: 'sending' })
       }
@@ -374,7 +374,7 @@ export class Outbox {
     this.retryScheduler.reset(id)
     const missingFileId = failure instanceof AttachmentLostError ? failure.attachmentId : undefined
     if (start !== undefined || failure instanceof ChatGoneError) {
-      this.moveChatToDraft(conversationId, owner, missingFileId)
+      this.moveContentToNewChatDraft(conversationId, owner, missingFileId)
       return true
     }
     const key = draftKey(computerFingerprintOfScope(owner), conversationId)
@@ -389,26 +389,29 @@ export class Outbox {
    * Moves everything that was written in a chat to the draft for new chats. Used if the chat doesn't exist, because the
    * user couldn't reach the content there.
    */
-  private moveChatToDraft(
+  private moveContentToNewChatDraft(
     conversationId: string,
-    owner: string | undefined,
+    pairingScope: string | undefined,
     missingFileId?: string,
   ): boolean {
     return this.moveContentToDraft(
-      draftKey(computerFingerprintOfScope(owner)),
-      this.contentRemoversForChat(conversationId, owner),
+      draftKey(computerFingerprintOfScope(pairingScope)),
+      this.unsentContentSources(conversationId, pairingScope),
       missingFileId,
     )
   }
 
-  private contentRemoversForChat(conversationId: string, owner: string | undefined): ContentRemover[] {
-    const fingerprint = computerFingerprintOfScope(owner)
+  private unsentContentSources(
+    conversationId: string,
+    pairingScope: string | undefined,
+  ): RemoveAndReturnContent[] {
+    const fingerprint = computerFingerprintOfScope(pairingScope)
     const messages = this.messages
       .all()
-      .filter(each => each.owner === owner && each.conversationId === conversationId)
+      .filter(each => each.owner === pairingScope && each.conversationId === conversationId)
     const sent = messages.map(message => () => this.recallMessage(message))
     const unsent = () => this.services.drafts.removeAndReturnDraft(draftKey(fingerprint, conversationId))
-    return [...sent, ...this.services.otherSources(conversationId, fingerprint), unsent]
+    return [...sent, ...this.services.otherContentSources(conversationId, fingerprint), unsent]
   }
 
   /**
@@ -417,13 +420,13 @@ export class Outbox {
    */
   moveContentToDraft(
     targetDraftKey: string,
-    contentRemovers: readonly ContentRemover[],
+    contentSources: readonly RemoveAndReturnContent[],
     missingFileId?: string,
   ): boolean {
     const { store, drafts } = this.services
     drafts.flushDrafts()
     this.isReturning = true
-    const moved = contentRemovers.filter(take =>
+    const moved = contentSources.filter(take =>
       store.transaction(() => {
         const written = take()
         if (!written) return false
@@ -447,7 +450,7 @@ export class Outbox {
     const mayBeThere = again || isElsewhere || state === 'unsure' || state === 'sending'
     // If the computer refused to create a chat, some of the steps may still have succeeded.
     if (mayBeThere && (start || !isRefused)) this.recalled.add(message)
-    return { ...message, ...draftOptionsFromMessage(message) }
+    return { ...message, ...newChatDraftOptions(message) }
   }
 
   /**

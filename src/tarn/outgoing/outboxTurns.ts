@@ -1,6 +1,7 @@
 // Determines which messages a conversation already shows, and creates turns for those that it doesn't show yet.
+
+import type { PendingMessageState, Turn, TurnItem } from '../conversation/conversationTypes'
 import { timeStampForNextTurn } from '../conversation/timeStamp'
-import type { PendingMessageState, Turn, TurnItem } from '../conversation/types'
 import type { OutgoingMessage } from './outgoingMessage'
 
 const FILES_SUFFIX = ':files'

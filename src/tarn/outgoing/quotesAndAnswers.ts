@@ -12,7 +12,7 @@ import {
   type ShapeValue,
   text,
 } from '../shapes/shapes'
-import { quoted } from '../words/quotes'
+import { quoted } from '../words/messageWithQuote'
 import { type DraftContent, type Drafts, FIELD_DRAFT_PREFIX, fieldDraftKey } from './drafts'
 
 const QUOTE_PREFIX = 'quote:'
@@ -48,15 +48,15 @@ const CONVERSATION_PATTERNS = [/^quote:(.+)$/, /^answers:((?:tarnbot(?:-room)?:)
 export const isQuoteOrAnswersField = (name: string): boolean =>
   CONVERSATION_PATTERNS.some(pattern => pattern.test(name))
 
-interface Field {
+interface QuoteOrAnswersField {
   readonly key: string
   readonly place: string
   readonly words: string
 }
 
 /** Sorted by name, so that a quote comes last, directly before the draft that refers to it. */
-function fieldsOf(drafts: Drafts, fingerprint: string | null): Field[] {
-  const written = fingerprint === null ? [] : drafts.chatsAndFieldsWithDrafts(fingerprint)
+function quoteAndAnswersFields(drafts: Drafts, fingerprint: string | null): QuoteOrAnswersField[] {
+  const written = fingerprint === null ? [] : drafts.chatAndFieldIdsWithDrafts(fingerprint)
   const names = written.flatMap(chat =>
     chat?.startsWith(FIELD_DRAFT_PREFIX) ? chat.slice(FIELD_DRAFT_PREFIX.length) : [],
   )
@@ -85,7 +85,7 @@ export function removeAndReturnQuote(
 }
 
 export function conversationsWithQuoteOrAnswers(drafts: Drafts, fingerprint: string | null): string[] {
-  return fieldsOf(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
+  return quoteAndAnswersFields(drafts, fingerprint).flatMap(({ place, words }) => (words ? place : []))
 }
 
 /**
@@ -97,7 +97,7 @@ export function quoteAndAnswerSources(
   fingerprint: string | null,
   conversationId: string,
 ): (() => DraftContent)[] {
-  const fields = fieldsOf(drafts, fingerprint).filter(({ place }) => place === conversationId)
+  const fields = quoteAndAnswersFields(drafts, fingerprint).filter(({ place }) => place === conversationId)
   return fields.map(({ key, words }) => () => {
     drafts.removeAndReturnDraft(key)
     return { text: words, attachments: [] }

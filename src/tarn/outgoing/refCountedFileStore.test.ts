@@ -9,8 +9,8 @@ test('a file is deleted when its message has arrived and nothing displays the fi
     remove: async name => void kept.delete(name),
     names: async () => [...kept],
   })
-  const closeOne = files.delayFileRemoval('photo')
-  const closeOther = files.delayFileRemoval('photo')
+  const closeOne = files.retainFile('photo')
+  const closeOther = files.retainFile('photo')
   await files.remove('photo')
   await files.remove('log')
   closeOne()
@@ -19,7 +19,7 @@ test('a file is deleted when its message has arrived and nothing displays the fi
   expect(await files.names()).toEqual([])
 
   // A file isn't deleted if it has been saved again.
-  const close = files.delayFileRemoval('photo')
+  const close = files.retainFile('photo')
   await files.remove('photo')
   await files.save('photo', 'data:,')
   close()

@@ -12,7 +12,7 @@ export class RefCountedFileStore implements FileStore {
   }
 
   /** Delays the deletion of the file until the returned function is called. */
-  delayFileRemoval(fileName: string): Stop {
+  retainFile(fileName: string): Stop {
     this.useCounts.set(fileName, (this.useCounts.get(fileName) ?? 0) + 1)
     return () => {
       const left = (this.useCounts.get(fileName) ?? 1) - 1

@@ -1,7 +1,8 @@
 // Lets the outbox and the queue handle group chats like other chats. For this purpose, group chats have conversation
 // ids with a special prefix.
+
+import type { RoomEntry, RoomView } from '../tarnbots/chatRoomData'
 import { addressedText, mentionedMemberIds } from '../tarnbots/memberMentions'
-import type { RoomEntry, RoomView } from '../tarnbots/tarnbotRooms'
 import type { Attachment } from './attachments'
 import type { NewOutgoingMessage } from './outbox'
 import type { OutgoingMessage } from './outgoingMessage'
@@ -11,7 +12,7 @@ const ROOM_PREFIX = 'room:'
 export const roomConversationId = (roomId: string) => ROOM_PREFIX + roomId
 
 /** Null if the conversation isn't a group chat. */
-export const roomIdOfConversation = (conversationId: string): string | null =>
+export const roomIdFromConversationId = (conversationId: string): string | null =>
   conversationId.startsWith(ROOM_PREFIX) ? conversationId.slice(ROOM_PREFIX.length) : null
 
 const ROOM_QUEUE_PREFIX = 'tarnbot-room:'
@@ -19,8 +20,8 @@ const ROOM_QUEUE_PREFIX = 'tarnbot-room:'
 /** Id of the queue in which messages wait while members of the group chat are working. */
 export const roomQueueId = (roomId: string) => ROOM_QUEUE_PREFIX + roomId
 
-export const roomIdOfQueue = (conversationId: string): string | null =>
-  conversationId.startsWith(ROOM_QUEUE_PREFIX) ? conversationId.slice(ROOM_QUEUE_PREFIX.length) : null
+export const roomIdFromQueueId = (queueId: string): string | null =>
+  queueId.startsWith(ROOM_QUEUE_PREFIX) ? queueId.slice(ROOM_QUEUE_PREFIX.length) : null
 
 export interface RoomMessageDraft {
   /** Only set if the message was queued. */

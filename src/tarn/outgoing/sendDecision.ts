@@ -17,13 +17,13 @@ export interface SendConditions {
   canQueue: boolean
 }
 
-type HoldReason = 'error' | 'offline' | 'uploading' | 'upload-failed'
+type HoldReasonCode = 'error' | 'offline' | 'uploading' | 'upload-failed'
 
 export type SendDecision =
   | { readonly do: 'none' | 'upload-then-send' | 'queue' | 'send' }
-  | { readonly do: 'hold'; readonly reason: HoldReason }
+  | { readonly do: 'hold'; readonly reason: HoldReasonCode }
 
-const hold = (reason: HoldReason): SendDecision => ({ do: 'hold', reason })
+const hold = (reason: HoldReasonCode): SendDecision => ({ do: 'hold', reason })
 
 /** The first matching rule decides. */
 const RULES: readonly (readonly [when: (facts: SendConditions) => boolean, decision: SendDecision])[] = [
@@ -45,11 +45,11 @@ export function decideSend(conditions: SendConditions): SendDecision {
   return RULES.find(([when]) => when(conditions))?.[1] ?? { do: 'send' }
 }
 
-const HOLD_TEXTS: Record<HoldReason, () => string> = {
+const HOLD_REASON_TEXTS: Record<HoldReasonCode, () => string> = {
   error: () => t('Close the error above first, then send.'),
   offline: () => t('Available once your computer reconnects'),
   uploading: () => t('It is sent as soon as its attachments finish uploading.'),
   'upload-failed': () => t("An attachment didn't upload. Tap it to try again, or remove it."),
 }
 
-export const holdReason = (reason: HoldReason): string => HOLD_TEXTS[reason]()
+export const holdReason = (code: HoldReasonCode): string => HOLD_REASON_TEXTS[code]()

@@ -9,8 +9,8 @@ import {
   type NewChatSettings,
   newChatProjectAndSettingsShape,
 } from '../models/newChatSettings'
-import { currentPairingScope, onPairingScopeChange } from '../pairing/pairingScope'
-import { sameList } from '../sameItems'
+import { currentPairingScope, onCurrentPairingChange } from '../pairing/pairingStorageScope'
+import { sameList } from '../reuseUnchangedItems'
 import { readValue } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import { isRecord, type PayloadRecord } from '../tools/payloadValues'
@@ -54,7 +54,7 @@ export class StoredMessages<Message extends StoredMessage> {
 
   /** Also notifies when the phone is paired with another computer. */
   readonly subscribe = (listener: () => void): Stop => {
-    const stops = [this.listeners.add(listener), onPairingScopeChange(listener)]
+    const stops = [this.listeners.add(listener), onCurrentPairingChange(listener)]
     return () => {
       for (const stop of stops) stop()
     }
@@ -92,7 +92,7 @@ export class StoredMessages<Message extends StoredMessage> {
     this.setList([...this.list, message])
   }
 
-  addFirst(message: Message): void {
+  prepend(message: Message): void {
     const [first] = this.list
     this.positions.set(message.id, first ? this.sortPositionOf(first) - 1 : message.createdAt)
     this.setList([message, ...this.list])
@@ -192,10 +192,14 @@ export class StoredMessages<Message extends StoredMessage> {
 }
 
 /**
- * Completes a message from its stored row. Returns null if the rest of the row is invalid. `held` is the previous
+ * Completes a message from its stored row. Returns null if the rest of the row is invalid. `previousVersion` is the previous
  * version of a message that another window has changed.
  */
-type RestoreMessage<Message> = (row: PayloadRecord, message: StoredMessage, held?: Message) => Message | null
+type RestoreMessage<Message> = (
+  row: PayloadRecord,
+  message: StoredMessage,
+  previousVersion?: Message,
+) => Message | null
 
 /**
  * Returns the message as it is stored. The content of an attachment is left out if it is already on the computer or in

@@ -4,18 +4,18 @@ import { Listeners } from '../listeners'
 import type {
   KeyValueStore,
   MergeConflictingTexts,
+  MovedTextBySourceKey,
   TextChangesByKey,
-  TextRemovalsByKey,
-  TextStore,
+  UnsentTextStore,
 } from '../storageInterfaces'
 
 const JOURNAL_KEY = 'tarn.mobile.journal'
 
 export class TransactionalStore implements KeyValueStore {
-  private readonly store: TextStore
+  private readonly store: UnsentTextStore
   private readonly freeSpace: () => void
   private openChanges: Map<string, string | null> | null = null
-  private removals = new Map<string, string | null>()
+  private movedTexts = new Map<string, string | null>()
   private afterCommit: (() => void)[] = []
   /** Texts that couldn't be stored because the storage was full. Every write tries to store them again. */
   private unsaved = new Map<string, string | null>()
@@ -25,7 +25,7 @@ export class TransactionalStore implements KeyValueStore {
   private readonly listeners = new Listeners()
 
   /** `freeSpace` deletes cached data when the storage is full. */
-  constructor(store: TextStore, freeSpace: () => void = () => {}) {
+  constructor(store: UnsentTextStore, freeSpace: () => void = () => {}) {
     this.store = store
     this.freeSpace = freeSpace
     finishInterruptedTransaction(store)
@@ -39,11 +39,11 @@ export class TransactionalStore implements KeyValueStore {
     try {
       return work()
     } finally {
-      const { removals, afterCommit } = this
+      const { movedTexts, afterCommit } = this
       this.openChanges = null
-      this.removals = new Map()
+      this.movedTexts = new Map()
       this.afterCommit = []
-      if (changes.size > 0) this.write(changes, removals)
+      if (changes.size > 0) this.write(changes, movedTexts)
       for (const each of afterCommit) each()
     }
   }
@@ -62,7 +62,7 @@ export class TransactionalStore implements KeyValueStore {
    * transaction is dropped. With `movedText`, it continues with what is left of this text.
    */
   abortIfTextChangedElsewhere(key: string, movedText: string | null = null): void {
-    this.removals.set(key, movedText)
+    this.movedTexts.set(key, movedText)
   }
 
   get(key: string): string | null {
@@ -107,14 +107,14 @@ export class TransactionalStore implements KeyValueStore {
     return !this.isFull()
   }
 
-  private write(changes: TextChangesByKey, removals: TextRemovalsByKey): void {
+  private write(changes: TextChangesByKey, movedTexts: MovedTextBySourceKey): void {
     // Don't add texts to this write that couldn't be stored earlier. If the write conflicts with a change by another
     // window, all of its texts are dropped.
-    const all = removals.size > 0 ? changes : new Map([...this.unsaved, ...changes])
+    const all = movedTexts.size > 0 ? changes : new Map([...this.unsaved, ...changes])
     if (this.store.write) {
-      this.lastWrite = this.store.write(all, removals).then(
+      this.lastWrite = this.store.write(all, movedTexts).then(
         () => this.recordWriteResult(all, true),
-        () => this.retryWrite(all, removals),
+        () => this.retryWrite(all, movedTexts),
       )
       return
     }
@@ -126,9 +126,9 @@ export class TransactionalStore implements KeyValueStore {
     this.recordWriteResult(all, isSaved)
   }
 
-  private async retryWrite(changes: TextChangesByKey, removals: TextRemovalsByKey): Promise<void> {
+  private async retryWrite(changes: TextChangesByKey, movedTexts: MovedTextBySourceKey): Promise<void> {
     this.freeSpace()
-    const isSaved = await this.store.write?.(changes, removals).then(
+    const isSaved = await this.store.write?.(changes, movedTexts).then(
       () => true,
       () => false,
     )

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
-import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { settle } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
 import type { Attachment } from './attachments'
 import { DRAFT_SAVE_MS, draftKey, fieldDraftKey } from './drafts'
-import { MESSAGE_TAKEOVER_DELAY_MS } from './otherWindowTracker'
 import { answersDraftFieldName, quoteDraftFieldName } from './quotesAndAnswers'
+import { MESSAGE_TAKEOVER_DELAY_MS } from './unresponsiveWindowTracker'
 
 const key = draftKey(FINGERPRINT, 'chat')
 let browser: SimulatedBrowser
@@ -55,7 +55,7 @@ test('a message counts as just written only in its own window, and only for a fe
   send(one, 'first')
   await settle()
   const [{ id = '' } = {}] = one.outgoing.outbox.messages.ofCurrentPairing()
-  const isJustWritten = () => [one, other].map(({ outgoing }) => outgoing.outbox.isRecentlyWritten(id))
+  const isJustWritten = () => [one, other].map(({ outgoing }) => outgoing.outbox.hasUserJustWritten(id))
   expect(isJustWritten()).toEqual([true, false])
   await one.clock.advance(10_000)
   expect(isJustWritten()).toEqual([false, false])

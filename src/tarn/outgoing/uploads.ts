@@ -1,10 +1,10 @@
 // Uploads attachments while the user is still writing. The files of a chat are uploaded one after another, so that a
 // slow network finishes one file instead of starting eight.
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '../clock'
-import { connectionLostError } from '../link/failures'
+import { connectionLostError } from '../link/requestErrors'
 import { Listeners } from '../listeners'
-import type { UploadedRef } from '../live/records'
+import type { UploadedRef } from '../live/projectAndThreadRecords'
 import type { Attachment } from './attachments'
 
 export type UploadState =
@@ -67,15 +67,15 @@ export class AttachmentUploads {
 
   /** How much of these files has been uploaded, from 0 to 1. */
   uploadedFraction(attachments: readonly Attachment[]): number {
-    let [travelled, all] = [0, 0]
+    let [uploadedBytes, totalBytes] = [0, 0]
     for (const { id, size, uploaded } of attachments) {
       const state = this.uploadStateOf(id)
       const share =
         state?.status === 'uploading' ? state.progress : uploaded || state?.status === 'done' ? 1 : 0
-      all += size
-      travelled += size * share
+      totalBytes += size
+      uploadedBytes += size * share
     }
-    return all > 0 ? travelled / all : 0
+    return totalBytes > 0 ? uploadedBytes / totalBytes : 0
   }
 
   /**

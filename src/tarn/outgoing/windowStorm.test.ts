@@ -5,7 +5,7 @@
 // failed. To run one of them again: SEED=… vitest run windowStorm. DISK_MS=200 simulates slower disks.
 import { seededRandom } from '@tarn/demo-desktop'
 import { expect, test } from 'vitest'
-import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/failures'
+import { ChatGoneError, connectionLostError, TarnRpcError, unreachableError } from '../link/requestErrors'
 import { ManualClock } from '../testing/manualClock'
 import { FINGERPRINT, OutgoingPhone, SimulatedBrowser, sampleAttachment } from '../testing/outgoingPhone'
 import { MAX_ATTACHMENTS } from './attachments'
@@ -218,7 +218,7 @@ async function simulate(seed: number): Promise<string[]> {
 
   const draftsIn = ({ outgoing: { drafts } }: OutgoingPhone) =>
     drafts
-      .chatsAndFieldsWithDrafts(FINGERPRINT)
+      .chatAndFieldIdsWithDrafts(FINGERPRINT)
       .map(chat => `${chat}: ${drafts.readDraft(draftKey(FINGERPRINT, chat))}`)
       .sort()
   const [one, other] = windows.map(draftsIn) as [string[], string[]]
@@ -230,7 +230,7 @@ async function simulate(seed: number): Promise<string[]> {
   const sent = [...arrived.values()]
   const files = [
     ...sent.map(({ attachments }) => attachments),
-    ...drafts.chatsAndFieldsWithDrafts(FINGERPRINT).map(filesOf),
+    ...drafts.chatAndFieldIdsWithDrafts(FINGERPRINT).map(filesOf),
   ]
   const names = files.flat().map(({ id }) => id)
   /** A draft can only hold a limited number of files, so some returned files may be missing. */

@@ -1,9 +1,9 @@
 // Processes all pairing links from outside the app. The same link may arrive several times: from the system when the
 // app starts, as an event, and from the page that it opens.
 import { hashCacheKey } from '../media/hashCacheKey'
+import type { Desktop } from './pairedComputerRecords'
 import { type PairingLink, parsePairingLink } from './pairingLink'
 import type { PairingStore } from './pairingStore'
-import type { Desktop } from './records'
 
 /** "declined": the user didn't want to pair with this computer, or has cancelled. */
 export type PairingOutcome = 'paired' | 'failed' | 'declined'

@@ -1,5 +1,5 @@
 // Parses the sign-in code that a computer shows. The user may bring it as a link, or as an address and a code.
-import { TarnRpcError } from '../link/failures'
+import { TarnRpcError } from '../link/requestErrors'
 
 export interface PairingLink {
   /** For example "http://192.168.1.20:4870". */

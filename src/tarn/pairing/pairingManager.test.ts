@@ -1,9 +1,9 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import { createPlatformHttpClient } from '../platformFetch'
+import { createPlatformHttpClient } from '../platformHttpClient'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
 import { ManualClock, settle } from '../testing/manualClock'
 import { type PairingEvent, PairingManager } from './pairingManager'
-import { currentPairingScope } from './pairingScope'
+import { currentPairingScope } from './pairingStorageScope'
 import { PairingStore } from './pairingStore'
 
 const STUDIO = 'http://studio.local:4870'

@@ -1,23 +1,23 @@
 // Manages the phone's only pairing: how it begins, how it is replaced by another computer, and how it ends. The pairing
 // may change while a step waits for the network or the secure store. The step then drops its result.
 import { t } from '@/i18n'
-import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/failurePatterns'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { SIGN_OUT_UNFINISHED_TEXT } from '@/i18n/failures/knownFailureMessages'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import type { Clock } from '../clock'
 import { withTimeout } from '../clock'
-import { TarnRpcError } from '../link/failures'
-import type { PlatformHttpClient } from '../platformFetch'
+import { TarnRpcError } from '../link/requestErrors'
+import type { PlatformHttpClient } from '../platformHttpClient'
 import { asRecord } from '../tools/payloadValues'
 import { IncomingPairingLinks, type PairingOutcome } from './incomingPairingLinks'
+import type { Desktop, Identity, Pairing, Selection } from './pairedComputerRecords'
 import { parsePairingLink } from './pairingLink'
-import { bindPairingScope, pairingScope } from './pairingScope'
+import { bindPairingScope, pairingScope } from './pairingStorageScope'
 import {
   type BootSnapshot,
   createPairedComputerRecord,
   isCredentialOfComputer,
   type PairingStore,
 } from './pairingStore'
-import type { Desktop, Identity, Pairing, Selection } from './records'
 import {
   isPairingCodeAlreadyUsedError,
   type PairingGrant,
@@ -44,7 +44,7 @@ export type PairingEvent =
   /** No pairing and no sign-out is running any more. */
   | { kind: 'settled' }
 
-export interface PairingServices {
+export interface PairingDependencies {
   clock: Clock
   http: PlatformHttpClient
   pairingStore: PairingStore
@@ -90,16 +90,16 @@ export class PairingManager {
   /** The pairing that an unfinished sign-out still has to revoke. */
   private unfinishedSignOut: Pairing | null = null
   /** A stored computer whose pairing hasn't been restored. The phone may still have to sign out of it. */
-  private strandedDesktop: Desktop | null = null
+  private unrestoredDesktop: Desktop | null = null
   private readonly incomingPairings: IncomingPairingLinks
-  private readonly services: PairingServices
+  private readonly services: PairingDependencies
 
-  constructor(services: PairingServices) {
+  constructor(services: PairingDependencies) {
     this.services = services
     this.incomingPairings = new IncomingPairingLinks({
       ...services,
       pair: (linkText, isSameComputer) => this.startPairing(linkText, !isSameComputer),
-      currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.strandedDesktop,
+      currentDesktop: async () => (await this.whenRestored())?.desktop ?? this.unrestoredDesktop,
     })
   }
 
@@ -117,7 +117,7 @@ export class PairingManager {
   /** Restores the stored pairing once its credential has been loaded. */
   restore({ desktop, fence, mayHavePairing }: BootSnapshot): Promise<void> {
     bindPairingScope(desktop && !fence ? pairingScope(desktop) : null)
-    this.strandedDesktop = desktop
+    this.unrestoredDesktop = desktop
     const restored =
       (desktop && !fence) || mayHavePairing ? this.restorePairingFromCredential(desktop) : Promise.resolve()
     this.resolveRestored(restored)
@@ -186,14 +186,14 @@ export class PairingManager {
       })
       if (!isCurrent()) return
       if (identity && desktop && isCredentialOfComputer(identity, desktop)) {
-        this.strandedDesktop = null
+        this.unrestoredDesktop = null
         this.activePairing = { desktop, identity }
         onEvent({ kind: 'restored', pairing: this.activePairing })
         return
       }
       const newer = identity && pairingStore.desktopFromIdentity(identity)
       if (newer) {
-        this.strandedDesktop = null
+        this.unrestoredDesktop = null
         this.activePairing = { desktop: newer, identity }
         pairingStore.writeDesktop(newer)
         bindPairingScope(pairingScope(newer))
@@ -208,7 +208,7 @@ export class PairingManager {
       if (identity && desktop) {
         onEvent({ kind: 'not restored', error: t(SIGN_OUT_UNFINISHED_TEXT), needsSignOut: true })
       } else {
-        this.strandedDesktop = null
+        this.unrestoredDesktop = null
         onEvent({ kind: 'not restored', needsSignOut: false })
         if (desktop) await this.deleteLeftoverDesktop(desktop, isCurrent)
       }
@@ -230,8 +230,8 @@ export class PairingManager {
   }
 
   private async redeem(
-    text: string,
-    reportsFailure: boolean,
+    linkText: string,
+    shouldReportFailure: boolean,
     isWanted: () => boolean,
   ): Promise<PairingOutcome> {
     const { services } = this
@@ -239,7 +239,7 @@ export class PairingManager {
     try {
       await this.restored
       if (!isWanted()) return 'declined'
-      const link = parsePairingLink(text)
+      const link = parsePairingLink(linkText)
       await waitForNetworkPermission(services, link)
       if (!isWanted()) return 'declined'
       grant = await redeemPairingLink(services, link, this.phoneName())
@@ -253,7 +253,7 @@ export class PairingManager {
       // the token.
       const known = failure instanceof TarnRpcError ? `: ${failure.message}` : ''
       services.log(`[mobile] pairing failed${known}`)
-      if (reportsFailure) services.onEvent({ kind: 'not paired', error: plainFailure(failure) })
+      if (shouldReportFailure) services.onEvent({ kind: 'not paired', error: plainFailure(failure) })
       // Report a code that was already used as "paired". Otherwise, the link would be tried again at every start.
       else if (isPairingCodeAlreadyUsedError(failure)) return 'paired'
       return 'failed'
@@ -318,7 +318,7 @@ export class PairingManager {
   private async storedPairingToRevoke(): Promise<Pairing | null> {
     const { pairingStore } = this.services
     await this.storeQueue
-    const desktop = this.strandedDesktop ?? pairingStore.readDesktop()
+    const desktop = this.unrestoredDesktop ?? pairingStore.readDesktop()
     const identity = await pairingStore.readIdentity()
     if (identity && desktop) return { desktop, identity }
     if (identity) throw new Error('A credential without a computer')
@@ -388,7 +388,7 @@ export class PairingManager {
 
   private clearPairingsToSignOut(): void {
     this.unfinishedSignOut = null
-    this.strandedDesktop = null
+    this.unrestoredDesktop = null
   }
 
   private revokeUnusedGrantsIfIdle(): void {

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
+import type { Identity, Pairing } from './pairedComputerRecords'
 import { EMPTY_WORKSPACE_CATALOG, isCredentialOfComputer, PairingStore } from './pairingStore'
-import type { Identity, Pairing } from './records'
-import { NOTHING_HIDDEN } from './selection'
+import { NOTHING_HIDDEN } from './workspaceSelection'
 
 const ORIGIN = 'http://desk:4870'
 const desktop = { name: 'desk', fingerprint: ORIGIN, addresses: [], deviceId: 'phone-1' }
@@ -39,7 +39,7 @@ beforeEach(() => {
 
 test('restores a pairing after a restart, with the credential only in the secure store', async () => {
   await pairingStore.writePairing(pairing)
-  pairingStore.writeCatalog(ORIGIN, lists)
+  pairingStore.writeWorkspaceCatalog(ORIGIN, lists)
   pairingStore.writeWorkspaceSelection(ORIGIN, { ...NOTHING_HIDDEN, hiddenProjectIds: ['p'] })
   expect([...texts.keys()]).toEqual([
     'tarn.mobile.pairing',
@@ -63,7 +63,7 @@ test('restores a pairing after a restart, with the credential only in the secure
 
 test('shows no data of a computer while a sign-out from it is unfinished', async () => {
   await pairingStore.writePairing(pairing)
-  pairingStore.writeCatalog(ORIGIN, lists)
+  pairingStore.writeWorkspaceCatalog(ORIGIN, lists)
   pairingStore.markSignOutStarted(desktop)
   expect(texts.has('tarn.mobile.logout.%5B%22http%3A%2F%2Fdesk%3A4870%22%2C%22phone-1%22%5D')).toBe(true)
   expect(pairingStore.readBootSnapshot()).toMatchObject({
@@ -85,7 +85,7 @@ test.each(['not JSON', '[]', '{"fingerprint":""}'])('removes a damaged record: %
 
 test('removes damaged lists, and keeps the pairing', async () => {
   await pairingStore.writePairing(pairing)
-  pairingStore.writeCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
+  pairingStore.writeWorkspaceCatalog(ORIGIN, '{"projects":[],"tarnbots":{},"sessions":[]}')
   texts.set('tarn.mobile.http%3A%2F%2Fdesk%3A4870.selection', '{"hiddenProjectIds":["p"]}')
   expect(pairingStore.readBootSnapshot()).toMatchObject({
     desktop,

@@ -1,12 +1,22 @@
 // Stores the phone's pairing. The credential is in the secure store, and everything else is in the normal store.
 import { addressPart } from '@tarn/shared/addressPart'
-import { catalogShape } from '../adapter/catalogShape'
-import type { Catalog } from '../adapter/records'
-import { anything, id, list, optional, or, readJson, record, type Shape, text } from '../shapes/shapes'
+import type { Catalog } from '../adapter/workspaceCatalog'
+import { workspaceCatalogShape } from '../adapter/workspaceCatalogShape'
+import {
+  anything,
+  id,
+  list,
+  optional,
+  or,
+  readJson,
+  record,
+  type ShapeValidator,
+  text,
+} from '../shapes/shapes'
 import type { KeyValueStore, SecretStore } from '../storageInterfaces'
-import { pairingScope } from './pairingScope'
-import type { Desktop, Identity, Pairing, Selection } from './records'
-import { workspaceSelectionShape } from './selection'
+import type { Desktop, Identity, Pairing, Selection } from './pairedComputerRecords'
+import { pairingScope } from './pairingStorageScope'
+import { workspaceSelectionShape } from './workspaceSelection'
 
 const PAIRING_KEY = 'tarn.mobile.pairing'
 const IDENTITY_KEY = 'tarn.mobile.identity'
@@ -60,7 +70,7 @@ export class PairingStore {
     const desktop = this.readOrRemove(PAIRING_KEY, desktopShape)?.value ?? null
     if (!desktop) return { ...emptySnapshot, mayHavePairing: this.secrets.endsWithApp === true }
     if (this.readTextOrNull(signOutKey(desktop))) return { ...emptySnapshot, desktop, fence: true }
-    const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), catalogShape)
+    const catalog = this.readOrRemove(catalogKey(desktop.fingerprint), workspaceCatalogShape)
     return {
       desktop,
       catalog: catalog?.value ?? EMPTY_WORKSPACE_CATALOG,
@@ -75,14 +85,14 @@ export class PairingStore {
     return readJson(desktopShape, this.store.get(PAIRING_KEY), 'kept pairing')
   }
 
-  readWorkspaceSelection(fingerprint: string): Selection | null {
-    const stored = this.readOrRemove(selectionKey(fingerprint), workspaceSelectionShape)
+  readWorkspaceSelection(computerFingerprint: string): Selection | null {
+    const stored = this.readOrRemove(selectionKey(computerFingerprint), workspaceSelectionShape)
     this.selectionText = stored?.text ?? null
     return stored?.value ?? null
   }
 
-  hasWorkspaceSelectionChanged(fingerprint: string): boolean {
-    return this.readTextOrNull(selectionKey(fingerprint)) !== this.selectionText
+  hasOtherWindowChangedSelection(computerFingerprint: string): boolean {
+    return this.readTextOrNull(selectionKey(computerFingerprint)) !== this.selectionText
   }
 
   /**
@@ -157,13 +167,13 @@ export class PairingStore {
     this.store.set(PAIRING_KEY, JSON.stringify(desktop))
   }
 
-  writeCatalog(fingerprint: string, text: string): void {
-    this.store.set(catalogKey(fingerprint), text)
+  writeWorkspaceCatalog(computerFingerprint: string, catalogJson: string): void {
+    this.store.set(catalogKey(computerFingerprint), catalogJson)
   }
 
-  writeWorkspaceSelection(fingerprint: string, selection: Selection): void {
+  writeWorkspaceSelection(computerFingerprint: string, selection: Selection): void {
     const text = JSON.stringify(selection)
-    this.store.set(selectionKey(fingerprint), text)
+    this.store.set(selectionKey(computerFingerprint), text)
     this.selectionText = text
   }
 
@@ -189,23 +199,26 @@ export class PairingStore {
    * Deletes the pairing record and all data that is stored for the computer. Returns false if something couldn't be
    * deleted.
    */
-  deleteDesktop(fingerprint: string | null): boolean {
+  deleteDesktop(computerFingerprint: string | null): boolean {
     // All data that the app stores for this computer, such as its lists and the user's selection.
-    const computerKeys = fingerprint === null ? [] : this.storageKeysOfComputer(fingerprint)
+    const computerKeys = computerFingerprint === null ? [] : this.storageKeysOfComputer(computerFingerprint)
     return [PAIRING_KEY, ...computerKeys].filter(key => !this.tryRemoveKey(key)).length === 0
   }
 
   /** Deletes everything that came from the computer. The pairing record and the user's selection stay. */
-  clearComputerData(fingerprint: string): void {
-    for (const key of this.storageKeysOfComputer(fingerprint))
-      if (key !== selectionKey(fingerprint)) this.tryRemoveKey(key)
+  clearComputerData(computerFingerprint: string): void {
+    for (const key of this.storageKeysOfComputer(computerFingerprint))
+      if (key !== selectionKey(computerFingerprint)) this.tryRemoveKey(key)
   }
 
-  private storageKeysOfComputer(fingerprint: string): string[] {
-    return this.allStorageKeysOrEmpty().filter(key => key.startsWith(keyPrefix(fingerprint)))
+  private storageKeysOfComputer(computerFingerprint: string): string[] {
+    return this.allStorageKeysOrEmpty().filter(key => key.startsWith(keyPrefix(computerFingerprint)))
   }
 
-  private readOrRemove<Value>(key: string, shape: Shape<Value>): { value: Value; text: string } | null {
+  private readOrRemove<Value>(
+    key: string,
+    shape: ShapeValidator<Value>,
+  ): { value: Value; text: string } | null {
     const text = this.readTextOrNull(key)
     if (!text) return null
     const value = readJson(shape, text, 'kept pairing')

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { sampleProject } from '../testing/sampleThreads'
 import { deriveAssociatedWorktreeMetadata, deriveAssociatedWorktreeMetadataPatch } from './associatedWorktree'
-import { duplicateProjectId, findChatHome, placesOf } from './chatHome'
+import { duplicateProjectId, findChatHome, placesOf } from './chatHomeProject'
 import {
   isScratchWorkspacePath,
   isTarnInternalPath,

@@ -2,7 +2,7 @@
 // invalid numbers become 0.
 
 import type { RunCommand } from '../methods/command'
-import type { ComputerHistoryRange, ScreenPoint } from '../methods/remote'
+import type { ComputerHistoryRange, ScreenPoint } from '../methods/remoteControlMethods'
 
 const MAX_COORDINATE = 32_767
 const MAX_SCROLL_DELTA = 4096

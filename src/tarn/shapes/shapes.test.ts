@@ -13,7 +13,7 @@ import {
   readValue,
   record,
   type ShapeValue,
-  setParseLossLogger,
+  setUnreadableDataLogger,
   text,
   variant,
 } from './shapes'
@@ -98,7 +98,7 @@ test('leaves out records of an unknown kind', () => {
 
 test('logs each loss once, with its path but without its value', () => {
   const lines: string[] = []
-  setParseLossLogger(line => lines.push(line))
+  setUnreadableDataLogger(line => lines.push(line))
   const odd = { ...validTodo, title: 7, steps: [{ name: 'Pour', minutes: 'secret' }, null], due: 9 }
   for (let time = 0; time < 2; time++) readValue(list(todo), [odd, { id: 'b' }], 'todo.list')
   readValue(todo, 'secret', 'todo.read')

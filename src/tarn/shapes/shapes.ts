@@ -3,7 +3,7 @@
 //
 // const todo = record({ id: text, title: or(text, ''), done: optional(flag) })
 // type Todo = Shaped<typeof todo>
-import { sameList } from '../sameItems'
+import { sameList } from '../reuseUnchangedItems'
 import { structuralEqual } from '../structuralEqual'
 
 /** What a shape returns for a value that can't be used at all. */
@@ -13,21 +13,24 @@ export const INVALID: unique symbol = Symbol('odd')
  * Checks a value, and returns a copy without its invalid parts. A completely valid value is returned itself, so that
  * results cached for this object stay valid.
  */
-export type Shape<Value> = (value: unknown) => Value | typeof INVALID
+export type ShapeValidator<Value> = (value: unknown) => Value | typeof INVALID
 
-export type ShapeValue<Of> = Of extends Shape<infer Value> ? Value : never
+export type ShapeValue<Of> = Of extends ShapeValidator<infer Value> ? Value : never
 
 // ---- Single values
 
-export const text: Shape<string> = value => (typeof value === 'string' ? value : INVALID)
+export const text: ShapeValidator<string> = value => (typeof value === 'string' ? value : INVALID)
 /** A text that isn't empty. An id refers to something else, so an empty one would be useless. */
-export const id: Shape<string> = value => (typeof value === 'string' && value !== '' ? value : INVALID)
-export const number: Shape<number> = value => (Number.isFinite(value) ? (value as number) : INVALID)
-export const flag: Shape<boolean> = value => (typeof value === 'boolean' ? value : INVALID)
+export const id: ShapeValidator<string> = value =>
+  typeof value === 'string' && value !== '' ? value : INVALID
+export const number: ShapeValidator<number> = value => (Number.isFinite(value) ? (value as number) : INVALID)
+export const flag: ShapeValidator<boolean> = value => (typeof value === 'boolean' ? value : INVALID)
 /** Accepts every value. For values that are sent back unchanged, or that other code checks. */
-export const anything: Shape<unknown> = value => value
+export const anything: ShapeValidator<unknown> = value => value
 
-export function oneOf<const Word extends string | boolean>(...allowedValues: readonly Word[]): Shape<Word> {
+export function oneOf<const Word extends string | boolean>(
+  ...allowedValues: readonly Word[]
+): ShapeValidator<Word> {
   const known: readonly unknown[] = allowedValues
   return value => (known.includes(value) ? (value as Word) : INVALID)
 }
@@ -35,24 +38,24 @@ export function oneOf<const Word extends string | boolean>(...allowedValues: rea
 // ---- Values that may be missing
 
 /** Accepts a missing value. An invalid value and null become undefined. */
-export function optional<Value>(shape: Shape<Value>): Shape<Value | undefined> {
+export function optional<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value | undefined> {
   return or<Value | undefined>(shape, undefined)
 }
 
 /** Like `optional`, but null stays null. */
-export function nullable<Value>(shape: Shape<Value>): Shape<Value | null | undefined> {
+export function nullable<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value | null | undefined> {
   const optionalShape = optional(shape)
   return value => (value === null ? value : optionalShape(value))
 }
 
-export function or<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<Value> {
+export function or<Value>(shape: ShapeValidator<Value>, defaultValue: NoInfer<Value>): ShapeValidator<Value> {
   return value => {
-    if (value === undefined || value === null) return fallback
+    if (value === undefined || value === null) return defaultValue
     const lossCount = losses.length
     const parsed = shape(value)
     if (parsed !== INVALID) return parsed
     recordLosses(lossCount, '', value, INVALID)
-    return fallback
+    return defaultValue
   }
 }
 
@@ -60,15 +63,21 @@ export function or<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<
  * Like `or`, but uses the fallback only for missing values. An invalid value stays invalid, for cases in which a
  * default could do harm.
  */
-export function ifAbsent<Value>(shape: Shape<Value>): Shape<Value | undefined>
-export function ifAbsent<Value>(shape: Shape<Value>, fallback: NoInfer<Value>): Shape<Value>
-export function ifAbsent<Value>(shape: Shape<Value>, fallback?: Value): Shape<Value | undefined> {
-  return value => (value === undefined || value === null ? fallback : shape(value))
+export function ifAbsent<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value | undefined>
+export function ifAbsent<Value>(
+  shape: ShapeValidator<Value>,
+  defaultValue: NoInfer<Value>,
+): ShapeValidator<Value>
+export function ifAbsent<Value>(
+  shape: ShapeValidator<Value>,
+  defaultValue?: Value,
+): ShapeValidator<Value | undefined> {
+  return value => (value === undefined || value === null ? defaultValue : shape(value))
 }
 
 // ---- Combined shapes
 
-type Fields<Value> = { readonly [Name in keyof Value]-?: Shape<Value[Name]> }
+type Fields<Value> = { readonly [Name in keyof Value]-?: ShapeValidator<Value[Name]> }
 
 type WithOptionalFields<Value> = Simplify<
   { [Name in keyof Value as undefined extends Value[Name] ? never : Name]: Value[Name] } & {
@@ -78,9 +87,11 @@ type WithOptionalFields<Value> = Simplify<
 type Simplify<Value> = { [Name in keyof Value]: Value[Name] }
 
 /** A record is invalid if one of its fields is invalid, unless that field is `optional` or has a fallback. */
-export function record<Value extends object>(fields: Fields<Value>): Shape<WithOptionalFields<Value>> {
+export function record<Value extends object>(
+  fields: Fields<Value>,
+): ShapeValidator<WithOptionalFields<Value>> {
   const names = Object.keys(fields)
-  const shapes = Object.values<Shape<unknown>>(fields)
+  const shapes = Object.values<ShapeValidator<unknown>>(fields)
   return value => {
     if (!isRecord(value)) return INVALID
     let cleaned: Record<string, unknown> | null = null
@@ -88,28 +99,31 @@ export function record<Value extends object>(fields: Fields<Value>): Shape<WithO
     for (let index = 0; index < names.length; index++) {
       const name = names[index] as string
       const original = value[name]
-      const parsed = (shapes[index] as Shape<unknown>)(original)
+      const parsed = (shapes[index] as ShapeValidator<unknown>)(original)
       if (parsed === original) continue
       lossCount = recordLosses(lossCount, `.${name}`, original, parsed)
       if (parsed === INVALID) return INVALID
       cleaned ??= { ...value }
       cleaned[name] = parsed
-      if (keepsUnparsed)
-        cleaned[UNPARSED_KEY] = { ...unparsedFieldsIn(cleaned), [name]: { came: original, read: parsed } }
+      if (keepsUnreadableData)
+        cleaned[UNREADABLE_DATA_KEY] = {
+          ...unreadableFieldsIn(cleaned),
+          [name]: { came: original, read: parsed },
+        }
     }
     return (cleaned ?? value) as WithOptionalFields<Value>
   }
 }
 
 /** A list. Invalid items are left out. */
-export function list<Item>(item: Shape<Item>): Shape<Item[]> {
+export function list<Item>(itemShape: ShapeValidator<Item>): ShapeValidator<Item[]> {
   return value => {
     if (!Array.isArray(value)) return INVALID
     let cleaned: Item[] | null = null
     let lossCount = losses.length
     for (let index = 0; index < value.length; index++) {
       const original = value[index]
-      const parsed = item(original)
+      const parsed = itemShape(original)
       if (parsed !== original) {
         lossCount = recordLosses(lossCount, '[]', original, parsed)
         cleaned ??= value.slice(0, index)
@@ -121,13 +135,15 @@ export function list<Item>(item: Shape<Item>): Shape<Item[]> {
 }
 
 /** A record with any keys. Leaves out invalid entries. */
-export function entries<Item>(item: Shape<Item>): Shape<Readonly<Record<string, Item>>> {
+export function entries<Item>(
+  valueShape: ShapeValidator<Item>,
+): ShapeValidator<Readonly<Record<string, Item>>> {
   return value => {
     if (!isRecord(value)) return INVALID
     const pairs = Object.entries(value)
     const validPairs = list((entry: unknown) => {
       const [name, original] = entry as [string, unknown]
-      const parsed = item(original)
+      const parsed = valueShape(original)
       return parsed === original
         ? (entry as [string, Item])
         : parsed === INVALID
@@ -142,8 +158,8 @@ export function entries<Item>(item: Shape<Item>): Shape<Readonly<Record<string, 
 
 /** Uses the first shape that accepts the value. */
 export function either<Values extends readonly unknown[]>(
-  ...shapes: { [Place in keyof Values]: Shape<Values[Place]> }
-): Shape<Values[number]> {
+  ...shapes: { [Place in keyof Values]: ShapeValidator<Values[Place]> }
+): ShapeValidator<Values[number]> {
   return value => {
     for (const shape of shapes) {
       const lossCount = losses.length
@@ -159,11 +175,11 @@ export function either<Values extends readonly unknown[]>(
  * Chooses the shape by the value of one field, for example `type`. Records with an unknown value in this field are
  * invalid. Newer desktops may send such records.
  */
-export function variant<Kinds extends Readonly<Record<string, Shape<unknown>>>>(
+export function variant<Kinds extends Readonly<Record<string, ShapeValidator<unknown>>>>(
   field: string,
   kinds: Kinds,
-): Shape<ShapeValue<Kinds[keyof Kinds]>> {
-  const shapeByKind = new Map<unknown, Shape<unknown>>(Object.entries(kinds))
+): ShapeValidator<ShapeValue<Kinds[keyof Kinds]>> {
+  const shapeByKind = new Map<unknown, ShapeValidator<unknown>>(Object.entries(kinds))
   return value => {
     const shape = isRecord(value) && shapeByKind.get(value[field])
     return (shape ? shape(value) : INVALID) as ShapeValue<Kinds[keyof Kinds]> | typeof INVALID
@@ -180,62 +196,69 @@ function isRecord(value: unknown): value is Readonly<Record<string, unknown>> {
  * Key of an extra field that `lossless` adds to records. It contains the original values of fields that the app
  * couldn't read completely.
  */
-const UNPARSED_KEY = 'asItCame'
+const UNREADABLE_DATA_KEY = 'asItCame'
 
-interface UnparsedField {
+interface UnreadableField {
   came: unknown
   read?: unknown
 }
 
-let keepsUnparsed = false
+let keepsUnreadableData = false
 
 /** Preserves what the app can't read in a value, so that it is sent back unchanged after the user's edits. */
-export function lossless<Value>(shape: Shape<Value>): Shape<Value> {
+export function lossless<Value>(shape: ShapeValidator<Value>): ShapeValidator<Value> {
   return value => {
-    const previous = keepsUnparsed
-    keepsUnparsed = true
+    const previous = keepsUnreadableData
+    keepsUnreadableData = true
     const parsed = shape(value)
-    keepsUnparsed = previous
+    keepsUnreadableData = previous
     return parsed
   }
 }
 
-function unparsedFieldsIn(value: Readonly<Record<string, unknown>>): Readonly<Record<string, UnparsedField>> {
-  const fields = value[UNPARSED_KEY]
-  return isRecord(fields) ? (fields as Record<string, UnparsedField>) : {}
+function unreadableFieldsIn(
+  value: Readonly<Record<string, unknown>>,
+): Readonly<Record<string, UnreadableField>> {
+  const fields = value[UNREADABLE_DATA_KEY]
+  return isRecord(fields) ? (fields as Record<string, UnreadableField>) : {}
 }
 
 /**
  * Returns what the app couldn't read in the named fields of a `lossless` record. Add the result to requests that send
  * only these fields.
  */
-export function pickUnparsed<Held extends object>(value: Held, ...names: (keyof Held & string)[]): object {
-  const unparsedFields = Object.entries(unparsedFieldsIn(value as Record<string, unknown>))
-  const picked = unparsedFields.filter(
-    ([name, { came }]) => came != null && names.some(sent => sent === name),
+export function pickUnreadableData<Value extends object>(
+  value: Value,
+  ...fieldNames: (keyof Value & string)[]
+): object {
+  const unreadableFields = Object.entries(unreadableFieldsIn(value as Record<string, unknown>))
+  const picked = unreadableFields.filter(
+    ([name, { came }]) => came != null && fieldNames.some(sent => sent === name),
   )
-  return picked.length > 0 ? { [UNPARSED_KEY]: Object.fromEntries(picked) } : {}
+  return picked.length > 0 ? { [UNREADABLE_DATA_KEY]: Object.fromEntries(picked) } : {}
 }
 
 /** Prepares a value for sending: adds the parts that the app couldn't read, and keeps the user's changes. */
-export function restoreUnparsed<Value>(value: Value): Value
-export function restoreUnparsed(value: unknown): unknown {
-  if (Array.isArray(value)) return sameList(value, value.map(restoreUnparsed))
+export function restoreUnreadableData<Value>(value: Value): Value
+export function restoreUnreadableData(value: unknown): unknown {
+  if (Array.isArray(value)) return sameList(value, value.map(restoreUnreadableData))
   if (!isRecord(value)) return value
-  const fields = Object.entries(value).map(([name, field]) => [name, restoreUnparsed(field)] as const)
-  if (!(UNPARSED_KEY in value) && fields.every(([name, field]) => field === value[name])) return value
-  const { [UNPARSED_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
-  for (const [name, unparsed] of Object.entries(unparsedFieldsIn(value))) {
-    if (!isRecord(unparsed)) continue
-    const { came, read } = unparsed
+  const fields = Object.entries(value).map(([name, field]) => [name, restoreUnreadableData(field)] as const)
+  if (!(UNREADABLE_DATA_KEY in value) && fields.every(([name, field]) => field === value[name])) return value
+  const { [UNREADABLE_DATA_KEY]: _, ...restored } = Object.fromEntries<unknown>(fields)
+  for (const [name, unreadableField] of Object.entries(unreadableFieldsIn(value))) {
+    if (!isRecord(unreadableField)) continue
+    const { came, read } = unreadableField
     const isUntouched = structuralEqual(value[name] ?? null, read ?? null)
-    restored[name] = isUntouched ? came : mergeUnparsed(restored[name], came, restoreUnparsed(read))
+    restored[name] = isUntouched
+      ? came
+      : mergeUnreadableData(restored[name], came, restoreUnreadableData(read))
   }
   return restored
 }
 
 /** Puts back the items or entries that were left out, at their original positions. */
-function mergeUnparsed(current: unknown, came: unknown, read: unknown): unknown {
+function mergeUnreadableData(current: unknown, came: unknown, read: unknown): unknown {
   if (Array.isArray(came) && Array.isArray(read) && Array.isArray(current)) {
     const merged = [...current]
     for (const [index, item] of came.entries())
@@ -243,8 +266,8 @@ function mergeUnparsed(current: unknown, came: unknown, read: unknown): unknown 
     return merged
   }
   if (!isRecord(came) || !isRecord(read) || !(current === undefined || isRecord(current))) return current
-  const unparsed = Object.entries(came).filter(([name]) => !(name in read))
-  return unparsed.length > 0 ? { ...Object.fromEntries(unparsed), ...current } : current
+  const unreadableEntries = Object.entries(came).filter(([name]) => !(name in read))
+  return unreadableEntries.length > 0 ? { ...Object.fromEntries(unreadableEntries), ...current } : current
 }
 
 // ---- Reading values, and logging what was lost
@@ -271,7 +294,7 @@ let logLoss = (_line: string) => {}
  * Sets the function that logs invalid data. Each kind of loss is logged once, and without the values, because they may
  * be secret.
  */
-export function setParseLossLogger(log: (line: string) => void): void {
+export function setUnreadableDataLogger(log: (line: string) => void): void {
   logLoss = log
 }
 
@@ -280,7 +303,7 @@ export function setParseLossLogger(log: (line: string) => void): void {
  * shape.
  */
 export function readJson<Value>(
-  shape: Shape<Value>,
+  shape: ShapeValidator<Value>,
   text: string | null,
   sourceForLog: string,
 ): Value | null {
@@ -296,7 +319,7 @@ export function readJson<Value>(
 
 /** Returns a version of `readValue` for one shape. It is passed to code such as `storedPreference`. */
 export function createValueReader<Value>(
-  shape: Shape<Value>,
+  shape: ShapeValidator<Value>,
 ): (value: unknown, source: string) => Value | null {
   return (value, source) => readValue(shape, value, source)
 }
@@ -305,7 +328,11 @@ export function createValueReader<Value>(
  * Checks a value from outside the app. Returns null if the complete value is unusable. `sourceForLog` names the value
  * in the log.
  */
-export function readValue<Value>(shape: Shape<Value>, value: unknown, sourceForLog: string): Value | null {
+export function readValue<Value>(
+  shape: ShapeValidator<Value>,
+  value: unknown,
+  sourceForLog: string,
+): Value | null {
   const parsed = shape(value)
   if (parsed === value) return parsed as Value
   recordLosses(0, sourceForLog, value, parsed)

@@ -1,6 +1,6 @@
 // Notes that users attach to a passage of a page. The computer stores each one as a JSON text.
 
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { asList, asText, isRecord } from '../tools/payloadValues'
 
 export interface PageAnnotation {

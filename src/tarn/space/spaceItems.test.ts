@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LibraryRow } from '../words/fileLibrary'
+import type { LibraryRow } from '../words/libraryFiles'
 import {
   buildSpaceEditPrompt,
   buildSpaceGalleryTree,
@@ -9,7 +9,7 @@ import {
   mergeSpaceItems,
   type SpaceItemSummary,
 } from './spaceItems'
-import type { PageApp, SpaceOutput, SpacePage } from './spaceShapes'
+import type { PageApp, SpaceOutput, SpacePage } from './spaceResponseShapes'
 
 const times = { trashedAt: null, createdAt: '2026-01-01T00:00:00Z', updatedAt: '2026-01-01T00:00:00Z' }
 const page = (id: string, more: Partial<SpacePage> = {}): SpacePage => ({

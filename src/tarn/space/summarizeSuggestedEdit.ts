@@ -1,6 +1,6 @@
 // Lists what a suggested edit removes from its page and adds to it.
 import { type PageRichNode, parsePageRichContent } from '@tarn/shared/pageRichContent'
-import type { SuggestedPageEdit } from './spaceShapes'
+import type { SuggestedPageEdit } from './spaceResponseShapes'
 
 export interface SuggestedTextChanges {
   /** `text` is null if the block is unknown or contains no text. */

@@ -1,18 +1,18 @@
 // Stops the work of one chat, but only if it had begun when the user pressed "Stop".
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
+import { isBusy } from '../adapter/listedProjectsAndChats'
 import {
   hasWorkBegunAfterStop,
   pendingStopRequestsOf,
   type StopAttempt,
   stopRequestKey,
 } from '../adapter/pendingStops'
-import { isBusy } from '../adapter/rows'
-import type { EmptyResponse } from '../link/checkedLink'
-import { deliveryStatus } from '../link/failures'
+import { deliveryStatus } from '../link/requestErrors'
+import type { EmptyResponse } from '../link/validatedRequests'
 
 /** `pressedAt` is only set for a stop that was pressed before the app was restarted. */
 export function stopChat(
-  computer: Computer,
+  computer: ComputerClient,
   conversationId: string,
   pressedAt?: number,
 ): Promise<EmptyResponse> {
@@ -37,7 +37,7 @@ export function stopChat(
 }
 
 async function isWorkOver(
-  computer: Computer,
+  computer: ComputerClient,
   id: string,
   at: number,
   { whenListsSynced }: StopAttempt,
@@ -49,7 +49,7 @@ async function isWorkOver(
   return !thread || !isBusy(thread, phone.clock.now()) || hasWorkBegunAfterStop(at, thread, phone)
 }
 
-async function isWorking(computer: Computer, id: string): Promise<boolean> {
+async function isWorking(computer: ComputerClient, id: string): Promise<boolean> {
   const thread = computer.live.threads.get(await computer.threadIdFor(id))
   return thread !== undefined && isBusy(thread, computer.phone.clock.now())
 }

@@ -8,22 +8,22 @@
 // - It begins later: it continues, because whoever requested it knows of the stop.
 // The stop is confirmed when no turn that must end is running. Queued turns that begin after that are still ended in
 // the background.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
+import { isBusy } from '../adapter/listedProjectsAndChats'
 import {
   CLOCK_TOLERANCE_MS,
   EMERGENCY_STOP_KEY,
   hasWorkBegunAfterStop,
-  isRequestedAfterStop,
+  isWorkRequestedAfterStop,
   pendingStopRequestsOf,
 } from '../adapter/pendingStops'
-import { isBusy } from '../adapter/rows'
-import { done, type EmptyResponse } from '../link/checkedLink'
-import { deliveryStatus, isUnsupportedRequestError } from '../link/failures'
-import type { Thread } from '../live/records'
-import { isRunActive } from '../live/tasks'
+import { deliveryStatus, isUnsupportedRequestError } from '../link/requestErrors'
+import { done, type EmptyResponse } from '../link/validatedRequests'
+import { isRunActive } from '../live/automationTasks'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { list } from '../shapes/shapes'
+import { type DesktopRoom, phoneRoom, receivedRoomShape } from '../tarnbots/chatRoomData'
 import { roomErrorCode } from '../tarnbots/roomErrors'
-import { type DesktopRoom, desktopRoomShape, phoneRoom } from '../tarnbots/tarnbotRooms'
 import { setLastEmergencyStopAt } from './lastEmergencyStopAt'
 
 /** Used in place of a thread id when the request isn't about a chat. */
@@ -35,7 +35,7 @@ const COMPUTER_ID = 'desktop'
 const QUEUED_START_MS = 3000
 const POLL_INTERVAL_MS = 500
 
-export function threadsWithBusyAgents({ live, phone }: Pick<Computer, 'live' | 'phone'>): Thread[] {
+export function threadsWithBusyAgents({ live, phone }: Pick<ComputerClient, 'live' | 'phone'>): Thread[] {
   const now = phone.clock.now()
   return [...live.threads.values()].filter(thread => isBusy(thread, now))
 }
@@ -53,7 +53,7 @@ interface EmergencyStopOptions {
 }
 
 export function stopEverything(
-  computer: Computer,
+  computer: ComputerClient,
   { conversationId, pressedAt, isAnswered = false }: EmergencyStopOptions = {},
 ): Promise<EmptyResponse> {
   const { live, phone } = computer
@@ -187,7 +187,7 @@ const turnKey = ({ id, latestTurn }: Pick<Thread, 'id' | 'latestTurn'>) => `${id
  * Resolves at the next change of the lists, or after `POLL_INTERVAL_MS`, because a chat can become idle without a
  * change of the lists.
  */
-function nextChange({ live, phone }: Computer): Promise<void> {
+function nextChange({ live, phone }: ComputerClient): Promise<void> {
   return new Promise(resolve => {
     const end = () => {
       stopListening()
@@ -204,17 +204,17 @@ function nextChange({ live, phone }: Computer): Promise<void> {
  * stops only that room, and fails if the computer refuses to list the rooms.
  */
 export async function stopRoomTurns(
-  computer: Computer,
+  computer: ComputerClient,
   pressedAt: number,
   onlyRoomId?: string,
 ): Promise<void> {
   const isAnswer = onlyRoomId === undefined ? isRefused : isUnsupportedRequestError
-  const rooms = await nullIfFailed(isAnswer, computer.query('tarnbotRoom.list', {}, list(desktopRoomShape)))
+  const rooms = await nullIfFailed(isAnswer, computer.query('tarnbotRoom.list', {}, list(receivedRoomShape)))
   const isMeant = (room: DesktopRoom) =>
     (onlyRoomId === undefined || room.id === onlyRoomId) &&
     phoneRoom(room).working &&
     !room.lines.some(
-      each => !each.senderId && isRequestedAfterStop(pressedAt, each.createdAt, computer.phone),
+      each => !each.senderId && isWorkRequestedAfterStop(pressedAt, each.createdAt, computer.phone),
     )
   await Promise.all((rooms ?? []).filter(isMeant).map(({ id }) => stopRoomTurn(computer, id)))
 }
@@ -223,10 +223,10 @@ export async function stopRoomTurns(
  * Cancels runs of tasks that are about to begin or wait for their Tarnbot. Otherwise they would start an agent after
  * the stop.
  */
-async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
+async function stopRuns(computer: ComputerClient, pressedAt: number): Promise<void> {
   const { runs } = await computer.live.tasks.fetchState()
   const meant = runs.filter(
-    run => isRunActive(run) && !isRequestedAfterStop(pressedAt, run.createdAt, computer.phone),
+    run => isRunActive(run) && !isWorkRequestedAfterStop(pressedAt, run.createdAt, computer.phone),
   )
   // The computer refuses to cancel a run that has already ended.
   await Promise.all(
@@ -237,7 +237,7 @@ async function stopRuns(computer: Computer, pressedAt: number): Promise<void> {
 }
 
 /** The computer refuses to stop a room in which nobody speaks, or that is gone. Both count as stopped. */
-export const stopRoomTurn = (computer: Computer, roomId: string) =>
+export const stopRoomTurn = (computer: ComputerClient, roomId: string) =>
   nullIfFailed(isRoomIdle, computer.sendOnce('tarnbotRoom.cancel', { roomId }, done, null))
 
 const isRoomIdle = (failure: unknown) =>

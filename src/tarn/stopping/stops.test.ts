@@ -6,8 +6,8 @@ import {
   stopRequestKey,
   waitForStops,
 } from '../adapter/pendingStops'
-import { ComputerReportedError, connectionLostError } from '../link/failures'
-import type { Thread } from '../live/records'
+import { ComputerReportedError, connectionLostError } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { settle } from '../testing/manualClock'
 import { sampleProject, sampleThread } from '../testing/sampleThreads'

@@ -1,8 +1,8 @@
 // Summaries of the computer's project agents. Lists request them in bursts, so the response is cached for a moment.
-import type { Computer } from '../adapter/computer'
+import type { ComputerClient } from '../adapter/computerClient'
 import type { Stop } from '../clock'
-import type { RequestOptionsWithTimeout } from '../link/checkedLink'
-import type { ProjectsAndThreads } from '../live/shell'
+import type { RequestOptionsWithTimeout } from '../link/validatedRequests'
+import type { ProjectsAndThreads } from '../live/projectsAndThreads'
 import { agentSummariesShape, listedHubs, listedTarnbots, type ProjectAgentSummary } from './agentSummaries'
 
 export const SUMMARY_CACHE_MS = 1500
@@ -18,7 +18,7 @@ interface CachedSummaries {
   all: ProjectAgentSummary[]
 }
 
-type AgentListComputer = Pick<Computer, 'query' | 'link' | 'live' | 'phone' | 'listListeners'>
+type AgentListComputer = Pick<ComputerClient, 'query' | 'link' | 'live' | 'phone' | 'listListeners'>
 
 export class AgentList {
   private cached: CachedSummaries | null = null
@@ -47,7 +47,7 @@ export class AgentList {
   }
 
   /** Returns the hubs that aren't archived, from the last response, however old. */
-  cachedHubs(): readonly ProjectAgentSummary[] {
+  cachedHubSummaries(): readonly ProjectAgentSummary[] {
     return this.cached?.hubs ?? []
   }
 
@@ -72,7 +72,7 @@ export class AgentList {
   }
 
   /** Returns the Tarnbot from the last response, however old. */
-  cachedTarnbot(tarnbotId: string): ProjectAgentSummary | undefined {
+  cachedTarnbotSummary(tarnbotId: string): ProjectAgentSummary | undefined {
     return this.cached?.tarnbots.find(({ projectId }) => projectId === tarnbotId)
   }
 
@@ -126,7 +126,7 @@ export class AgentList {
 
 /** Requests the current summary of an agent. Also finds archived agents and hubs. */
 export async function fetchAgentSummary(
-  computer: Pick<Computer, 'query'>,
+  computer: Pick<ComputerClient, 'query'>,
   projectId: string,
   options?: RequestOptionsWithTimeout,
 ): Promise<ProjectAgentSummary | undefined> {

@@ -1,16 +1,16 @@
 // The computer's summaries of its Tarnbots and hubs, and the list rows that the phone builds from them.
 
 import { userRequestOf } from '../adapter/activityStatus'
-import type { Tarnbot } from '../adapter/records'
+import type { Tarnbot } from '../adapter/workspaceCatalog'
 import { harnessOf } from '../agentProviders'
-import { lastUserMessageAt } from '../conversation/busy'
-import { personText } from '../conversation/userText'
-import type { Thread, ThreadMessage } from '../live/records'
+import { lastUserMessageAt } from '../conversation/threadBusyState'
+import { personText } from '../conversation/userMessageDisplay'
+import type { Thread, ThreadMessage } from '../live/projectAndThreadRecords'
 import { flag, id, list, nullable, or, record, type ShapeValue, text } from '../shapes/shapes'
 import { parseIsoTime } from '../tools/payloadValues'
-import { faceOf, tarnbotInk } from './tarnbotFaces'
+import { faceOf, tarnbotInk } from './tarnbotAvatars'
 
-const agentSummary = record({
+const agentSummaryShape = record({
   /** "tarnbot" or "hub". */
   agentKind: or(text, ''),
   projectId: id,
@@ -31,9 +31,9 @@ const agentSummary = record({
   needsYouThreadIds: or(list(text), []),
   linkedProjectIds: or(list(text), []),
 })
-export type ProjectAgentSummary = ShapeValue<typeof agentSummary>
+export type ProjectAgentSummary = ShapeValue<typeof agentSummaryShape>
 
-export const agentSummariesShape = record({ summaries: list(agentSummary) })
+export const agentSummariesShape = record({ summaries: list(agentSummaryShape) })
 
 export function listedTarnbots(agentSummaries: readonly ProjectAgentSummary[]): ProjectAgentSummary[] {
   return listedAllTarnbots(agentSummaries).filter(({ archivedAt }) => !archivedAt)

@@ -1,8 +1,8 @@
 // Provides the last message of each agent's chat for lists. It has to be read from the chat, which can be slow. So
 // chats are read one at a time, and again only after something has happened in them.
-import type { Computer } from '../adapter/computer'
-import { deliveryStatus, isTimeoutError } from '../link/failures'
-import type { Thread } from '../live/records'
+import type { ComputerClient } from '../adapter/computerClient'
+import { deliveryStatus, isTimeoutError } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { ifAbsent, list, or, record, text } from '../shapes/shapes'
 import { lastSpokenLine } from './agentSummaries'
 
@@ -35,19 +35,19 @@ interface PendingPreview {
   hasTimedOut?: true
 }
 
-type LastLinesComputer = Pick<Computer, 'query' | 'live' | 'phone' | 'listListeners'>
+type LastMessagePreviewsComputer = Pick<ComputerClient, 'query' | 'live' | 'phone' | 'listListeners'>
 
 export class LastMessagePreviews {
-  private readonly lines = new Map<string, StampedPreview>()
+  private readonly previewByThreadId = new Map<string, StampedPreview>()
   private readonly waitByThreadId = new Map<string, PendingPreview>()
   private readonly queuedIds = new Set<string>()
   private queue: Promise<void> = Promise.resolve()
   private isPaused = false
   /** True if lists must be notified after the last queued read. This saves a notification for every single message. */
-  private hasNewLines = false
-  private readonly computer: LastLinesComputer
+  private hasNewPreviews = false
+  private readonly computer: LastMessagePreviewsComputer
 
-  constructor(computer: LastLinesComputer) {
+  constructor(computer: LastMessagePreviewsComputer) {
     this.computer = computer
   }
 
@@ -55,7 +55,7 @@ export class LastMessagePreviews {
   cachedPreview(thread: Thread): string | null {
     const loadedThread = this.computer.live.cached(thread.id)
     if (loadedThread) return lastSpokenLine(loadedThread.messages)
-    const line = this.lines.get(thread.id)
+    const line = this.previewByThreadId.get(thread.id)
     return line?.stamp === stampOf(thread) ? line.text : null
   }
 
@@ -77,14 +77,14 @@ export class LastMessagePreviews {
 
   /** Returns the last known message, which may belong to an earlier state of the chat. */
   lastKnownPreview(thread: Thread): string | undefined {
-    return this.cachedPreview(thread) ?? this.lines.get(thread.id)?.text
+    return this.cachedPreview(thread) ?? this.previewByThreadId.get(thread.id)?.text
   }
 
   /**
    * Restores a last message that the phone stored in an earlier session, with the state of the chat that it belongs to.
    */
   restorePreview(threadId: string, preview: StampedPreview): void {
-    if (!this.lines.has(threadId)) this.lines.set(threadId, preview)
+    if (!this.previewByThreadId.has(threadId)) this.previewByThreadId.set(threadId, preview)
   }
 
   isPreviewOverdue(thread: Thread): boolean {
@@ -103,7 +103,8 @@ export class LastMessagePreviews {
     const wait: PendingPreview = { stamp }
     this.waitByThreadId.set(threadId, wait)
     this.computer.phone.clock.after(MAX_PREVIEW_WAIT_MS, () => {
-      const isLate = this.waitByThreadId.get(threadId) === wait && this.lines.get(threadId)?.stamp !== stamp
+      const isLate =
+        this.waitByThreadId.get(threadId) === wait && this.previewByThreadId.get(threadId)?.stamp !== stamp
       if (!isLate || wait.isExpired) return
       wait.isExpired = true
       this.computer.listListeners.notify()
@@ -114,10 +115,10 @@ export class LastMessagePreviews {
   private async loadQueuedPreview(threadId: string): Promise<void> {
     const thread = this.computer.live.threads.get(threadId)
     if (thread && !this.isPaused && (await this.fetchPreview(thread, stampOf(thread))))
-      this.hasNewLines = true
+      this.hasNewPreviews = true
     this.queuedIds.delete(threadId)
-    if (!this.hasNewLines || this.queuedIds.size > 0) return
-    this.hasNewLines = false
+    if (!this.hasNewPreviews || this.queuedIds.size > 0) return
+    this.hasNewPreviews = false
     this.computer.listListeners.notify()
   }
 
@@ -137,7 +138,7 @@ export class LastMessagePreviews {
         threadResponse,
         limits,
       )
-      this.lines.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
+      this.previewByThreadId.set(threadId, { stamp, text: lastSpokenLine(thread?.messages) })
       if (isSlow) this.pausePreviewLoading()
       return true
     } catch (failure) {
@@ -168,5 +169,5 @@ export function stampOf({ updatedAt, latestTurn, latestUserMessageAt }: Thread):
 }
 
 /** Returns the part of a stamp that changes only when a message is written. */
-export const messageTimesInThreadStamp = (threadStamp: string): string =>
+export const lastMessageTimesKey = (threadStamp: string): string =>
   threadStamp.slice(threadStamp.indexOf('|'))

@@ -14,7 +14,7 @@ export interface LibraryItem {
   updatedAt: number
 }
 
-const libraryEntry = record({
+const libraryEntryShape = record({
   name: or(text, ''),
   relativePath: id,
   /** "directory" or "file". */
@@ -22,15 +22,15 @@ const libraryEntry = record({
   sizeBytes: or(number, 0),
   modifiedAt: or(text, ''),
 })
-export type LibraryEntry = ShapeValue<typeof libraryEntry>
+export type LibraryEntry = ShapeValue<typeof libraryEntryShape>
 
 /** `root` is the library's folder on the computer. */
-export const libraryListingShape = record({ root: or(text, ''), entries: or(list(libraryEntry), []) })
+export const libraryListingShape = record({ root: or(text, ''), entries: or(list(libraryEntryShape), []) })
 
-const projectDocument = record({ logicalPath: id, updatedAt: or(text, '') })
-type ProjectDocument = ShapeValue<typeof projectDocument>
+const projectDocumentShape = record({ logicalPath: id, updatedAt: or(text, '') })
+type ProjectDocument = ShapeValue<typeof projectDocumentShape>
 
-export const documentListingShape = record({ documents: or(list(projectDocument), []) })
+export const documentListingShape = record({ documents: or(list(projectDocumentShape), []) })
 
 export function libraryItems(projectId: string, entries: readonly LibraryEntry[]): LibraryItem[] {
   return entries

@@ -3,17 +3,17 @@
 // without a message.
 
 import { userRequestOf } from '../adapter/activityStatus'
-import type { Computer } from '../adapter/computer'
-import type { SessionSummary, Tarnbot } from '../adapter/records'
-import { createSessionRow, isBusy, modelName } from '../adapter/rows'
-import { fallbackIfUnsupported } from '../link/failures'
-import type { Thread } from '../live/records'
+import type { ComputerClient } from '../adapter/computerClient'
+import { isBusy, modelName, toSessionSummary } from '../adapter/listedProjectsAndChats'
+import type { SessionSummary, Tarnbot } from '../adapter/workspaceCatalog'
+import { fallbackIfUnsupported } from '../link/requestErrors'
+import type { Thread } from '../live/projectAndThreadRecords'
 import { type ProjectAgentSummary, tarnbotFromSummary, tarnbotStatus } from './agentSummaries'
-import { messageTimesInThreadStamp, stampOf } from './lastMessagePreviews'
-import { stateOf } from './tarnbotModuleState'
+import { lastMessageTimesKey, stampOf } from './lastMessagePreviews'
+import { stateOf } from './tarnbotStateByComputer'
 
 export async function loadTarnbotRows(
-  computer: Computer,
+  computer: ComputerClient,
   previousRows: readonly Tarnbot[],
 ): Promise<Tarnbot[]> {
   await computer.live.whenShellReady()
@@ -30,50 +30,50 @@ export async function loadTarnbotRows(
 }
 
 function workersNeedingUser(
-  computer: Computer,
+  computer: ComputerClient,
   { coordinatorThreadId, needsYouThreadIds }: ProjectAgentSummary,
 ): SessionSummary[] {
   return needsYouThreadIds.flatMap(id => {
     const thread = computer.live.threads.get(id)
     return thread && id !== coordinatorThreadId && userRequestOf(thread)
-      ? createSessionRow(computer, thread)
+      ? toSessionSummary(computer, thread)
       : []
   })
 }
 
 export function chatThreadOf(
-  { live }: Computer,
+  { live }: ComputerClient,
   { coordinatorThreadId }: ProjectAgentSummary,
 ): Thread | undefined {
   return live.threads.get(coordinatorThreadId ?? '')
 }
 
 function tarnbotRow(
-  computer: Computer,
+  computer: ComputerClient,
   summary: ProjectAgentSummary,
   previousRow: Tarnbot | undefined,
 ): Tarnbot {
   const thread = chatThreadOf(computer, summary)
   if (!thread) return tarnbotFromSummary(summary, thread)
-  const { lines } = stateOf(computer)
+  const { previews } = stateOf(computer)
   if (previousRow?.asOf)
-    lines.restorePreview(thread.id, { stamp: previousRow.asOf, text: previousRow.lastMessage })
+    previews.restorePreview(thread.id, { stamp: previousRow.asOf, text: previousRow.lastMessage })
   const busy = isBusy(thread, computer.phone.clock.now())
   const isAtWork = tarnbotStatus(summary, thread, busy) === 'working'
   // While a Tarnbot is working, don't request its last message. The row doesn't need it, and it would have to be
   // requested again after each step.
-  const line = isAtWork ? lines.cachedPreview(thread) : lines.getOrRequestPreview(thread)
+  const line = isAtWork ? previews.cachedPreview(thread) : previews.getOrRequestPreview(thread)
   const fresh = tarnbotFromSummary(summary, thread, {
     busy,
     preview: line ?? '',
     modelName: modelName(computer, thread.modelSelection),
   })
   if (line !== null) return { ...fresh, asOf: stampOf(thread) }
-  const isMissing = lines.isPreviewOverdue(thread)
+  const isMissing = previews.isPreviewOverdue(thread)
   // True if no message was written since the previous row was built. For example, only a setting may have changed.
   const isSameMoment =
     previousRow?.asOf !== undefined &&
-    messageTimesInThreadStamp(previousRow.asOf) === messageTimesInThreadStamp(stampOf(thread))
+    lastMessageTimesKey(previousRow.asOf) === lastMessageTimesKey(stampOf(thread))
   if (isMissing && !isSameMoment) return fresh
   const { status, lastMessage, lastActiveAt, asOf } = previousRow ?? { ...fresh, lastActiveAt: 0 }
   return {

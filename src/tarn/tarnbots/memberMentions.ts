@@ -1,6 +1,6 @@
 // Handles mentions in messages to a room, which are names of members with "@" before them.
 
-import type { RoomMember } from '../adapter/records'
+import type { RoomMember } from '../adapter/workspaceCatalog'
 import { escapeRegExp } from '../escapeRegExp'
 
 // What may precede a mention. Chinese has no spaces between words, so a mention may follow a Chinese character

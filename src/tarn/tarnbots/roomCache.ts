@@ -1,8 +1,8 @@
 // Caches rooms, because the phone often requests a room again with all its messages. Unchanged parts keep their
 // objects, so that they aren't rendered again.
-import type { TarnbotRoom } from '../adapter/records'
-import { sameItems, sameList } from '../sameItems'
-import type { Shape } from '../shapes/shapes'
+import type { TarnbotRoom } from '../adapter/workspaceCatalog'
+import { sameItems, sameList } from '../reuseUnchangedItems'
+import type { ShapeValidator } from '../shapes/shapes'
 import { structuralEqual } from '../structuralEqual'
 import {
   createRoomDetailShape,
@@ -10,12 +10,12 @@ import {
   type RoomDelivery,
   type RoomEntry,
   type RoomView,
-} from './tarnbotRooms'
+} from './chatRoomData'
 
 const MAX_CACHED_ROOMS = 4
 
 interface CachedRoom {
-  readonly shape: Shape<DesktopRoomDetail>
+  readonly shape: ShapeValidator<DesktopRoomDetail>
   view: RoomView | null
 }
 
@@ -30,7 +30,7 @@ export class RoomCache {
   }
 
   /** Returns the shape that checks this room's responses. It reuses the results for parts that haven't changed. */
-  roomDetailShape(roomId: string): Shape<DesktopRoomDetail> {
+  roomDetailShape(roomId: string): ShapeValidator<DesktopRoomDetail> {
     return this.getOrCreateCachedRoom(roomId).shape
   }
 

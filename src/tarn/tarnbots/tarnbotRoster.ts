@@ -1,7 +1,7 @@
 // Arranges Tarnbots and rooms in sections: first the lead, which is the Tarnbot that the user wants to see first, then
 // the user's folders, the rooms' sections on the computer, and the rest.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import type { Tarnbot, TarnbotRoom } from '../adapter/records'
+import type { Tarnbot, TarnbotRoom } from '../adapter/workspaceCatalog'
 
 export type RosterEntry = {
   /** Identifies the conversation in the user's preferences, such as folders and hidden conversations. */

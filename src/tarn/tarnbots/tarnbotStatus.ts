@@ -1,5 +1,5 @@
 // Determines the status dot on a Tarnbot's avatar in lists, and when to notify the user about a Tarnbot.
-import type { Tarnbot } from '../adapter/records'
+import type { Tarnbot } from '../adapter/workspaceCatalog'
 
 export type TarnbotDotStatus = 'waiting' | 'error' | 'working' | 'completed_unread' | 'unread' | 'none'
 

@@ -1,6 +1,6 @@
 // A sample tool call of each agent, as the reports that the agent sends from start to end. `src/tarn/tools` reads all
 // these formats.
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 
 type Payload = Record<string, unknown>
 

@@ -1,6 +1,6 @@
 // Records what a real computer sends, and replays it in tests as often as needed, with or without changes.
 import type { Stop } from '../clock'
-import type { DesktopLink, LinkState, LongActionCallbacks } from '../link/desktopLink'
+import type { DesktopRpcLink, LinkState, LongRunningActionCallbacks } from '../link/desktopRpcLink'
 
 type ChangeResponse = (value: unknown, tag: string) => unknown
 
@@ -10,7 +10,7 @@ export class LinkRecording {
   private readonly streams = new Map<string, unknown[]>()
 
   /** Wraps a real link and records everything that arrives over it. */
-  record(link: DesktopLink): DesktopLink {
+  record(link: DesktopRpcLink): DesktopRpcLink {
     const { responses, streams } = this
     return {
       ...idleLink(),
@@ -31,14 +31,14 @@ export class LinkRecording {
             if (heard.length === 0 || after) heard.push(...values)
             onValues(values)
           },
-          after as LongActionCallbacks,
+          after as LongRunningActionCallbacks,
         )
       },
     }
   }
 
   /** A link that returns the recorded data again. `change` can modify each response and each value of a stream. */
-  replay(change: ChangeResponse): DesktopLink {
+  replay(change: ChangeResponse): DesktopRpcLink {
     const recordedFor = <Held>(held: ReadonlyMap<string, Held>, tag: string, payload: unknown) =>
       held.get(requestKey(tag, payload)) ?? held.get(tag)
     return {
@@ -49,7 +49,7 @@ export class LinkRecording {
         tag: string,
         payload: unknown,
         onValues: (values: readonly unknown[]) => void,
-        after?: (() => void) | LongActionCallbacks,
+        after?: (() => void) | LongRunningActionCallbacks,
       ): Stop => {
         let isWanted = true
         queueMicrotask(() => {
@@ -67,7 +67,7 @@ export class LinkRecording {
 
 const requestKey = (tag: string, payload: unknown) => `${tag}\n${JSON.stringify(payload)}`
 
-function idleLink(): Omit<DesktopLink, 'request' | 'stream'> {
+function idleLink(): Omit<DesktopRpcLink, 'request' | 'stream'> {
   return {
     currentState: 'open' as LinkState,
     hasEverOpened: true,

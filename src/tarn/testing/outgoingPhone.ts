@@ -2,12 +2,12 @@
 import type { Clock, Stop } from '../clock'
 import { Listeners } from '../listeners'
 import type { Attachment } from '../outgoing/attachments'
-import type { MessageSender } from '../outgoing/courier'
-import { type FileStore, resolveReadableUri } from '../outgoing/fileStore'
-import { OutgoingContent } from '../outgoing/outgoingContent'
+import { CrossWindowTextStore } from '../outgoing/crossWindowTextStore'
+import { type FileStore, withReadableUri } from '../outgoing/fileStore'
+import type { MessageSender } from '../outgoing/messageSender'
 import type { OutgoingMessage } from '../outgoing/outgoingMessage'
-import { SharedTextStore } from '../outgoing/sharedTextStore'
-import { bindPairingScope } from '../pairing/pairingScope'
+import { OutgoingMessageManager } from '../outgoing/outgoingMessageManager'
+import { bindPairingScope } from '../pairing/pairingStorageScope'
 import type { KeyValueStore, SharedBrowserStorage } from '../storageInterfaces'
 import { ManualClock, settle } from './manualClock'
 
@@ -38,7 +38,7 @@ export class OutgoingPhone {
   /** The chats that the computer lists. `deletedIds` has the ids of chats that were deleted there. */
   chats: { id: string }[] | null = null
   readonly deletedIds = new Set<string>()
-  outgoing!: OutgoingContent
+  outgoing!: OutgoingMessageManager
   private readonly connectionListeners = new Listeners()
   private stop: Stop = () => {}
   private ids = 0
@@ -66,7 +66,7 @@ export class OutgoingPhone {
     const own = this.browser?.open(clock, this.window)
     this.window = own?.windows.own ?? ''
     const newId = () => `id${++this.ids}${this.window}`
-    this.outgoing = new OutgoingContent({ clock, store, earlierStore, files, newId, ...own })
+    this.outgoing = new OutgoingMessageManager({ clock, store, earlierStore, files, newId, ...own })
     this.stop = this.outgoing.startSending(this.courier)
   }
 
@@ -91,7 +91,7 @@ export class OutgoingPhone {
     uploaderFor: conversationId => ({
       conversationId,
       upload: async attachment => {
-        const { id, name } = await resolveReadableUri(this.files, attachment)
+        const { id, name } = await withReadableUri(this.files, attachment)
         await this.onUpload()
         return uploadedRef(id, name)
       },
@@ -178,7 +178,7 @@ export class SimulatedBrowser {
         else resolve()
       })
     return {
-      store: new SharedTextStore(storage),
+      store: new CrossWindowTextStore(storage),
       windows: { own, whenClosed },
       clock: {
         now: () => clock.now(),

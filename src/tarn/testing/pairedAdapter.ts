@@ -1,13 +1,13 @@
 // Pairs a phone with a demo desktop, for tests of the methods that screens call.
 import type { DemoDesktop } from '@tarn/demo-desktop'
-import type { UploadFileFunction } from '../adapter/computer'
+import type { UploadFileFunction } from '../adapter/computerClient'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import { systemClock } from '../clock'
-import { ComputerStores } from '../computerStore'
 import { TarnLink } from '../link/TarnLink'
 import { FEATURE_MODULES } from '../methods/featureModules'
 import { parsePairingLink } from '../pairing/pairingLink'
 import { redeemPairingLink } from '../pairing/redeemPairingLink'
+import { ComputerStores } from '../perComputerStorage'
 import { createMapStore } from './createMapStore'
 import { nodeNetwork } from './nodeNetwork'
 

@@ -1,6 +1,11 @@
 // Applies random but plausible events to a thread: turns of several agents, messages during a turn, background work,
 // failures and questions to the user. The same seed produces the same events.
-import type { PendingInteraction, Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import type {
+  PendingInteraction,
+  Thread,
+  ThreadActivity,
+  ThreadMessage,
+} from '../live/projectAndThreadRecords'
 import { applyEvent } from '../live/threadEvents'
 import { AGENT_REPORTS } from './agentReports'
 import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'

@@ -1,6 +1,6 @@
 // Short functions that describe what happened in a chat. Times are in seconds after its start. The default turn has the
 // id "T".
-import type { Thread, ThreadActivity, ThreadMessage } from '../live/records'
+import type { Thread, ThreadActivity, ThreadMessage } from '../live/projectAndThreadRecords'
 import { sampleActivity, sampleMessage, sampleThread } from './sampleThreads'
 
 export const CHAT_START = new Date(2026, 0, 5, 9).getTime()

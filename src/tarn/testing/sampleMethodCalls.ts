@@ -1,8 +1,8 @@
 // Sample calls of every method that screens can call, for tests that go through all of them.
 import type { AutomationTask } from '@tarn/shared/automations/task'
-import type { AppRef } from '../apps/records'
+import type { AppRef } from '../apps/appsListingTypes'
 import type { CommandParams, ComputerCommandName } from '../methods/command'
-import type { LibraryRow } from '../words/fileLibrary'
+import type { LibraryRow } from '../words/libraryFiles'
 
 /** These methods resolve only when the computer has confirmed the stop, however long that takes. */
 export const STOP_METHODS: ReadonlySet<string> = new Set([

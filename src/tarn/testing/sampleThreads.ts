@@ -1,5 +1,11 @@
 // Default records for tests. Each test sets only the fields that it is about.
-import type { DesktopProject, Thread, ThreadActivity, ThreadEvent, ThreadMessage } from '../live/records'
+import type {
+  DesktopProject,
+  Thread,
+  ThreadActivity,
+  ThreadEvent,
+  ThreadMessage,
+} from '../live/projectAndThreadRecords'
 
 const TIME = '2026-01-02T03:04:05.000Z'
 

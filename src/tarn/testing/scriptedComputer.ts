@@ -1,19 +1,19 @@
 // An adapter for tests that play the role of the computer.
 
-import type { FileToUpload } from '../adapter/computer'
-import type { FeatureModule } from '../adapter/featureModule'
+import type { FileToUpload } from '../adapter/computerClient'
+import type { FeatureModule } from '../adapter/computerFeatureModule'
 import { TarnAdapter } from '../adapter/tarnAdapter'
 import type { Stop } from '../clock'
-import { ComputerStores } from '../computerStore'
-import type { DesktopLink, LinkState, WakeKind } from '../link/desktopLink'
+import type { DesktopRpcLink, LinkState, WakeKind } from '../link/desktopRpcLink'
 import { Listeners } from '../listeners'
-import type { DesktopProject, Thread } from '../live/records'
+import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
+import { ComputerStores } from '../perComputerStorage'
 import { asRecord } from '../tools/payloadValues'
 import { createMapStore } from './createMapStore'
 import { ManualClock } from './manualClock'
 import { ScriptedLink } from './scriptedLink'
 
-class ScriptedDesktopLink extends ScriptedLink implements DesktopLink {
+class ScriptedDesktopLink extends ScriptedLink implements DesktopRpcLink {
   currentState: LinkState = 'open'
   readonly hasEverOpened = true
   isComputerOutdated = false
@@ -45,7 +45,7 @@ class ScriptedDesktopLink extends ScriptedLink implements DesktopLink {
 
   hasCapability = () => true
   isComputerUnresponsive = false
-  deferLongStreams: DesktopLink['deferLongStreams'] = until => void until.catch(() => {})
+  deferLongStreams: DesktopRpcLink['deferLongStreams'] = until => void until.catch(() => {})
 
   wake(kind?: WakeKind): void {
     this.wakes.push(kind)

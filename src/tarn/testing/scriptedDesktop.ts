@@ -1,8 +1,8 @@
 // A computer whose responses are defined by the test, and the phone's network that connects to it.
 
-import type { LinkSocket, NetworkServices, SocketEventHandlers } from '../link/network'
+import type { LinkSocket, PlatformNetwork, SocketEventHandlers } from '../link/platformNetwork'
 import { TarnLink } from '../link/TarnLink'
-import { createPlatformHttpClient } from '../platformFetch'
+import { createPlatformHttpClient } from '../platformHttpClient'
 import { ManualClock, settle } from './manualClock'
 
 export interface Frame {
@@ -96,7 +96,7 @@ export class ScriptedDesktop {
   /** Whether new sockets open by themselves. */
   acceptsSockets = true
 
-  readonly network: NetworkServices = {
+  readonly network: PlatformNetwork = {
     clock: this.clock,
     http: createPlatformHttpClient({
       clock: this.clock,

@@ -1,6 +1,6 @@
 // A link for tests that play the role of the computer: they see every request and define the responses.
-import type { LongActionCallbacks, RequestOptions } from '../link/desktopLink'
-import { unreachableError } from '../link/failures'
+import type { LongRunningActionCallbacks, RequestOptions } from '../link/desktopRpcLink'
+import { unreachableError } from '../link/requestErrors'
 import type { StreamingLink } from '../live/openThread'
 
 type Responder = (payload: unknown) => unknown
@@ -39,7 +39,7 @@ export class ScriptedLink implements StreamingLink {
     tag: string,
     payload: unknown,
     onValues: (values: readonly unknown[]) => void,
-    after?: (() => void) | LongActionCallbacks,
+    after?: (() => void) | LongRunningActionCallbacks,
   ): () => void {
     const onEnd = typeof after === 'object' ? () => after.onEnd(null) : after
     const stream: OpenStream = { tag, payload, onValues, ...(onEnd && { onEnd }) }

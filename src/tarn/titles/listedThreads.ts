@@ -1,5 +1,5 @@
 // Decides which threads can appear in the phone's lists.
-import type { Thread } from '../live/records'
+import type { Thread } from '../live/projectAndThreadRecords'
 
 type ThreadListingFields = Pick<
   Thread,

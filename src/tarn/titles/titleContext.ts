@@ -8,22 +8,22 @@ const MAX_MESSAGE_LENGTH = 1200
 const HEAD_LENGTH = 718
 const TAIL_LENGTH = 479
 
-export interface TitleMessage {
+export interface TitleContextMessage {
   role: string
   text: string
   streaming?: boolean
-  attachments?: readonly TitleAttachment[]
+  attachments?: readonly TitleContextAttachment[]
 }
 
 /** Text that the user selected in a reply has `text`. All other attachments have a name. */
-interface TitleAttachment {
+interface TitleContextAttachment {
   type: string
   name?: string
   text?: string
 }
 
 /** Null if the user hasn't written anything yet. */
-export function buildThreadTitleConversationContext(messages: readonly TitleMessage[]): string | null {
+export function buildThreadTitleConversationContext(messages: readonly TitleContextMessage[]): string | null {
   const spokenMessages = messages
     .filter(({ role, streaming }) => (role === 'user' || role === 'assistant') && !streaming)
     .map(message => ({ user: message.role === 'user', content: contentOf(message) }))
@@ -44,11 +44,11 @@ export function buildThreadTitleConversationContext(messages: readonly TitleMess
   ).join('\n')
 }
 
-function contentOf({ text, attachments = [] }: TitleMessage): string {
+function contentOf({ text, attachments = [] }: TitleContextMessage): string {
   return [collapseWhitespace(text), ...attachments.map(attachmentLabel)].filter(Boolean).join(' ')
 }
 
-function attachmentLabel({ type, name = '', text = '' }: TitleAttachment): string {
+function attachmentLabel({ type, name = '', text = '' }: TitleContextAttachment): string {
   const selection = type === 'assistant-selection'
   const detail = collapseWhitespace(selection ? text : name)
   const label = selection ? 'assistant selection' : type

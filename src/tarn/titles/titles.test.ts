@@ -3,7 +3,7 @@ import {
   formatCodexChatThreadTitle,
   inferCodexChatThreadTitleKind,
   isStructuredCodexChatThreadTitle,
-} from './codexTitle'
+} from './codexTitleFormat'
 import { chatThreadIsListed } from './listedThreads'
 import {
   buildPromptThreadTitleFallback,
@@ -12,7 +12,7 @@ import {
   promptTextWithoutContextBlocks,
   sanitizeGeneratedThreadTitle,
 } from './threadTitle'
-import { buildThreadTitleConversationContext, type TitleMessage } from './titleContext'
+import { buildThreadTitleConversationContext, type TitleContextMessage } from './titleContext'
 
 test('a thread that was created in advance is listed once something has happened in it', () => {
   expect(chatThreadIsListed({ listedAfterFirstSend: true })).toBe(false)
@@ -65,7 +65,11 @@ test('titles of Codex chats consist of the day in Shanghai, the kind of work and
 })
 
 describe('the context for a title', () => {
-  const says = (role: string, text: string, more: Partial<TitleMessage> = {}) => ({ role, text, ...more })
+  const says = (role: string, text: string, more: Partial<TitleContextMessage> = {}) => ({
+    role,
+    text,
+    ...more,
+  })
   const replies = (count: number, text = 'reply') =>
     Array.from({ length: count }, (_, place) => says('assistant', `${text} ${place}`))
 

@@ -1,6 +1,6 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
-import type { ToolCallAction } from '../conversation/types'
+import type { ToolCallAction } from '../conversation/conversationTypes'
 import { extractFileDiffDetails } from './fileChanges'
 import { buildLineUnifiedDiff, splitMultiFileUnifiedDiff } from './lineDiff'
 

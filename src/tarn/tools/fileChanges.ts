@@ -1,6 +1,6 @@
 // Finds the files that a tool call changed. Agents report them in different formats: lists and maps of changes, diffs,
 // old and new text, or the complete content of a new file.
-import type { ToolCallAction, ToolFileChange } from '../conversation/types'
+import type { ToolCallAction, ToolFileChange } from '../conversation/conversationTypes'
 import {
   buildLineUnifiedDiff,
   countDiffStats,
@@ -15,7 +15,7 @@ import {
   asRecord,
   asText,
   firstNonBlankText,
-  firstUntrimmedText,
+  firstTextVerbatim,
   isRecord,
   type PayloadRecord,
 } from './payloadValues'
@@ -64,7 +64,7 @@ export function extractFileDiffDetails(
   const found: FoundChange[] = []
   collectDiffEntries(data, found)
   collectDiffEntries(input, found)
-  let files = mergeByPath(found).filter(change => isActualFileChange(action, change))
+  let files = mergeByPath(found).filter(change => hasStepChangedFile(action, change))
   if (files.length === 0) files = changesFromPatch(data, asRecord(input))
   if (files.every(isNewWithoutContent) && (action === 'write' || action === 'edit')) {
     const written = changesFromNewContent(data, asRecord(input))
@@ -91,8 +91,8 @@ function isNewWithoutContent(change: ToolFileChange): boolean {
  * Whether the step really changed the file. Read and search tools report file names, too, so a file without a diff only
  * counts if the step edits files, or if its kind is unknown.
  */
-export function isActualFileChange(stepAction: string | undefined, change: ToolFileChange): boolean {
-  if (change.diff !== undefined) return true
+export function hasStepChangedFile(stepAction: string | undefined, reportedFile: ToolFileChange): boolean {
+  if (reportedFile.diff !== undefined) return true
   return stepAction === undefined || stepAction === 'edit' || stepAction === 'write' || stepAction === 'tool'
 }
 
@@ -168,7 +168,7 @@ function diffWithCounts(path: string, kind: ToolFileChange['kind'], diff: string
 }
 
 function diffOf(record: PayloadRecord): string | undefined {
-  return firstUntrimmedText(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
+  return firstTextVerbatim(record.unified_diff, record.unifiedDiff, record.diff, record.patch)
 }
 
 function firstStringField(record: PayloadRecord, fields: readonly string[]): string | undefined {
@@ -251,7 +251,7 @@ function changesFromPatch(data: PayloadRecord, input: PayloadRecord): ToolFileCh
   const item = asRecord(data.item)
   const rawOutput = asRecord(data.rawOutput)
   const result = asRecord(data.result)
-  const patch = firstUntrimmedText(
+  const patch = firstTextVerbatim(
     data.unifiedDiff,
     data.unified_diff,
     data.diff,
@@ -278,7 +278,7 @@ function changesFromNewContent(data: PayloadRecord, input: PayloadRecord): ToolF
   const dataInput = asRecord(data.input)
   const rawInput = asRecord(data.rawInput)
   const itemInput = asRecord(asRecord(data.item).input)
-  const content = firstUntrimmedText(
+  const content = firstTextVerbatim(
     data.content,
     dataInput.content,
     rawInput.content,

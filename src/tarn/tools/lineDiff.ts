@@ -1,5 +1,5 @@
 // Creates unified diffs from old and new text, counts the changed lines in diffs, and splits diffs into files.
-import type { ToolFileChange } from '../conversation/types'
+import type { ToolFileChange } from '../conversation/conversationTypes'
 import { decodeGitFileName, newFileNameFromDiffHeader } from '../files/gitNames'
 import { asText } from './payloadValues'
 

@@ -23,7 +23,7 @@ export function asText(value: unknown): string | undefined {
 }
 
 /** Text with its leading and trailing spaces; undefined if blank. */
-export function asUntrimmedText(value: unknown): string | undefined {
+export function asTextVerbatim(value: unknown): string | undefined {
   return typeof value === 'string' && /\S/.test(value) ? value : undefined
 }
 
@@ -40,9 +40,9 @@ export function firstNonBlankText(...values: readonly unknown[]): string | undef
   return undefined
 }
 
-export function firstUntrimmedText(...values: readonly unknown[]): string | undefined {
+export function firstTextVerbatim(...values: readonly unknown[]): string | undefined {
   for (const value of values) {
-    const text = asUntrimmedText(value)
+    const text = asTextVerbatim(value)
     if (text !== undefined) return text
   }
   return undefined

@@ -1,7 +1,7 @@
 // Classifies tool calls into kinds of steps, by the names that agents give their tools.
-import type { ToolCallAction } from '../conversation/types'
+import type { ToolCallAction } from '../conversation/conversationTypes'
 import { asText, type PayloadRecord } from './payloadValues'
-import { isBrowserTool, isComputerTool, splitMcpIdentifier } from './toolIdentity'
+import { isBrowserTool, isComputerTool, splitMcpIdentifier } from './toolNames'
 
 type ActionRows = readonly (readonly [ToolCallAction, string])[]
 

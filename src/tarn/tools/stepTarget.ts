@@ -1,17 +1,17 @@
 // Determines the short target of a step: the file that was read, the host that a page came from, or the text that was
 // searched for.
-import type { ToolCallAction } from '../conversation/types'
+import type { ToolCallAction } from '../conversation/conversationTypes'
 import { compactPath } from '../files/paths'
-import { isTarnAppsServer, tarnAppsToolAction } from '../words/appsServer'
+import { isTarnAppsServer, tarnAppsToolAction } from '../words/tarnAppsToolLabels'
 import { truncate } from './payloadValues'
-import type { ShellAnalysis } from './shell/shellAnalysis'
+import type { ShellAnalysis } from './shell/analyzeShellCommand'
 import { isGenericPlaceholder } from './stepAction'
 import {
   hostWithoutWww,
   humanizeToolIdentifier,
   localizedTarnOrComputerLabel,
   tarnToolStepLabel,
-} from './toolIdentity'
+} from './toolNames'
 import type { ToolCallReport } from './toolReport'
 
 const MAX_TITLE_CHARS = 80

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import type { ToolCall, ToolDescriptor } from '../conversation/types'
-import type { ThreadActivity } from '../live/records'
+import type { ToolCall, ToolDescriptor } from '../conversation/conversationTypes'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { type AgentReport, reportActivities } from '../testing/agentReports'
 import { normalizeRawAction } from './stepAction'
 import { extractToolDescriptor } from './toolDescriptor'

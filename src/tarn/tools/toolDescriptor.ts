@@ -1,17 +1,17 @@
 // Turns a report of a tool call, which looks different for each agent, into a uniform description.
-import type { ToolCall, ToolCallAction, ToolDescriptor } from '../conversation/types'
+import type { ToolCall, ToolCallAction, ToolDescriptor } from '../conversation/conversationTypes'
 import { cleanPathToken, extractAbsolutePathsFromText, isAbsolutePath } from '../files/paths'
-import type { ThreadActivity } from '../live/records'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
 import { extractFileDiffDetails, type FileDiffDetails } from './fileChanges'
 import { asList, asRecord, asText, isRecord, omitUndefined, truncate } from './payloadValues'
-import { analyzeShellCommand, type ShellAnalysis } from './shell/shellAnalysis'
+import { toolRowBrandIcon, toolRowIcon } from './selectToolRowIcon'
+import { analyzeShellCommand, type ShellAnalysis } from './shell/analyzeShellCommand'
 import { normalizeRawAction, stepActionForToolKind } from './stepAction'
 import { stepTarget, toolCallFallbackLabel } from './stepTarget'
-import { tarnToolIdentity } from './toolIdentity'
 import { extractStructuredInput } from './toolInput'
+import { tarnToolIdentity } from './toolNames'
 import { extractCommandOutput, stripTerminalEscapeCodes } from './toolOutput'
 import { parseToolCallReport, type ToolCallReport } from './toolReport'
-import { toolRowBrandIcon, toolRowIcon } from './toolRowIcons'
 
 const MAX_TARGET_CHARS = 220
 const MAX_DETAIL_CHARS = 4000

@@ -1,5 +1,5 @@
 // Reads the arguments of a tool call, which agents send as records, as JSON text, or inside a line of text.
-import type { StructuredInputEntry } from '../conversation/types'
+import type { StructuredInputEntry } from '../conversation/conversationTypes'
 import { asText, isRecord, type PayloadRecord, truncate } from './payloadValues'
 
 const MAX_ENTRIES = 24
@@ -49,7 +49,7 @@ function parseJsonString(json: string): string | undefined {
   }
 }
 
-export interface ParsedToolDetailLine {
+export interface ToolNameAndInput {
   /** Empty if the line names no tool. */
   tool: string
   input: PayloadRecord | null
@@ -57,8 +57,8 @@ export interface ParsedToolDetailLine {
 }
 
 /** "Bash: ls -la" and "Read: {…}" name a tool; "C:\\tools" and "https://…" don't. */
-export function parseToolDetailString(toolDetailLine: string): ParsedToolDetailLine {
-  const line = toolDetailLine.trim()
+export function parseToolDetailString(detailLine: string): ToolNameAndInput {
+  const line = detailLine.trim()
   const tool = /^(?![a-z]:[\\/])([\w.:-]+):(?!\/\/)\s*/i.exec(line)
   const rest = tool ? line.slice(tool[0].length) : line
   return { tool: tool?.[1] ?? '', input: parseJsonRecord(rest) ?? parseTruncatedRecord(rest), rest }

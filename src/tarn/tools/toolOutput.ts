@@ -2,9 +2,9 @@
 import {
   asList,
   asRecord,
-  asUntrimmedText,
+  asTextVerbatim,
   firstNumber,
-  firstUntrimmedText,
+  firstTextVerbatim,
   isRecord,
   type PayloadRecord,
 } from './payloadValues'
@@ -66,15 +66,15 @@ function reportedOutput(
   dataResult: PayloadRecord,
 ): string | undefined {
   const main =
-    firstUntrimmedText(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
+    firstTextVerbatim(item.aggregatedOutput, rawOutput.output, rawOutput.content) ??
     extractContentBlocksText(rawOutput.content) ??
-    firstUntrimmedText(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
+    firstTextVerbatim(data.aggregatedOutput, data.output, itemResult.output, itemResult.content) ??
     extractContentBlocksText(itemResult.content) ??
-    firstUntrimmedText(dataResult.output, dataResult.content) ??
+    firstTextVerbatim(dataResult.output, dataResult.content) ??
     extractContentBlocksText(dataResult.content) ??
-    firstUntrimmedText(asRecord(data.partialResult).output, asRecord(rawOutput.details).output)
+    firstTextVerbatim(asRecord(data.partialResult).output, asRecord(rawOutput.details).output)
   if (main) return main
-  const stdout = firstUntrimmedText(
+  const stdout = firstTextVerbatim(
     rawOutput.stdout,
     rawOutput.out,
     data.stdout,
@@ -82,7 +82,7 @@ function reportedOutput(
     itemResult.stdout,
     dataResult.stdout,
   )
-  const stderr = firstUntrimmedText(
+  const stderr = firstTextVerbatim(
     rawOutput.stderr,
     rawOutput.err,
     data.stderr,
@@ -94,7 +94,7 @@ function reportedOutput(
   return (
     stdout ??
     stderr ??
-    firstUntrimmedText(
+    firstTextVerbatim(
       rawOutput.error,
       rawOutput.message,
       data.error,
@@ -116,7 +116,7 @@ function reportedOutput(
 /** Joins the texts of a list of content blocks with line breaks. */
 export function extractContentBlocksText(contentBlocks: unknown): string | undefined {
   const texts = asList(contentBlocks).flatMap(block => {
-    const text = isRecord(block) ? firstUntrimmedText(block.text, block.content) : asUntrimmedText(block)
+    const text = isRecord(block) ? firstTextVerbatim(block.text, block.content) : asTextVerbatim(block)
     return text ? [text] : []
   })
   return texts.length > 0 ? texts.join('\n') : undefined

@@ -1,15 +1,15 @@
 // Reads one report of a tool call: finds the tool, its arguments, and the records that have further details.
-import type { ToolCall } from '../conversation/types'
-import type { ThreadActivity } from '../live/records'
-import { asRecord, asText, firstNonBlankText, firstUntrimmedText, type PayloadRecord } from './payloadValues'
+import type { ToolCall } from '../conversation/conversationTypes'
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
+import { asRecord, asText, firstNonBlankText, firstTextVerbatim, type PayloadRecord } from './payloadValues'
+import { collectInputRecord, parseToolDetailString, type ToolNameAndInput } from './toolInput'
 import {
   detectOpenCodeExecuteCall,
   findMcpServerToolPair,
   isComputerTool,
   splitMcpIdentifier,
   type ToolCalledFromCode,
-} from './toolIdentity'
-import { collectInputRecord, type ParsedToolDetailLine, parseToolDetailString } from './toolInput'
+} from './toolNames'
 
 export interface ToolCallReport {
   payload: PayloadRecord
@@ -20,7 +20,7 @@ export interface ToolCallReport {
   /** Returns the first of the named arguments that is a text. */
   firstArgument: (...keys: string[]) => string | undefined
   detailLine: string
-  detail: ParsedToolDetailLine
+  detail: ToolNameAndInput
   toolName: string | undefined
   executedCall: ToolCalledFromCode | undefined
   mcpServer: string | undefined
@@ -41,7 +41,7 @@ export function parseToolCallReport(
   const payload = asRecord(activity.payload)
   const data = asRecord(payload.data)
   const item = asRecord(data.item)
-  const detailLine = firstUntrimmedText(payload.detail, data.detail) ?? ''
+  const detailLine = firstTextVerbatim(payload.detail, data.detail) ?? ''
   const detail = parseDetailLine(detailLine, previousCall)
   const input = collectInputRecord(payload, detail.input)
 
@@ -85,7 +85,7 @@ export function parseToolCallReport(
  * Parses the detail line. After the first report, the line may contain a result, such as "Error: no such file". A
  * result must not replace the tool or its arguments.
  */
-function parseDetailLine(detailLine: string, previous: ToolCall | undefined): ParsedToolDetailLine {
+function parseDetailLine(detailLine: string, previous: ToolCall | undefined): ToolNameAndInput {
   const line = parseToolDetailString(detailLine)
   if (!previous || line.tool === previous.toolName) return line
   const { toolName, input, command, filePath, target } = previous

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from 'vitest'
-import type { Turn } from '../conversation/types'
+import type { Turn } from '../conversation/conversationTypes'
 import type { KeyValueStore } from '../storageInterfaces'
 import { TurnCache, turnsFromMessages } from './turnCache'
 

@@ -1,5 +1,5 @@
 // Stores the last turns of recent conversations on the phone, so that a chat can show them as soon as it opens.
-import type { Turn } from '../conversation/types'
+import type { Turn } from '../conversation/conversationTypes'
 import { list, readJson, text } from '../shapes/shapes'
 import type { KeyValueStore } from '../storageInterfaces'
 import { turnsShape } from './turnShape'
@@ -23,7 +23,7 @@ export type MeasureDuration = <Result>(label: string, work: () => Result) => Res
 /** The app has one instance, for all paired desktops. */
 export class TurnCache {
   private readonly memory = new Map<string, CachedTurnsEntry>()
-  private readonly clearCounts = new Map<string, number>()
+  private readonly timesClearedByDesktop = new Map<string, number>()
   private readonly store: KeyValueStore
   private readonly measure: MeasureDuration
 
@@ -34,9 +34,9 @@ export class TurnCache {
 
   /** Returns the cache of one desktop. After `clearDesktop`, this object no longer writes anything. */
   forDesktop(desktopFingerprint: string): DesktopTurnCache {
-    const clearCount = this.clearCountOf(desktopFingerprint)
+    const timesClearedBefore = this.timesCleared(desktopFingerprint)
     return new DesktopTurnCache(desktopFingerprint, this.store, this.memory, this.measure, () => {
-      return this.clearCountOf(desktopFingerprint) === clearCount
+      return this.timesCleared(desktopFingerprint) === timesClearedBefore
     })
   }
 
@@ -45,7 +45,7 @@ export class TurnCache {
    * failed to delete something.
    */
   clearDesktop(desktopFingerprint: string): boolean {
-    this.clearCounts.set(desktopFingerprint, this.clearCountOf(desktopFingerprint) + 1)
+    this.timesClearedByDesktop.set(desktopFingerprint, this.timesCleared(desktopFingerprint) + 1)
     const prefix = indexKey(desktopFingerprint)
     for (const key of this.memory.keys()) if (key.startsWith(`${prefix}.`)) this.memory.delete(key)
     const stored = this.store.keys().filter(key => key === prefix || key.startsWith(`${prefix}.`))
@@ -61,8 +61,8 @@ export class TurnCache {
     for (const key of this.store.keys()) if (TURNS_KEY.test(key)) tryRemove(this.store, key)
   }
 
-  private clearCountOf(desktopFingerprint: string): number {
-    return this.clearCounts.get(desktopFingerprint) ?? 0
+  private timesCleared(desktopFingerprint: string): number {
+    return this.timesClearedByDesktop.get(desktopFingerprint) ?? 0
   }
 }
 

@@ -3,7 +3,6 @@ import type {
   ConversationNoticeItem,
   DoneTurnHeaderItem,
   EditedFile,
-  FilesItem,
   InterSessionMessage,
   LiveTurnHeaderItem,
   MediaEntry,
@@ -11,8 +10,9 @@ import type {
   ReplyTextItem,
   StructuredInputEntry,
   ToolCallPhase,
-  ToolFileEdit,
+  ToolFileChangeSummary,
   Turn,
+  TurnFilesItem,
   TurnHeaderItem,
   TurnItem,
   TurnMetrics,
@@ -20,8 +20,8 @@ import type {
   UserMessageItem,
   WorkEntry,
   WorkStep,
-} from '../conversation/types'
-import { fileEntryShape, fileScopeShape } from '../files/shapes'
+} from '../conversation/conversationTypes'
+import { fileEntryShape, fileScopeShape } from '../files/fileShapes'
 import {
   either,
   flag,
@@ -33,7 +33,7 @@ import {
   optional,
   or,
   record,
-  type Shape,
+  type ShapeValidator,
   text,
   variant,
 } from '../shapes/shapes'
@@ -47,7 +47,7 @@ const mediaFields = {
   aspectRatio: optional(number),
   sourceId: or(text, ''),
 }
-const media: Shape<MediaEntry> = either(
+const media: ShapeValidator<MediaEntry> = either(
   record({ ...mediaFields, status: oneOf('ready'), file: fileEntryShape }),
   record({ ...mediaFields, status: oneOf('pending', 'failed') }),
 )
@@ -56,9 +56,9 @@ const media: Shape<MediaEntry> = either(
 
 const kind = oneOf('run', 'edit', 'research', 'agent', 'think', 'other')
 const actions = new Set<unknown>(Object.keys(STEP_ICONS))
-const action: Shape<WorkStep['action']> = value => (actions.has(value) ? (value as 'run') : INVALID)
+const action: ShapeValidator<WorkStep['action']> = value => (actions.has(value) ? (value as 'run') : INVALID)
 const rowIcons = new Set<unknown>(['tarn', ...Object.keys(TOOL_ROW_ICON_NAMES)])
-const rowIcon: Shape<NonNullable<WorkStep['icon']>> = value =>
+const rowIcon: ShapeValidator<NonNullable<WorkStep['icon']>> = value =>
   rowIcons.has(value) ? (value as 'tarn') : INVALID
 
 const step = record<WorkStep>({
@@ -70,7 +70,9 @@ const step = record<WorkStep>({
   failed: optionalTrue,
   declined: optionalTrue,
   stopped: optionalTrue,
-  edits: optional(list(record<ToolFileEdit>({ path: id, kind: optional(oneOf('add', 'delete', 'update')) }))),
+  edits: optional(
+    list(record<ToolFileChangeSummary>({ path: id, kind: optional(oneOf('add', 'delete', 'update')) })),
+  ),
   message: optional(record<InterSessionMessage>({ sender: text, body: text, at: or(number, 0) })),
   tarnLabel: optional(text),
   target: optional(text),
@@ -102,7 +104,7 @@ const phase = record<ToolCallPhase>({
 
 const task = record({ task: text, status: oneOf('pending', 'inProgress', 'completed') })
 
-const workEntry: Shape<WorkEntry> = variant('type', {
+const workEntry: ShapeValidator<WorkEntry> = variant('type', {
   prose: record({ type: oneOf('prose'), id, text }),
   phase,
   todo: record({ type: oneOf('todo'), id, tasks: list(task) }),
@@ -117,7 +119,7 @@ const headerFields = {
   harness: or(text, ''),
   entries: or(list(workEntry), []),
 }
-const header: Shape<TurnHeaderItem> = either(
+const header: ShapeValidator<TurnHeaderItem> = either(
   record<DoneTurnHeaderItem>({
     ...headerFields,
     live: oneOf(false),
@@ -165,8 +167,8 @@ const session = record({
   harness: or(text, ''),
 })
 
-const item: Shape<TurnItem> = variant('type', {
-  files: record<FilesItem>({ type: oneOf('files'), id, files: list(fileEntryShape), own: optionalTrue }),
+const item: ShapeValidator<TurnItem> = variant('type', {
+  files: record<TurnFilesItem>({ type: oneOf('files'), id, files: list(fileEntryShape), own: optionalTrue }),
   user: record<UserMessageItem>({
     type: oneOf('user'),
     id,

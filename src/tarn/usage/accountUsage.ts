@@ -1,6 +1,6 @@
 // Reads how much of each account's limits is left, for screens on which the user selects an account.
 import { t } from '@/i18n'
-import type { ResponseCheckingLink } from '../link/checkedLink'
+import type { ValidatingRpcLink } from '../link/validatedRequests'
 import { list } from '../shapes/shapes'
 import { clampUsagePercent } from './usagePercent'
 import { type UsageRow, type UsageSnapshot, usageRows } from './usageRows'
@@ -30,7 +30,7 @@ const USAGE_TIMEOUT_MS = 45_000
 
 /** `harness` limits the result to the accounts of one agent. Only Claude and Codex can have several accounts. */
 export async function accountUsage(
-  computer: Pick<ResponseCheckingLink, 'query'>,
+  computer: Pick<ValidatingRpcLink, 'query'>,
   { harness, refresh, now }: { harness?: string | null; refresh?: boolean; now: number },
 ): Promise<AccountUsageResponse> {
   const provider = harness === 'claude' ? 'claudeAgent' : harness === 'codex' ? harness : null
@@ -47,7 +47,7 @@ export async function accountUsage(
 
 /** Reads the usage of all accounts, or only of those that belong to `provider`. */
 export async function fetchUsageSnapshots(
-  computer: Pick<ResponseCheckingLink, 'query'>,
+  computer: Pick<ValidatingRpcLink, 'query'>,
   { refresh, provider }: { refresh?: boolean; provider?: string | null } = {},
 ): Promise<UsageSnapshot[]> {
   const payload = { ...(refresh && { forceRefresh: true }), ...(provider && { provider }) }

@@ -1,7 +1,7 @@
 // List rows for the agents that are installed on the computer.
-import { getLanguage, messagesFrom } from '@/i18n'
+import { createMessageFormatter, getLanguage } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
-import type { ProviderStatus } from '../live/records'
+import type { ProviderStatus } from '../live/projectAndThreadRecords'
 
 const STATE_LABELS = {
   ready: { en: 'Connected', zh: '已连接' },
@@ -26,7 +26,7 @@ export interface ServiceRow {
 /** Sort order of the list: agents that can be used come first. */
 const STATE_ORDER = Object.keys(STATE_LABELS)
 const PROVIDER_ORDER = [...PROVIDER_LABELS.keys()]
-const stateLabel = messagesFrom(STATE_LABELS)
+const stateLabel = createMessageFormatter(STATE_LABELS)
 
 const STATE_BY_READINESS: ReadonlyMap<string | undefined, ServiceState> = new Map([
   ['ready', 'ready'],

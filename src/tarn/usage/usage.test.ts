@@ -1,12 +1,12 @@
 import { describe, expect, test } from 'vitest'
-import type { ProviderStatus } from '../live/records'
-import { type AuthClient, addressOf, deviceRows, osName } from './connectedDevices'
+import type { ProviderStatus } from '../live/projectAndThreadRecords'
+import { type AuthClient, addressOf, deviceRows, osName } from './authorizedDevices'
+import { filterNonMonetaryUsageLines } from './nonMonetaryAccountUsage'
 import { serviceRows } from './providerServices'
-import { resolveTarnUsageState, type TarnSignInStates } from './tarnUsageState'
-import { filterNonMonetaryUsageLines } from './usageLines'
+import { resolveTarnUsageState, type SignInMethodStates } from './tarnAccountStatus'
+import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './usageLimitTexts'
 import { clampUsagePercent, formatAvailableModelCount, usageTone, usedPercentFromRatio } from './usagePercent'
 import { type UsageSnapshot, usageCards, usageRows, usageSummary } from './usageRows'
-import { formatCompactUsageReset, resetWords, type UsageWindow, usageWindowLabel } from './usageWindows'
 
 const NOW = Date.parse('2026-03-04T05:06:07Z')
 const MINUTE = 60_000
@@ -185,7 +185,7 @@ test('shows common names of operating systems, and addresses without the protoco
   expect(['http://desk.local:3773', 'desk'].map(addressOf)).toEqual(['desk.local:3773', 'desk'])
 })
 
-test.each<[string, Partial<TarnSignInStates>, string]>([
+test.each<[string, Partial<SignInMethodStates>, string]>([
   ['an enterprise key', { enterpriseState: { authenticated: true, configured: true } }, 'enterprise'],
   [
     'a rejected enterprise key',

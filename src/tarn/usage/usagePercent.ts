@@ -1,5 +1,5 @@
 // Usage of a limit in whole percent, and how urgent it is.
-import { getLanguage, type Language, messagesFrom } from '@/i18n'
+import { createMessageFormatter, getLanguage, type Language } from '@/i18n'
 
 export type UsageTone = 'healthy' | 'warning' | 'danger'
 
@@ -33,14 +33,14 @@ export function usageTone(remainingPercent: number): UsageTone {
   return remainingPercent <= 25 ? 'warning' : 'healthy'
 }
 
-const say = messagesFrom({
+const formatUsageMessage = createMessageFormatter({
   used: { en: '{n}% used', zh: '已使用 {n}%' },
   model: { en: '{n} available model', zh: '{n} 个可用模型' },
   models: { en: '{n} available models', zh: '{n} 个可用模型' },
 })
 
 export function formatUsedPercent(usedPercent: number, language: Language): string {
-  return say(language, 'used', { n: clampUsagePercent(usedPercent) })
+  return formatUsageMessage(language, 'used', { n: clampUsagePercent(usedPercent) })
 }
 
 export function usagePercentLabel(usedPercent: number): string {
@@ -49,5 +49,5 @@ export function usagePercentLabel(usedPercent: number): string {
 
 export function formatAvailableModelCount(count: number, language: Language): string {
   const n = Math.max(0, Math.floor(count))
-  return say(language, n === 1 ? 'model' : 'models', { n })
+  return formatUsageMessage(language, n === 1 ? 'model' : 'models', { n })
 }

@@ -1,7 +1,8 @@
 // Prepares the usage that the computer reports for each account, so that screens can draw it.
 import { getLanguage, t } from '@/i18n'
 import { PROVIDER_LABELS } from '../agentProviders'
-import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './usageLines'
+import { filterNonMonetaryUsageLines, hasCurrencyAmount, type UsageLine } from './nonMonetaryAccountUsage'
+import { resetWords, type UsageWindow, usageWindowLabel } from './usageLimitTexts'
 import {
   clampUsagePercent,
   formatUsedPercent,
@@ -9,7 +10,6 @@ import {
   usageToneFromUsed,
   usedFraction,
 } from './usagePercent'
-import { resetWords, type UsageWindow, usageWindowLabel } from './usageWindows'
 
 /** One account in the response to "server.listProviderUsage". */
 export interface UsageSnapshot {

@@ -1,5 +1,5 @@
 // Texts of the card that asks the user before an agent runs a command, edits files or calls a tool.
-import { messagesFrom, type TextVariables } from '@/i18n'
+import { createMessageFormatter, type PlaceholderValues } from '@/i18n'
 import { looksLikeIdentifier, quotedName } from '@/i18n/names'
 import { baseName } from '../files/paths'
 
@@ -50,7 +50,7 @@ export const APPROVAL_MESSAGES = {
 } as const
 
 export type ApprovalMessageKey = keyof typeof APPROVAL_MESSAGES
-export const approvalMessage = messagesFrom<ApprovalMessageKey>(APPROVAL_MESSAGES)
+export const approvalMessage = createMessageFormatter<ApprovalMessageKey>(APPROVAL_MESSAGES)
 
 export type ApprovalCardVariant = 'terminal' | 'edit' | 'mcp' | 'permissions' | 'file-read' | 'other'
 
@@ -88,7 +88,7 @@ export interface ApprovalCardWords {
 /** Shortens names, because there is little space above the buttons. */
 const quotedShortName = (name: string) => quotedName(name, 28)
 
-type Translate = (key: ApprovalMessageKey, values?: TextVariables) => string
+type Translate = (key: ApprovalMessageKey, values?: PlaceholderValues) => string
 
 export function approvalCardVariant(
   requestKind: string | undefined,

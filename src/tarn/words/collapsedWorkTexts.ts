@@ -1,13 +1,13 @@
 // Texts for the line that summarizes a turn's work, and the grouping of consecutive file reads in the list of steps
 // below it.
 import { getLanguage, t } from '@/i18n'
-import type { WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
+import { turnWorkMessage } from './agentProgress'
 import { approvalMessage } from './approvalCardTexts'
 import { omitThoughtsAndDeclinedSteps, workSteps } from './stepIcons'
 import { formatElapsed } from './times'
-import { turnWorkMessage } from './todoPlan'
 
-export interface CollapsibleTurnWork {
+export interface CollapsedAgentWork {
   live: boolean
   entries: readonly WorkEntry[]
   elapsedMs?: number | null
@@ -15,13 +15,7 @@ export interface CollapsibleTurnWork {
   summaryLine?: string
 }
 
-export function foldLabel({
-  live,
-  entries,
-  elapsedMs,
-  waitingFor,
-  summaryLine,
-}: CollapsibleTurnWork): string {
+export function foldLabel({ live, entries, elapsedMs, waitingFor, summaryLine }: CollapsedAgentWork): string {
   if (live && waitingFor === 'question') return t('Waiting for your answer')
   const time = formatElapsed(elapsedMs)
   const worked = time && turnWorkMessage(getLanguage(), 'localConversation.workedFor', { time })
@@ -49,8 +43,8 @@ function latestNarration(entries: readonly WorkEntry[]): string | undefined {
 /**
  * Says what a running turn is doing, such as "reading 3 files". Counts the latest consecutive steps of the same kind.
  */
-export function liveActivity(steps: readonly WorkStep[]): string | undefined {
-  const counted = omitThoughtsAndDeclinedSteps(steps)
+export function liveActivity(stepsOfRunningTurn: readonly WorkStep[]): string | undefined {
+  const counted = omitThoughtsAndDeclinedSteps(stepsOfRunningTurn)
   const action = counted.at(-1)?.action
   const n = counted.length - 1 - counted.findLastIndex(step => step.action !== action)
   switch (action) {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { FOLDER_WITHOUT_GIT_TEXT } from '@/i18n/failures/failurePatterns'
+import { NOT_A_GIT_REPOSITORY_TEXT } from '@/i18n/failures/knownFailureMessages'
 import { commitMessageFromSummary, contentMatches, defaultBranchOf, withStaging, worktreesOf } from './git'
 import {
   GIT_DIVERGED,
@@ -12,7 +12,7 @@ import {
   GIT_NOT_GITHUB,
   type GitOperation,
   gitFailureMessage,
-} from './gitFailures'
+} from './gitFailureMessages'
 
 const LONG = 'Keep the last frame of a dropped connection and ask for the missing ones as soon as it is back'
 
@@ -38,7 +38,7 @@ test.each<[string, GitOperation, string | undefined, string]>([
   [
     'fatal: not a git repository (or any of the parent directories): .git',
     'changes',
-    FOLDER_WITHOUT_GIT_TEXT,
+    NOT_A_GIT_REPOSITORY_TEXT,
     '',
   ],
   [

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { formatLiveStatusLine } from './liveStatus'
 
 const START = 1_000_000

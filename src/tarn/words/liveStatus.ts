@@ -1,12 +1,12 @@
 // Formats the status line of a running turn: "Working… · 2m 5s · Reading the tests". The row that shows it calls this
 // every second, so that nothing else has to be redrawn.
 import { getLanguage, t } from '@/i18n'
-import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem, WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
+import { turnWorkMessage } from './agentProgress'
 import { approvalMessage } from './approvalCardTexts'
 import { liveActivity } from './collapsedWorkTexts'
 import { stepRowParts } from './stepTexts'
 import { formatElapsed } from './times'
-import { turnWorkMessage } from './todoPlan'
 
 /** Titles that only say that the agent is busy. */
 const PLACEHOLDERS: ReadonlySet<string> = new Set(

@@ -9,7 +9,7 @@ import {
   scheduleWords,
   taskDetail,
 } from './scheduledTaskTexts'
-import { todoDetail } from './todos'
+import { todoDetail } from './todoTexts'
 
 test.each<[TaskSchedule, string]>([
   [{ type: 'interval', everySeconds: 3600 }, 'Every hour'],

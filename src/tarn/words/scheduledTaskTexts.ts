@@ -2,9 +2,9 @@
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { type TextKey, t } from '@/i18n'
 import { createDateFormatter } from '@/i18n/formats'
-import { DONE_LABEL } from '@/i18n/words'
-import { taskState } from '../live/tasks'
-import { cronWords, parseCron, WEEKDAYS } from './cron'
+import { DONE_LABEL } from '@/i18n/localizedLabels'
+import { taskState } from '../live/automationTasks'
+import { cronWords, parseCron, WEEKDAYS } from './cronScheduleTexts'
 import { isSameTimeZone } from './timeZones'
 
 // ---- Times
@@ -103,7 +103,8 @@ export function disabledWords({ enabled, disabledReason }: AutomationTask): stri
   return words === undefined ? null : t(words)
 }
 
-export const weekdayWord = (day: number | undefined): string => t(WEEKDAYS[day ?? 0] ?? 'Sunday')
+export const weekdayWord = (weekdayIndex: number | undefined): string =>
+  t(WEEKDAYS[weekdayIndex ?? 0] ?? 'Sunday')
 
 /**
  * Says when a task runs. Includes the time zone only if it differs from `localTimeZone`. Empty if this version doesn't
@@ -120,7 +121,7 @@ export function scheduleWords(schedule: TaskSchedule, localTimeZone = deviceTime
     case 'once':
       return t('Once, {when}', { when: dateTimeWords(schedule.runAt) })
     case 'interval':
-      return repeatIntervalWords(everySeconds)
+      return formatRepeatInterval(everySeconds)
     case 'daily':
       return t('Daily at {time}', { time }) + zoneSuffix
     case 'weekdays':
@@ -141,7 +142,7 @@ const MINUTE = 60
 const HOUR = 60 * MINUTE
 const DAY = 24 * HOUR
 
-export function repeatIntervalWords(seconds: number): string {
+export function formatRepeatInterval(seconds: number): string {
   if (seconds === HOUR) return t('Every hour')
   if (seconds > DAY && seconds % DAY === 0) return t('Every {n} days', { n: seconds / DAY })
   if (seconds % HOUR === 0) return t('Every {n} hours', { n: seconds / HOUR })
@@ -156,7 +157,7 @@ type TaskTarnbot = Readonly<{ name: string; rests: 'paused' | 'archived' | null 
  * Says that the task's Tarnbot is paused or archived. Shown instead of the next run, because such a task doesn't start
  * on schedule.
  */
-export function inactiveTarnbotWords(
+export function inactiveTarnbotText(
   { nextRunAt }: AutomationTask,
   tarnbot: TaskTarnbot | undefined,
 ): string | null {
@@ -174,7 +175,7 @@ export function taskDetail(task: AutomationTask, now: number, tarnbot?: TaskTarn
         ? t('Paused')
         : state === 'done'
           ? t(DONE_LABEL)
-          : inactiveTarnbotWords(task, tarnbot) || nextRunWords(task.nextRunAt, now)
+          : inactiveTarnbotText(task, tarnbot) || nextRunWords(task.nextRunAt, now)
   return [scheduleWords(task.schedule), rest].filter(Boolean).join(' · ')
 }
 

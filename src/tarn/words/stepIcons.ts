@@ -1,5 +1,5 @@
 // Selects the icons for a step, a group of steps and all work of a turn.
-import type { ToolCallAction, ToolRowIcon, WorkEntry, WorkStep } from '@/tarn/conversation/types'
+import type { ToolCallAction, ToolRowIcon, WorkEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 
 export const STEP_ICONS = {
   run: 'terminal',

@@ -1,21 +1,21 @@
 // Describes each step of an agent's work, either as a sentence or as the verb and object of a row.
 import { getLanguage, type Language, t, tMaybe } from '@/i18n'
-import type { WorkStep } from '@/tarn/conversation/types'
+import type { WorkStep } from '@/tarn/conversation/conversationTypes'
 import { baseName } from '@/tarn/files/paths'
 import { truncate } from '@/tarn/tools/payloadValues'
-import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLine'
-import { hostWithoutWww, humanizeToolIdentifier } from '@/tarn/tools/toolIdentity'
-import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './appsServer'
+import { deriveCommandReadTargets } from '@/tarn/tools/shell/commandLineDisplay'
+import { hostWithoutWww, humanizeToolIdentifier } from '@/tarn/tools/toolNames'
+import { turnWorkMessage } from './agentProgress'
 import { summarizeCommandDisplay } from './commandSummary'
 import {
   commandRowParts,
+  describePath,
   failedReadRowParts,
   failedReadRowText,
   isNotFoundToolFailureText,
   joinFileNames,
-  pathForSentence,
-} from './commands'
-import { turnWorkMessage } from './todoPlan'
+} from './shellCommandDescriptions'
+import { isTarnAppsServer, TARN_APPS_DISPLAY_NAME } from './tarnAppsToolLabels'
 import {
   localizeTarnAppsToolAction,
   localizeToolHeading,
@@ -23,7 +23,7 @@ import {
   type ToolVerbForms,
 } from './toolHeadings'
 
-interface StepRowParts {
+interface StepVerbAndObject {
   verb: string
   object?: string
   /** Set if the object is a command line or file names, which are drawn in a monospaced font. */
@@ -77,7 +77,7 @@ function editVerb({ action, edits }: WorkStep): ToolVerbForms {
 const LISTING_TOOL = /(?:^|__)(?:ls|list(?:_?(?:dir|directory|files))?)$/i
 
 function listedFolder({ toolName, target }: WorkStep): string | undefined {
-  return LISTING_TOOL.test(toolName ?? '') ? pathForSentence(target?.trim() || '.', getLanguage()) : undefined
+  return LISTING_TOOL.test(toolName ?? '') ? describePath(target?.trim() || '.', getLanguage()) : undefined
 }
 
 function appToolOf({ mcpServer, mcpTool }: WorkStep): string | undefined {
@@ -230,7 +230,7 @@ export function failedStepLabel(step: WorkStep): string | undefined {
   return tarnLabel && action !== 'browser' ? undefined : t('Failed')
 }
 
-export function stepRowParts(step: WorkStep): StepRowParts {
+export function stepRowParts(step: WorkStep): StepVerbAndObject {
   if (step.declined || step.message) return { verb: stepText(step) }
   if (step.tarnLabel) return rowParts(step.tarnLabel, browsedSite(step))
   if (isFailedReadStep(step)) {
@@ -245,11 +245,11 @@ export function stepRowParts(step: WorkStep): StepRowParts {
     : rowParts(command.heading, command.object, command.mono)
 }
 
-function rowParts(verb: string, object: string | undefined, mono = false): StepRowParts {
+function rowParts(verb: string, object: string | undefined, mono = false): StepVerbAndObject {
   return object ? { verb, object, ...(mono && { mono: true }) } : { verb }
 }
 
-function actionRowParts(step: WorkStep): StepRowParts {
+function actionRowParts(step: WorkStep): StepVerbAndObject {
   const { action } = step
   const target = targetOf(step)
   const file = fileOf(step)

@@ -2,13 +2,13 @@
 import {
   buildToolHeadings,
   createChineseToolHeadings,
-  type ToolHeadingRow,
+  type ToolHeadingPhrases,
   type ToolHeadingsByLanguage,
   type ToolPresentation,
-} from './toolPresentation'
+} from './buildToolHeadings'
 
 // biome-ignore format: one tool per line keeps the table readable.
-const ROWS: readonly ToolHeadingRow[] = [
+const ROWS: readonly ToolHeadingPhrases[] = [
   ['tarn_context', 'checking its context', 'checked its context', '了解当前情况', 'check its context'],
   ['tarn_capabilities', 'checking available agents', 'checked available agents', '查看可用的智能体', 'check available agents'],
   ['tarn_overview', 'gathering an overview', 'gathered an overview', '梳理整体情况', 'gather an overview'],

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { setLanguageSetting } from '@/i18n'
+import { formatMetricCount, groupDigits, hasTurnMetrics, turnMetricsSheet } from './formatTurnMetrics'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
-import { formatMetricCount, groupDigits, hasTurnMetrics, turnMetricsSheet } from './turnMetrics'
 
 const zone = process.env.TZ
 beforeEach(() => setLanguageSetting('en'))

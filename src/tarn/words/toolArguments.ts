@@ -5,12 +5,12 @@ export interface ToolArgumentSummary {
   args: Readonly<Record<string, unknown>> | null
 }
 
-export function isPrefixedToolArgumentSummary(summaryText: string): boolean {
-  return /^[\w.-]+:\s*[{[]/.test(summaryText.trim())
+export function isPrefixedToolArgumentSummary(possibleToolNameAndArguments: string): boolean {
+  return /^[\w.-]+:\s*[{[]/.test(possibleToolNameAndArguments.trim())
 }
 
-export function toolArgumentSummaryToolName(summaryText: string): string | null {
-  return /^([\w.-]+):/.exec(summaryText.trim())?.[1] ?? null
+export function toolArgumentSummaryToolName(toolNameAndArguments: string): string | null {
+  return /^([\w.-]+):/.exec(toolNameAndArguments.trim())?.[1] ?? null
 }
 
 /** Null if the text has no braces. `args` is null if the text between the braces isn't valid JSON. */

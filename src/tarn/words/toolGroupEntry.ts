@@ -1,6 +1,6 @@
 // Classifies the entries of an agent's tool log: which ones a summary counts, in which category, and for which files.
 import { memoizePerObject } from '@/tarn/memoizePerObject'
-import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLine'
+import { deriveCommandReadTargets, resolveCommandVisualKind } from '@/tarn/tools/shell/commandLineDisplay'
 import { extractToolArgumentField } from './toolArguments'
 
 /** One entry of the tool log. An empty text counts as missing. */
@@ -58,8 +58,8 @@ const firstWord = (text: string | undefined) => text?.trim().split(/\s/, 1)[0] ?
 const commandOf = (entry: ToolGroupEntry) => entry.command || entry.rawCommand
 
 /** Removes the status at the end of a label such as "Reasoning update completed". */
-export function normalizeCompactToolLabel(label: string): string {
-  return label
+export function normalizeCompactToolLabel(labelWithStatus: string): string {
+  return labelWithStatus
     .trimEnd()
     .replace(/\s(?:completed?|done|finished|success|succeeded|started|running)$/i, '')
     .trim()
@@ -71,9 +71,10 @@ export function isReasoningUpdateWorkEntry(entry: ToolGroupEntry): boolean {
 }
 
 /** Whether the entry is a note that the agent wrote while working, not a tool call. */
-export function isWorkRunNarrationEntry(entry: ToolGroupEntry): boolean {
+export function isWorkRunNarrationEntry(noteOrToolCall: ToolGroupEntry): boolean {
   return (
-    entry.activityKind === 'tool.summary' || (entry.tone !== 'error' && isReasoningUpdateWorkEntry(entry))
+    noteOrToolCall.activityKind === 'tool.summary' ||
+    (noteOrToolCall.tone !== 'error' && isReasoningUpdateWorkEntry(noteOrToolCall))
   )
 }
 
@@ -154,7 +155,7 @@ export const classifyToolCallSummaryCategory = memoizePerObject(
   },
 )
 
-export interface EntryFileKeysOptions {
+export interface ListEntryFilesOptions {
   /** Returns the text that identifies a command without file names. Default: the command itself. */
   commandTarget?: (command: string) => string
 }
@@ -165,7 +166,7 @@ export interface EntryFileKeysOptions {
  */
 export function entryFileKeys(
   entry: ToolGroupEntry,
-  { commandTarget }: EntryFileKeysOptions = {},
+  { commandTarget }: ListEntryFilesOptions = {},
 ): readonly string[] {
   if (entry.changedFiles?.length) return entry.changedFiles
   if (entry.toolDetails?.files?.length) return entry.toolDetails.files

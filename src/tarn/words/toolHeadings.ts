@@ -1,7 +1,7 @@
 // The verbs with which steps begin, such as "Read" and "Searching", and their Chinese forms.
 import type { Language, PerLanguage } from '@/i18n'
-import { TARN_APPS_DISPLAY_NAME, tarnAppsToolAction } from './appsServer'
-import { localizeTarnToolHeading } from './tarnTools'
+import { TARN_APPS_DISPLAY_NAME, tarnAppsToolAction } from './tarnAppsToolLabels'
+import { localizeTarnToolHeading } from './tarnToolTexts'
 
 /** The verb for a finished step, for a running step, and optionally for a failed step. */
 export type ToolVerbForms = readonly [done: string, running: string, failed?: string]
@@ -108,7 +108,7 @@ export function localizeToolHeading(heading: string, language: Language): string
   return HEADING_TRANSLATORS[language](heading) ?? heading
 }
 
-export function localizeTarnAppsToolAction(tool: string, language: Language): string {
-  const action = tarnAppsToolAction(tool)
+export function localizeTarnAppsToolAction(toolName: string, language: Language): string {
+  const action = tarnAppsToolAction(toolName)
   return { en: action, zh: CHINESE_APP_ACTIONS.get(action) ?? action }[language]
 }

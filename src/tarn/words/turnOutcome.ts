@@ -1,7 +1,7 @@
 // Determines when a running turn counts as stalled, and describes how a turn ended.
-import { getLanguage, messagesFrom, t } from '@/i18n'
+import { createMessageFormatter, getLanguage, t } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { TurnOutcome, TurnOutcomeItem } from '../conversation/types'
+import type { TurnOutcome, TurnOutcomeItem } from '../conversation/conversationTypes'
 import { dayStamp, formatClockTime, formatElapsed } from './times'
 
 /** After this time without progress, the user is asked whether to keep waiting. */
@@ -39,7 +39,7 @@ export function stallView(isTurnStalled: boolean, deliveryStatus?: string | null
  */
 export type TurnOutcomeState = TurnOutcome['state'] | 'uncertain'
 
-const stoppedMessage = messagesFrom({
+const stoppedMessage = createMessageFormatter({
   plain: { en: 'Stopped', zh: '你已停止' },
   after: { en: 'You stopped after {time}', zh: '你已停止，用时 {time}' },
 })
@@ -49,7 +49,7 @@ export function stoppedText(elapsedMs?: number | null): string {
   return stoppedMessage(getLanguage(), 'after', { time: formatElapsed(elapsedMs) })
 }
 
-const interruptedMessage = messagesFrom({
+const interruptedMessage = createMessageFormatter({
   plain: { en: 'Interrupted', zh: '已中断' },
   after: { en: 'Interrupted after {time}', zh: '已中断，用时 {time}' },
 })
@@ -111,10 +111,11 @@ export function retryLabel(turnOutcome: TurnOutcomeState): string {
 }
 
 /** Says when work can continue after a usage limit. */
-export function limitText(resetsAt: number | null | undefined, now: number): string {
-  if (resetsAt == null || !Number.isFinite(resetsAt)) return t('Try again later.')
-  if (resetsAt <= now) return t('You can continue now.')
-  const [day, time] = dayStamp(resetsAt, now)
-  if (day === t('Today')) return t('Tarn can continue at {time}.', { time: formatClockTime(resetsAt) })
+export function limitText(usageLimitResetsAt: number | null | undefined, now: number): string {
+  if (usageLimitResetsAt == null || !Number.isFinite(usageLimitResetsAt)) return t('Try again later.')
+  if (usageLimitResetsAt <= now) return t('You can continue now.')
+  const [day, time] = dayStamp(usageLimitResetsAt, now)
+  if (day === t('Today'))
+    return t('Tarn can continue at {time}.', { time: formatClockTime(usageLimitResetsAt) })
   return t('Tarn can continue {day} at {time}.', { day, time })
 }

@@ -2,9 +2,9 @@
 // in the background, and while the user is typing.
 import { useContext } from 'react'
 import { useReduceMotion } from '../theme/animationTimings'
-import { AnimationsPaused } from './animationFrameToggle'
 import { useAppActive } from './appActive'
 import { useHasRecentKeystroke } from './recentKeystroke'
+import { AnimationsPaused } from './twoFrameAnimation'
 
 export function useShouldAnimate(): boolean {
   const reduced = useReduceMotion()

@@ -6,7 +6,7 @@ import { BrandGlyphIcon, Icon } from '../icons/Icon'
 import { AppText } from '../text/AppText'
 import { RADIUS_CURVE, themedStyles, useColors, weights } from '../theme/theme'
 import { readableBrandColor, resolveBrandArtwork } from './brandArtwork'
-import { type IconImageSource, useIconSource } from './iconSource'
+import { type IconImageSource, useIconSource } from './renderableIconSource'
 import { TarnMark } from './TarnMark'
 
 /** The fields of a listing that the icon depends on. */

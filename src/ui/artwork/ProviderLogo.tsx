@@ -7,7 +7,7 @@ import {
   TARN_LOGO_FOLD_PATHS,
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
-} from '../theme/brandGeometry'
+} from '../theme/brandShapesAndColors'
 import { useColors } from '../theme/theme'
 import { drawableSvg } from './convertOklchColors'
 import { MONOCHROME_PROVIDERS, PROVIDER_SVGS } from './providerSvgs'

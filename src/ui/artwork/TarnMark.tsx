@@ -8,11 +8,11 @@ import {
   TARN_LOGO_FOLD_PATHS,
   TARN_LOGO_PATH,
   TARN_LOGO_VIEW_BOX,
-} from '../theme/brandGeometry'
-import tarnMark from './tarn-mark.png'
+} from '../theme/brandShapesAndColors'
+import logoBitmap from './tarn-mark.png'
 
 /** The logo as a bitmap, for image views. */
-export const TARN_MARK = tarnMark
+export const TARN_MARK = logoBitmap
 
 interface TarnMarkProps {
   /** Default 28. */

@@ -2,8 +2,8 @@
 import { renderToStaticMarkup } from 'react-dom/server'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { KNOWN_BRAND_ARTWORK, readableBrandColor, resolveBrandArtwork } from './brandArtwork'
-import { isUnsupportedIconUri, probeRemoteIcon } from './iconSource'
 import { drawableSvg, PROVIDER_SVGS, ProviderLogo } from './ProviderLogo'
+import { isUnsupportedIconUri, probeRemoteIcon } from './renderableIconSource'
 import { TarnMark } from './TarnMark'
 
 const brand = (key: string) => KNOWN_BRAND_ARTWORK.get(key)

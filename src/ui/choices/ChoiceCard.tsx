@@ -2,7 +2,7 @@
 import { Fragment, type ReactNode } from 'react'
 import { StyleSheet, View } from 'react-native'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
-import { useVisibleRows } from '@/ui/lists/Rows'
+import { useVisibleRows } from '@/ui/lists/LazyRows'
 import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'
 
 export interface ChoiceCardProps {

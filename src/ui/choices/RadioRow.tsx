@@ -22,7 +22,7 @@ interface RadioRowProps {
   /** Shown below the texts, at the full width of the row. */
   children?: ReactNode
   /** Lets screen readers announce the text in `children`. Pass the result of `useAccessibilityValue` for this text. */
-  spokenChildren?: AccessibilityValueProps
+  childrenAccessibilityValue?: AccessibilityValueProps
   /** Shows the label in the warning color, for an option with a cost or risk. */
   warns?: boolean
   disabled?: boolean
@@ -40,7 +40,7 @@ export function RadioRow({
   icon,
   trailing,
   children,
-  spokenChildren,
+  childrenAccessibilityValue,
   warns = false,
   disabled = false,
   accessibilityLabel,
@@ -55,7 +55,7 @@ export function RadioRow({
       aria-checked={checked}
       aria-disabled={disabled}
       aria-label={accessibilityLabel ?? label}
-      {...(spokenChildren ?? spokenDetail).rowProps}
+      {...(childrenAccessibilityValue ?? spokenDetail).rowProps}
       disabled={disabled}
       onPress={onPress}
       testID={testID}

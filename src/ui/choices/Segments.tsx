@@ -6,7 +6,7 @@ import { AppText } from '@/ui/text/AppText'
 import { mix, radii, sizes, space, themedStyles, useElevation, useScheme } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 
-interface SegmentsProps<Value extends string> {
+interface SegmentedControlProps<Value extends string> {
   options: readonly { value: Value; label: string }[]
   value: Value
   onChange: (value: Value) => void
@@ -25,7 +25,7 @@ export function Segments<Value extends string>({
   fitToLabels = false,
   tabs = false,
   silent = false,
-}: SegmentsProps<Value>) {
+}: SegmentedControlProps<Value>) {
   const styles = useStyles()
   const scheme = useScheme()
   const { composer: raised } = useElevation()

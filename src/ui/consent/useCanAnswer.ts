@@ -2,20 +2,20 @@
 // for a moment, so that a tap on the previous content never counts as the answer.
 import { useEffect, useState } from 'react'
 import { Platform } from 'react-native'
-import { useIsVisible } from './coveringWindows'
-import { acceptAnswersFromNow, answerDelayForCurrentPage, isFingerDown, onTouch } from './touchHandlers'
+import { ignoreEarlierTaps, isFingerDown, minReadingTimeForCurrentPage, onTouch } from './accidentalTapFilter'
+import { useIsVisible } from './screenVisibility'
 
 /**
  * How long a question must have been visible before it can be answered. In this time, users can notice the question and
  * stop a finger that is already moving.
  */
-export const ANSWER_DELAY_MS = 600
+export const MIN_QUESTION_READING_MS = 600
 
 /**
  * Returns whether the question can be answered now. `questionText` is the complete text that the user reads before
  * answering. A different text is a new question.
  */
-export function useCanAnswer(questionText: string, delayMs = ANSWER_DELAY_MS): boolean {
+export function useCanAnswer(questionText: string, minReadingMs = MIN_QUESTION_READING_MS): boolean {
   const isVisible = useIsVisible()
   const [answerableText, setAnswerableText] = useState<string | null>(null)
   useEffect(() => {
@@ -27,9 +27,9 @@ export function useCanAnswer(questionText: string, delayMs = ANSWER_DELAY_MS): b
         if (isFingerDown()) return
         unsubscribe()
         // Don't do this on phones, where touch times come from a different clock, which may be seconds behind.
-        if (Platform.OS === 'web') acceptAnswersFromNow()
+        if (Platform.OS === 'web') ignoreEarlierTaps()
         setAnswerableText(questionText)
-      }, answerDelayForCurrentPage(delayMs))
+      }, minReadingTimeForCurrentPage(minReadingMs))
     }
     const unsubscribe = onTouch(restartTimer)
     restartTimer()
@@ -38,6 +38,6 @@ export function useCanAnswer(questionText: string, delayMs = ANSWER_DELAY_MS): b
       clearTimeout(timer)
       setAnswerableText(null)
     }
-  }, [questionText, delayMs, isVisible])
+  }, [questionText, minReadingMs, isVisible])
   return isVisible && answerableText === questionText
 }

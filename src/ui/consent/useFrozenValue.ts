@@ -4,13 +4,13 @@ import { useState } from 'react'
  * Keeps a value unchanged while the user decides about it, for example in a dialog. Newer values are ignored until
  * `freezeKey` changes. If the key is null, nothing is frozen.
  */
-export function useFrozenValue<Value>(value: Value | null, freezeKey: string | null): Value | null {
-  const [frozen, setFrozen] = useState({ value, since: freezeKey })
+export function useFrozenValue<Value>(latestValue: Value | null, freezeKey: string | null): Value | null {
+  const [frozen, setFrozen] = useState({ value: latestValue, since: freezeKey })
   const isSameKey = frozen.since === freezeKey
-  if (isSameKey && freezeKey === null) return value
+  if (isSameKey && freezeKey === null) return latestValue
   if (isSameKey && frozen.value !== null) return frozen.value
-  if (!isSameKey || value !== null) setFrozen({ value, since: freezeKey })
-  return value
+  if (!isSameKey || latestValue !== null) setFrozen({ value: latestValue, since: freezeKey })
+  return latestValue
 }
 
 /**

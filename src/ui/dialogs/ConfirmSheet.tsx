@@ -1,12 +1,12 @@
 // Shows the active dialog. Up to two actions are side by side, and more than two are in a list.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
-import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import { MIN_UNSOLICITED_PAGE_READING_MS } from '@/ui/consent/accidentalTapFilter'
 import { FadingScrollView } from '@/ui/consent/FadingScrollView'
-import { UNSOLICITED_PAGE_ANSWER_DELAY_MS } from '@/ui/consent/touchHandlers'
-import { ANSWER_DELAY_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
+import { MIN_QUESTION_READING_MS, useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { haptics } from '@/ui/haptics'
-import { OpenedByAppContext } from '@/ui/navigation/guardNavigation'
+import { IsDialogOpenedByAppContext } from '@/ui/navigation/navigateIfStillOnPage'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -33,9 +33,9 @@ export function ConfirmSheetHost() {
   const dialog = useActiveDialog()
   return (
     dialog && (
-      <OpenedByAppContext value={isOpenedByApp(dialog)}>
+      <IsDialogOpenedByAppContext value={isOpenedByApp(dialog)}>
         <ConfirmSheet key={dialog.id} dialog={dialog} />
-      </OpenedByAppContext>
+      </IsDialogOpenedByAppContext>
     )
   )
 }
@@ -72,7 +72,7 @@ function ConfirmSheet({ dialog }: { dialog: Dialog }) {
           actions={actions}
           onChoose={onChoose}
           questionText={`${title}\n${message}`}
-          delayMs={question?.isUnsolicited ? UNSOLICITED_PAGE_ANSWER_DELAY_MS : ANSWER_DELAY_MS}
+          minReadingMs={question?.isUnsolicited ? MIN_UNSOLICITED_PAGE_READING_MS : MIN_QUESTION_READING_MS}
         />
       </View>
     </BottomSheet>
@@ -108,11 +108,11 @@ interface ActionsProps {
 interface DelayedActionsProps extends Omit<ActionsProps, 'isDisabled'> {
   /** The text that the user reads before choosing an action. */
   questionText: string
-  delayMs: number
+  minReadingMs: number
 }
 
-function DelayedActions({ questionText, delayMs, ...actionsProps }: DelayedActionsProps) {
-  const isDisabled = !useCanAnswer(questionText, delayMs)
+function DelayedActions({ questionText, minReadingMs, ...actionsProps }: DelayedActionsProps) {
+  const isDisabled = !useCanAnswer(questionText, minReadingMs)
   return actionsProps.actions.length > 2 ? (
     <ActionList {...actionsProps} isDisabled={isDisabled} />
   ) : (

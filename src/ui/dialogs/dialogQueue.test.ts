@@ -93,7 +93,7 @@ test("a failure is shown in the app's language", async () => {
   expect(getActiveDialog()?.message).toMatch(/^[\u3000-\u9fff，。]+$/)
   dismissActiveDialog()
   class Quoted extends UserFacingError {
-    override readonly isWordedByApp = false
+    override readonly isMessageWrittenByApp = false
   }
   tell('提交失败', new Quoted('sqlite: 3 tests failed'))
   expect(getActiveDialog()?.message).toBe('sqlite: 3 tests failed')

@@ -3,9 +3,9 @@
 
 import { useSyncExternalStore } from 'react'
 import { t, tMaybe } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import { isNetworkFailure } from '@/i18n/failures/failurePatterns'
-import { failureMessage, plainFailure } from '@/i18n/failures/plainFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { isNetworkFailure } from '@/i18n/failures/knownFailureMessages'
+import { failureMessage, plainFailure } from '@/i18n/failures/plainFailureText'
 import { UserFacingError } from '@/i18n/failures/userFacingError'
 import { createListeners } from '../listeners'
 
@@ -54,7 +54,7 @@ export function useActiveDialog(): Dialog | null {
 /** Whether the user still has to close a notice, or answer a question that the user didn't cause. */
 export const hasDialogOpenedByApp = (): boolean => queue.some(isOpenedByApp)
 
-export const waitForDialogChange = (): Promise<void> =>
+export const waitUntilDialogQueueChanges = (): Promise<void> =>
   new Promise(resolve => {
     const stop = listeners.subscribe(() => {
       stop()
@@ -93,7 +93,7 @@ export function dismissQuestions(shouldDismiss: (dialog: Dialog) => boolean = is
 }
 
 /** Answers an open question with yes, because it no longer matters. Returns false if the question isn't open. */
-export function confirmPendingQuestion(question: ConfirmationQuestion): boolean {
+export function acceptOpenQuestion(question: ConfirmationQuestion): boolean {
   const pendingDialog = queue.find(dialog => dialog.question === question)
   if (!pendingDialog) return false
   updateQueue(queue.filter(dialog => dialog !== pendingDialog))
@@ -152,7 +152,9 @@ export const failureDialogTitle = (failure: unknown, defaultTitle: string): stri
  * is shown in full.
  */
 const messageOf = (failure: Error): string =>
-  failure instanceof UserFacingError && !failure.isWordedByApp ? failure.message : detailedFailure(failure)
+  failure instanceof UserFacingError && !failure.isMessageWrittenByApp
+    ? failure.message
+    : detailedFailure(failure)
 
 /** Adds the subject of a dialog to its title, such as the name of a chat. */
 export type FormatTitle = (title: string) => string

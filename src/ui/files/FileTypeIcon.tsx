@@ -3,7 +3,7 @@ import { memo } from 'react'
 import { GlyphIcon } from '../icons/Icon'
 import { useColors } from '../theme/theme'
 import { FILE_ICON_GLYPHS } from './fileGlyphs'
-import { FOLDER_ICON_NAMES, getFileIconName } from './fileKinds'
+import { FOLDER_ICON_NAMES, getFileIconName } from './knownFileTypes'
 
 export { FILE_ICON_GLYPHS } from './fileGlyphs'
 

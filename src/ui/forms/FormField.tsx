@@ -38,7 +38,7 @@ interface FormFieldProps extends Pick<TextInputProps, PassedInputProps> {
 }
 
 /** For forms that are expensive to render. See `useDeferredInput`. */
-export function DeferredFormField({ value, onChangeText, ...field }: FormFieldProps) {
+export function DeferredChangeFormField({ value, onChangeText, ...field }: FormFieldProps) {
   const { text, setText, onBlur } = useDeferredInput(value, onChangeText)
   return <FormField {...field} value={text} onChangeText={setText} onBlur={onBlur} />
 }

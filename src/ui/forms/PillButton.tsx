@@ -3,7 +3,7 @@ import { ActivityIndicator, Pressable, type StyleProp, type ViewStyle } from 're
 import type { PressState } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
 
 interface PillButtonProps {
@@ -55,7 +55,7 @@ export function PillButton(props: PillButtonProps) {
   } = props
   const disabled = props.disabled || busy
   const styles = useStyles()
-  const color = textColor(useColors(), TEXT_TONES[variant])
+  const color = readableTextColor(useColors(), TEXT_TONES[variant])
   const height = tall ? sizes.touch : HEIGHT
   return (
     <Pressable

@@ -1,6 +1,6 @@
 // The platform's switch in the app's colors.
 import { Switch, type SwitchProps } from 'react-native'
-import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
+import { wasLastTouchRejected } from '@/ui/consent/accidentalTapFilter'
 import { useColors, useScheme } from '@/ui/theme/theme'
 
 export type TarnSwitchProps = Pick<

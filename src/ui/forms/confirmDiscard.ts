@@ -1,7 +1,7 @@
 import { usePathname } from 'expo-router'
 import { useEffect, useEffectEvent } from 'react'
 import { t } from '@/i18n'
-import { ask, type ConfirmationQuestion, confirmPendingQuestion } from '../dialogs/dialogQueue'
+import { acceptOpenQuestion, ask, type ConfirmationQuestion } from '../dialogs/dialogQueue'
 
 /**
  * The open forms with unsaved input, and the section of the app that each belongs to. All pages of a section are closed
@@ -11,22 +11,22 @@ const unsavedForms = new Map<object, string | undefined>()
 
 const sectionOf = (path: string) => path.split('/')[1]
 
-/** Call this in a form. While `hasInput` is true, the user is asked before the app leaves the form. */
-export function useUnsavedInput(hasInput: boolean): void {
+/** Call this in a form. While `shouldConfirmDiscard` is true, the user is asked before the app leaves the form. */
+export function useUnsavedInput(shouldConfirmDiscard: boolean): void {
   const path = usePathname()
   const addForm = useEffectEvent((form: object) => unsavedForms.set(form, sectionOf(path)))
   useEffect(() => {
-    if (!hasInput) return
+    if (!shouldConfirmDiscard) return
     const form = {}
     addForm(form)
     return () => {
       unsavedForms.delete(form)
-      if (unsavedForms.size === 0) confirmPendingDiscard()
+      if (unsavedForms.size === 0) acceptOpenDiscardQuestion()
     }
-  }, [hasInput])
+  }, [shouldConfirmDiscard])
 }
 
-const DISCARD: ConfirmationQuestion = {
+const DISCARD_QUESTION: ConfirmationQuestion = {
   get title() {
     return t('Discard your changes?')
   },
@@ -40,7 +40,7 @@ const DISCARD: ConfirmationQuestion = {
  * Called when no unsaved input is left, for example because it was saved. If the user is being asked whether to discard
  * the input, this answers yes. Returns false if there is no such question.
  */
-export const confirmPendingDiscard = (): boolean => confirmPendingQuestion(DISCARD)
+export const acceptOpenDiscardQuestion = (): boolean => acceptOpenQuestion(DISCARD_QUESTION)
 
 /** Whether leaving the page at this path would discard any input. */
 export function hasUnsavedInputAt(path: string): boolean {
@@ -58,5 +58,5 @@ export async function confirmDiscardThen(navigate: () => void): Promise<void> {
  * Asks the user before unsaved input is discarded. Resolves to true if there is none, or if the user agrees. By
  * default, this checks all open forms.
  */
-export const confirmDiscard = async (hasInput = hasUnsavedInput()): Promise<boolean> =>
-  !hasInput || ask(DISCARD)
+export const confirmDiscard = async (shouldConfirmDiscard = hasUnsavedInput()): Promise<boolean> =>
+  !shouldConfirmDiscard || ask(DISCARD_QUESTION)

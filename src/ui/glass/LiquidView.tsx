@@ -6,7 +6,7 @@ import { haptics as vibration } from '../haptics'
 import { useReduceMotion } from '../theme/animationTimings'
 import { motion, RADIUS_CURVE, radii, themedStyles, useColors, useScheme } from '../theme/theme'
 
-interface LiquidViewProps {
+interface LiquidGlassViewProps {
   children?: ReactNode
   /** If this is set, the surface is a button. */
   onPress?: () => void
@@ -36,7 +36,7 @@ export function clampPressedScale(scale: number | undefined): number {
   return scale !== undefined && scale < 1 ? Math.max(scale, motion.cardPressScale) : 1
 }
 
-export function LiquidView(props: LiquidViewProps) {
+export function LiquidView(props: LiquidGlassViewProps) {
   if (props.onPress) return <GlassButton {...props} />
   return (
     <View style={props.style}>
@@ -45,7 +45,7 @@ export function LiquidView(props: LiquidViewProps) {
   )
 }
 
-function GlassButton(props: LiquidViewProps) {
+function GlassButton(props: LiquidGlassViewProps) {
   const { onPress, onPressIn, accessibilityLabel, haptics, disabled = false, style } = props
   const [pressed, setPressed] = useState(false)
   const [hovered, setHovered] = useState(false)
@@ -94,7 +94,7 @@ function Surface({
   tintColor,
   innerStyle,
   isHighlighted = false,
-}: LiquidViewProps & { isHighlighted?: boolean }) {
+}: LiquidGlassViewProps & { isHighlighted?: boolean }) {
   const styles = useStyles()
   const { popover, hairline } = useColors()
   const border = useScheme() === 'dark' ? DARK_BORDER : hairline

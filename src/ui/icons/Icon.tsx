@@ -9,7 +9,7 @@ export {
   buildElementProps,
   DEFAULT_ICON_STROKE_WIDTH,
   type IconDescriptor,
-  type IconSvgElement as GlyphElement,
+  type IconSvgElement,
 } from './iconDescriptor'
 export { type IconName, TARN_ICONS } from './tarnIcons'
 

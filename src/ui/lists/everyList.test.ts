@@ -8,19 +8,19 @@ import { expect, test } from 'vitest'
 const src = path.resolve(import.meta.dirname, '../..')
 
 /** Components that only render the visible ones of their children. */
-const LAZY_CONTAINERS = new Set(['Rows', 'ChoiceCard', 'SettingsCard', 'Section'])
+const LAZY_CONTAINERS = new Set(['LazyRows', 'ChoiceCard', 'SettingsCard', 'Section'])
 
 /** Lists that are short for another reason, by file name. */
 const SHORT_LISTS = {
-  'a reply is rendered in portions': /^features\/(markdown|code)\//,
+  'a reply is rendered in chunks': /^features\/(markdown|code)\//,
   'a chat only renders visible turns, and a file only its visible lines':
     /\/(Transcript|TranscriptTurn|RoomTranscript|WorkLines|CodeView)\.tsx$/,
   'only a few of the items are shown':
-    /\/(FileCards|UserAttachmentGrid|TarnbotGroupAvatar|NeedsYouDeck|SlidesDeckView|FilesView)\.tsx$/,
+    /\/(FileCards|UserAttachmentGrid|TarnbotGroupAvatar|NeedsYouCardStack|SlidesDeckView|FilesView)\.tsx$/,
   'the user creates the items one by one': /\/(PaintedMask|AnnotateOverlay|RoomBubble|ChatPlaceholder)\.tsx$/,
   'the items are in a card that only renders visible rows': /\/(ChoiceCard|ChangesView)\.tsx$/,
   'the app itself defines the items':
-    /\/(Segments|ConfirmSheet|AppUpdateSheet|CronEditor|PlusSheet|TabStrip|HubUsageTab|EffortSlider|drawerListParts|MoreMenu|TabBar|RemoteKeyboardBar|SessionFrame|Welcome|drawTarnbotFace|bodyParts|SettingsScreen|ProjectIconColorPickerModal)\.tsx$/,
+    /\/(Segments|ConfirmSheet|AppUpdateSheet|CronEditor|PlusSheet|TabStrip|HubUsageTab|EffortSlider|drawerListParts|MoreMenu|TabBar|RemoteKeyboardBar|SessionFrame|Welcome|drawTarnbotFace|spaceItemContentParts|SettingsScreen|ProjectIconColorPickerModal)\.tsx$/,
 }
 
 type Call = NodePath<types.CallExpression>

@@ -10,7 +10,7 @@ import {
 } from 'react-native'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
@@ -18,7 +18,7 @@ import { AnchoredPopover, type AnchorRect, measureAnchor } from './AnchoredPopov
 import { ChoiceSheet } from './ChoiceSheet'
 import { MenuRow } from './MenuRow'
 import type { ViewHandle } from './measureAnchor'
-import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './menuChoices'
+import { type ChoiceSection, compactPopoverSections, stripJargonSections } from './menuItemsAndOverflow'
 import type { PopoverAlign, PopoverPlacement } from './popoverPosition'
 
 const DEFAULT_WIDTH = 224
@@ -174,12 +174,12 @@ export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
       contentContainerStyle={styles.content}
       showsVerticalScrollIndicator={false}
     >
-      <Rows>
+      <LazyRows>
         {sections.map((section, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
           <Fragment key={index}>
             {index > 0 && <View style={styles.sectionDivider} />}
-            <Rows>
+            <LazyRows>
               {section.map((item, row) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
                 <Fragment key={row}>
@@ -187,10 +187,10 @@ export function PopoverMenuList({ sections, onClose }: PopoverMenuListProps) {
                   <MenuRow item={item} onClose={onClose} compact />
                 </Fragment>
               ))}
-            </Rows>
+            </LazyRows>
           </Fragment>
         ))}
-      </Rows>
+      </LazyRows>
     </ScrollView>
   )
 }

@@ -2,12 +2,12 @@
 import { Fragment, type ReactNode } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { panelBoxStyle, space, themedStyles } from '@/ui/theme/theme'
 import { MenuRow } from './MenuRow'
-import type { ChoiceSection } from './menuChoices'
+import type { ChoiceSection } from './menuItemsAndOverflow'
 
 interface ChoiceSheetProps {
   open: boolean
@@ -37,13 +37,13 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
         showsVerticalScrollIndicator={false}
       >
         {above}
-        <Rows>
+        <LazyRows>
           {sections
             .filter(section => section.length > 0)
             .map((section, index) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: sections have no name and keep their order
               <View key={index} style={styles.card}>
-                <Rows>
+                <LazyRows>
                   {section.map((item, row) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: two actions may have the same name
                     <Fragment key={row}>
@@ -51,10 +51,10 @@ export function ChoiceSheet({ open, onClose, title, sections, above, headerRight
                       <MenuRow item={item} onClose={onClose} />
                     </Fragment>
                   ))}
-                </Rows>
+                </LazyRows>
               </View>
             ))}
-        </Rows>
+        </LazyRows>
       </ScrollView>
     </BottomSheet>
   )

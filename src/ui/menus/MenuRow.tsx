@@ -3,10 +3,10 @@ import { Pressable } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
-import type { ChoiceItem } from './menuChoices'
+import type { ChoiceItem } from './menuItemsAndOverflow'
 
 export interface MenuRowProps {
   item: ChoiceItem
@@ -38,7 +38,7 @@ export function MenuRow({ item, onClose, compact = false }: MenuRowProps) {
         disabled && styles.disabled,
       ]}
     >
-      {icon && <Icon name={icon} size={sizes.icon} color={textColor(colors, tone)} />}
+      {icon && <Icon name={icon} size={sizes.icon} color={readableTextColor(colors, tone)} />}
       <AppText tone={tone} numberOfLines={1} style={styles.label}>
         {label}
       </AppText>

@@ -5,7 +5,7 @@ import { Gradient } from '@/platform/gradient'
 import { traceKbdSync } from '../perf/keyboardTrace'
 import { useColors, useScheme, withAlpha } from '../theme/theme'
 
-interface GradualFadeProps {
+interface EdgeFadeGradientProps {
   edge: 'top' | 'bottom'
   height: number
   /** Default: transparent. */
@@ -14,7 +14,7 @@ interface GradualFadeProps {
   solid?: number
 }
 
-export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
+export const GradualFade = memo(function GradualFade(props: EdgeFadeGradientProps) {
   const { edgeBlurShade } = useColors()
   const shade = useScheme() === 'dark' ? edgeBlurShade : undefined
   return traceKbdSync('GradualFade', () => renderFade(props, shade))
@@ -22,7 +22,10 @@ export const GradualFade = memo(function GradualFade(props: GradualFadeProps) {
 
 export { GradualFade as GradualBlur }
 
-function renderFade({ edge, height, color = 'transparent', solid = 0 }: GradualFadeProps, shade?: string) {
+function renderFade(
+  { edge, height, color = 'transparent', solid = 0 }: EdgeFadeGradientProps,
+  shade?: string,
+) {
   const solidFraction = height > 0 ? Math.min(Math.max(solid / height, 0), 1) : 0
   const place: ViewStyle = { ...PLACE, height, [edge]: 0 }
   const inward = edge === 'top' ? 'bottom' : 'top'

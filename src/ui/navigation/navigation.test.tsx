@@ -3,9 +3,9 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { renderToStaticMarkup } from 'react-dom/server'
 import { expect, test, vi } from 'vitest'
-import { setAppearancePreference } from '../theme/appearance'
+import { setAppearancePreference } from '../theme/colorScheme'
 import { GradualFade } from './GradualFade'
-import { HeaderButton } from './headerPieces'
+import { HeaderButton } from './headerComponents'
 import { useWrapPreference } from './lineWrapPreference'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true

@@ -2,7 +2,7 @@
 import { useIsFocused } from 'expo-router'
 import type { ViewProps } from 'react-native'
 import { useEscapeKeyProps } from '@/platform/escapeKey'
-import { useIsVisible } from '@/ui/consent/coveringWindows'
+import { useIsVisible } from '@/ui/consent/screenVisibility'
 
 /** Returns the props for the root view of the page. */
 export function usePageEscapeKeyProps(onEscape: () => void): ViewProps {

@@ -1,5 +1,5 @@
 // Named sections in the phone's system trace. Test builds only.
-import { performanceTracer } from '@/platform/systemTrace'
+import { performanceTracer } from '@/platform/performanceTracer'
 import { testBuild } from './testBuild'
 
 /** Returns whether a section was opened. Pass the result to `endKbdTrace`. */

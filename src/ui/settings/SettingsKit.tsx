@@ -6,7 +6,7 @@ import { ChoiceCard, type ChoiceCardProps } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 export function SettingsHeading({ children, first = false }: { children: string; first?: boolean }) {
@@ -122,7 +122,7 @@ export function SettingsButton({ label, icon, onPress, tone, disabled = false }:
         (pressed || disabled) && styles.dimmed,
       ]}
     >
-      {icon && <Icon name={icon} size={18} color={textColor(colors, content)} />}
+      {icon && <Icon name={icon} size={18} color={readableTextColor(colors, content)} />}
       <AppText variant="uiMedium" tone={content}>
         {label}
       </AppText>

@@ -11,8 +11,15 @@ import { Icon, type IconName } from '@/ui/icons/Icon'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
-import { centeredColumnStyle, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { readableTextColor } from '@/ui/text/readableTextColor'
+import {
+  centeredColumnStyle,
+  maxContentWidths,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 import { SETTINGS_ROW_ICON_GAP, SETTINGS_ROW_ICON_STYLE } from './SettingsKit'
 
@@ -24,7 +31,7 @@ const FADE_BELOW_HEADER = 20
 
 /** The centered column of a page. Also for content outside of the page's scroll view. */
 export const SETTINGS_PAGE_COLUMN_STYLE = {
-  ...centeredColumnStyle(widths.page + 2 * sizes.screenPadding),
+  ...centeredColumnStyle(maxContentWidths.page + 2 * sizes.screenPadding),
   paddingHorizontal: sizes.screenPadding,
 } as const
 
@@ -92,7 +99,7 @@ export interface SettingsRowProps {
    * Lets screen readers announce the state that the accessory shows. Pass the result of `useAccessibilityValue` for its
    * text.
    */
-  spokenAccessory?: AccessibilityValueProps
+  accessoryAccessibilityValue?: AccessibilityValueProps
   destructive?: boolean
 }
 
@@ -106,7 +113,7 @@ export function SettingsRow({
   showChevron = true,
   selected,
   accessory,
-  spokenAccessory,
+  accessoryAccessibilityValue,
   destructive = false,
 }: SettingsRowProps) {
   const styles = useStyles()
@@ -119,7 +126,11 @@ export function SettingsRow({
     <>
       {icon !== undefined && (
         <View style={SETTINGS_ROW_ICON_STYLE}>
-          {typeof icon === 'string' ? <Icon name={icon} size={18} color={textColor(colors, tone)} /> : icon}
+          {typeof icon === 'string' ? (
+            <Icon name={icon} size={18} color={readableTextColor(colors, tone)} />
+          ) : (
+            icon
+          )}
         </View>
       )}
       <AppText tone={tone} numberOfLines={1} style={canTruncateValue ? styles.labelOfValue : styles.label}>
@@ -147,7 +158,7 @@ export function SettingsRow({
     <RowButton
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...(spokenAccessory ?? accessibilityValue).rowProps}
+      {...(accessoryAccessibilityValue ?? accessibilityValue).rowProps}
       {...toggleProps(selected)}
       onPress={onPress}
       style={styles.row}

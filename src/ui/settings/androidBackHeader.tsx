@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { AppText } from '@/ui/text/AppText'
-import { centeredColumnStyle, space, themedStyles, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, space, themedStyles } from '@/ui/theme/theme'
 
 /**
  * Returns header options for a stack screen. With `showsClose`, the back button becomes a close button. Forms pass
@@ -79,6 +79,11 @@ function BackHeaderTitle({
 const useStyles = themedStyles(() => ({
   header: { flex: 1, justifyContent: 'center' },
   // Aligned with the column of the page.
-  column: { ...centeredColumnStyle(widths.page), flexDirection: 'row', alignItems: 'center', gap: space.lg },
+  column: {
+    ...centeredColumnStyle(maxContentWidths.page),
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.lg,
+  },
   title: { flex: 1, minWidth: 0 },
 }))

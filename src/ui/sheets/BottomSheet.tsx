@@ -17,13 +17,13 @@ import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredColumnStyle,
+  maxContentWidths,
   RADIUS_CURVE,
   radii,
   sizes,
   space,
   themedStyles,
   useElevation,
-  widths,
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 import { ModalWindow } from './ModalWindow'
@@ -31,13 +31,13 @@ import { useMountUntilExited } from './openTransition'
 import { SheetBackHandlerContext } from './sheetBackHandler'
 import {
   ExpandSheetOnScroll,
+  SheetExpansionContext,
   type SheetExpansionControls,
-  SheetScrollContext,
   shouldScrollExpandSheet,
-} from './sheetScroll'
+} from './sheetExpansion'
 import { useSheetPanelMotion } from './useSheetPanelMotion'
 
-export { useBottomSheetScroll } from './sheetScroll'
+export { useBottomSheetScroll } from './sheetExpansion'
 
 /** Two fractions of the window's height: the initial height of the sheet, and its expanded height. */
 export type SheetDetents = readonly [collapsed: number, expanded: number]
@@ -185,7 +185,7 @@ function Panel(latestProps: PanelProps) {
             <SheetHeader {...shown} />
           </SheetBackHandlerContext>
         </PanGestureArea>
-        <SheetScrollContext value={scroll}>
+        <SheetExpansionContext value={scroll}>
           <RowErrorBoundary style={styles.fault}>
             {heights && scrollToExpand ? (
               <ExpandSheetOnScroll scroll={scroll}>{children}</ExpandSheetOnScroll>
@@ -193,7 +193,7 @@ function Panel(latestProps: PanelProps) {
               children
             )}
           </RowErrorBoundary>
-        </SheetScrollContext>
+        </SheetExpansionContext>
       </Animated.View>
     </ModalWindow>
   )
@@ -258,7 +258,7 @@ const useStyles = themedStyles(colors => ({
     position: 'absolute',
     bottom: 0,
     // On a tablet or a phone in landscape, the sheet is centered, with a width that is comfortable to read.
-    ...centeredColumnStyle(widths.page),
+    ...centeredColumnStyle(maxContentWidths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

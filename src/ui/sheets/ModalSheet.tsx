@@ -8,12 +8,12 @@ import { usePageEscapeKeyProps } from '@/ui/navigation/usePageEscapeKeyProps'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import {
   centeredColumnStyle,
+  maxContentWidths,
   motion,
   RADIUS_CURVE,
   radii,
   space,
   themedStyles,
-  widths,
 } from '@/ui/theme/theme'
 import { Backdrop } from './Backdrop'
 
@@ -63,7 +63,7 @@ const useStyles = themedStyles(colors => ({
   scrim: { backgroundColor: colors.scrim },
   panel: {
     flex: 1,
-    ...centeredColumnStyle(widths.page),
+    ...centeredColumnStyle(maxContentWidths.page),
     overflow: 'hidden',
     backgroundColor: colors.sheet,
     borderTopLeftRadius: radii.sheet,

@@ -3,7 +3,7 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Modal, StyleSheet } from 'react-native'
 import { PanGestureRoot } from '@/platform/pan'
-import { CoveringWindow } from '@/ui/consent/coveringWindows'
+import { ModalLayer } from '@/ui/consent/screenVisibility'
 
 export interface ModalWindowProps {
   children: ReactNode
@@ -26,7 +26,7 @@ export function ModalWindow({ children, isClosing, onRequestClose }: ModalWindow
       onRequestClose={onRequestClose}
     >
       <PanGestureRoot style={styles.fill} pointerEvents={isClosing ? 'none' : 'auto'}>
-        <CoveringWindow isClosing={isClosing}>{children}</CoveringWindow>
+        <ModalLayer isClosing={isClosing}>{children}</ModalLayer>
       </PanGestureRoot>
     </Modal>
   )

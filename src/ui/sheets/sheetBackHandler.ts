@@ -2,9 +2,9 @@
 import { createContext, type RefObject, useContext, useLayoutEffect } from 'react'
 
 /** Holds the handler for the back action, or null if the action closes the sheet. */
-type SheetBackButtonHandler = RefObject<(() => void) | null>
+type SheetBackHandlerRef = RefObject<(() => void) | null>
 
-export const SheetBackHandlerContext = createContext<SheetBackButtonHandler | null>(null)
+export const SheetBackHandlerContext = createContext<SheetBackHandlerRef | null>(null)
 
 /** While `onBack` is set, the system's back action calls it instead of closing the sheet. */
 export function useSheetBackHandler(onBack: (() => void) | null): void {

@@ -5,7 +5,7 @@ import { Text } from '../text/Text'
 import { MAX_FONT_SCALE, withAlpha } from '../theme/theme'
 import type { ShimmerSweepProps } from './ShimmerSweep'
 
-export type { ShimmerSweepProps as SweepProps }
+export type { ShimmerSweepProps }
 
 export function ShimmerSweep({ text, style, color, highlight, spread, durationMs }: ShimmerSweepProps) {
   const line = useRef<ComponentRef<typeof NativeText>>(null)

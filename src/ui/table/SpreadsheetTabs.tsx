@@ -2,20 +2,20 @@
 import { useRef } from 'react'
 import { Pressable, type ScrollViewInstance, View } from 'react-native'
 import { useT } from '@/i18n'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { haptics } from '../haptics'
 import { PRESSED_STYLE } from '../pressedStyle'
 import { AppText } from '../text/AppText'
 import { radii, space, themedStyles } from '../theme/theme'
 
-interface SheetTabsProps {
+interface SpreadsheetTabsProps {
   sheets: readonly { name: string }[]
   selected: number
   onSelect: (index: number) => void
 }
 
-export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) {
+export function SpreadsheetTabs({ sheets, selected, onSelect }: SpreadsheetTabsProps) {
   const t = useT()
   const styles = useStyles()
   const strip = useRef<ScrollViewInstance>(null)
@@ -28,7 +28,7 @@ export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) 
         showsHorizontalScrollIndicator={false}
         contentContainerStyle={styles.tabs}
       >
-        <Rows>
+        <LazyRows>
           {sheets.map(({ name }, index) => {
             const isSelected = index === selected
             return (
@@ -61,7 +61,7 @@ export function SpreadsheetTabs({ sheets, selected, onSelect }: SheetTabsProps) 
               </Pressable>
             )
           })}
-        </Rows>
+        </LazyRows>
       </ScrollView>
     </View>
   )

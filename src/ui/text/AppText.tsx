@@ -1,8 +1,8 @@
 // Text in one of the named styles. It follows the phone's text size up to the maximum that layouts support.
 import { Text as NativeText, type TextProps } from 'react-native'
 import { MAX_FONT_SCALE, type Palette, typography, useColors } from '../theme/theme'
-import { useTextChildrenToRender } from './Text'
-import { textColor } from './textColor'
+import { readableTextColor } from './readableTextColor'
+import { useVisibleTextChildren } from './Text'
 
 export interface AppTextProps extends TextProps {
   /** Default "ui". */
@@ -17,9 +17,9 @@ export function AppText({ variant = 'ui', tone = 'content', style, ...text }: Ap
     <NativeText
       maxFontSizeMultiplier={MAX_FONT_SCALE}
       {...text}
-      style={[typography[variant], { color: textColor(colors, tone) }, style]}
+      style={[typography[variant], { color: readableTextColor(colors, tone) }, style]}
     >
-      {useTextChildrenToRender(text)}
+      {useVisibleTextChildren(text)}
     </NativeText>
   )
 }

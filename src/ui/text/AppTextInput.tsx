@@ -2,8 +2,8 @@
 import type { ComponentRef, Ref } from 'react'
 import { Platform, TextInput, type TextInputProps, type TextStyle } from 'react-native'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '../theme/theme'
-import { breakLongWordsForEditing } from './optimizeText'
-import { textColor } from './textColor'
+import { breakLongWordsForEditing } from './fastTextRendering'
+import { readableTextColor } from './readableTextColor'
 
 export type TextInputHandle = ComponentRef<typeof TextInput>
 
@@ -15,7 +15,7 @@ export function AppTextInput({ style, value, ...rest }: AppTextInputProps) {
   const colors = useColors()
   return (
     <TextInput
-      placeholderTextColor={textColor(colors, 'inkHint')}
+      placeholderTextColor={readableTextColor(colors, 'inkHint')}
       selectionColor={colors.accent}
       cursorColor={colors.accent}
       keyboardAppearance={useScheme()}

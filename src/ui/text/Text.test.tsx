@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { Shimmer } from '../shimmer/Shimmer'
 import { AppText } from './AppText'
 import { ExpandableText } from './ExpandableText'
-import { breakLongWordsForEditing } from './optimizeText'
+import { breakLongWordsForEditing } from './fastTextRendering'
 import { Text, VerbatimText } from './Text'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true

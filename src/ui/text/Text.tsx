@@ -1,26 +1,26 @@
 // React Native's `Text`, but it only renders as much of the text as can be visible. `AppText` does the same.
 import { Children, type ComponentProps, createContext, type ReactNode, use } from 'react'
 import { Text as NativeText, type TextProps } from 'react-native'
-import { markInvisibleCharactersInName } from '@/i18n/visibleText'
-import { splitTextForFastRendering } from './optimizeText'
-import { renderTextInPortions } from './textPortions'
+import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
+import { splitTextForFastRendering } from './fastTextRendering'
+import { renderTextInChunks } from './renderTextInChunks'
 import { clipToVisibleLines } from './truncation'
 
 export function Text(props: ComponentProps<typeof NativeText>) {
-  return <NativeText {...props}>{useTextChildrenToRender(props)}</NativeText>
+  return <NativeText {...props}>{useVisibleTextChildren(props)}</NativeText>
 }
 
 /** The line limit of the text component around this one. */
 const LineLimitContext = createContext<number | undefined>(undefined)
 
 /** Returns the part of the children that has to be rendered. */
-export function useTextChildrenToRender({ children, numberOfLines }: TextProps): ReactNode {
+export function useVisibleTextChildren({ children, numberOfLines }: TextProps): ReactNode {
   const inheritedLimit = use(LineLimitContext)
   const rendered = mapTexts(children, text => {
     const lines = numberOfLines ?? inheritedLimit
     return lines
       ? splitTextForFastRendering(clipAndMarkInvisibleCharacters(text, lines))
-      : renderTextInPortions(text)
+      : renderTextInChunks(text)
   })
   if (!numberOfLines || typeof children === 'string') return rendered
   return <LineLimitContext value={numberOfLines}>{rendered}</LineLimitContext>
@@ -34,7 +34,7 @@ export function VerbatimText({ children }: { children: string }) {
   const lineLimit = use(LineLimitContext)
   return lineLimit
     ? splitTextForFastRendering(clipToVisibleLines(children, lineLimit))
-    : renderTextInPortions(children)
+    : renderTextInChunks(children)
 }
 
 function mapTexts(children: ReactNode, render: (text: string) => ReactNode): ReactNode {

@@ -1,6 +1,6 @@
 // Design tokens that are the same in every theme. Lengths are in points, durations in milliseconds.
 import type { TextStyle, ViewStyle } from 'react-native'
-import type { Scheme } from './appearance'
+import type { Scheme } from './colorScheme'
 import type { Palette } from './palette'
 
 export const weights = { regular: '400', medium: '500', title: '600' } as const
@@ -48,7 +48,7 @@ export const sizes = {
 } as const
 
 /** Maximum widths of content. In wider windows, `centeredColumnStyle` leaves space on both sides. */
-export const widths = {
+export const maxContentWidths = {
   /** For rows with content at both ends. */
   page: 640,
   /** For text that is read line by line. */

@@ -1,6 +1,7 @@
 // Derives all colors of a scheme from a few base values.
-import type { Scheme } from './appearance'
+
 import { mix, withAlpha } from './color'
+import type { Scheme } from './colorScheme'
 
 export interface PaletteBase {
   scheme: Scheme

@@ -2,8 +2,8 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { store } from '@/platform/store'
-import { textColor } from '../text/textColor'
+import { appKeyValueStore } from '@/platform/store'
+import { readableTextColor } from '../text/readableTextColor'
 import { contrastRatio, readableSpeakerColor } from './contrast'
 import type { Palette } from './theme'
 
@@ -11,13 +11,13 @@ import type { Palette } from './theme'
 
 beforeEach(() => {
   vi.resetModules()
-  for (const key of store.keys()) store.remove(key)
+  for (const key of appKeyValueStore.keys()) appKeyValueStore.remove(key)
 })
 afterEach(() => vi.restoreAllMocks())
 
 const importFresh = async () => ({
   ...(await import('./theme')),
-  ...(await import('./appearance')),
+  ...(await import('./colorScheme')),
   motion: await import('./animationTimings'),
 })
 
@@ -46,7 +46,7 @@ test('every text color is readable in every theme and accent, and hints stand ou
     for (const accent of ['theme', ...ACCENTS.map(one => one.id)] as const) {
       for (const scheme of ['light', 'dark'] as const) {
         const colors = paletteFor(scheme, id, accent)
-        const weight = (tone: keyof Palette) => contrastRatio(textColor(colors, tone), colors.paper)
+        const weight = (tone: keyof Palette) => contrastRatio(readableTextColor(colors, tone), colors.paper)
         expect(weight('content'), `${id} ${scheme}`).toBeGreaterThan(1.5 * weight('inkSecondary'))
         expect(weight('inkSecondary'), `${id} ${scheme}`).toBeGreaterThan(1.1 * weight('inkHint'))
         for (const tone of [
@@ -59,7 +59,7 @@ test('every text color is readable in every theme and accent, and hints stand ou
           'warning',
         ] as const) {
           for (const ground of ['paper', 'panel', 'sheet', 'surface', 'surfaceRaised'] as const) {
-            const ratio = contrastRatio(textColor(colors, tone), colors[ground])
+            const ratio = contrastRatio(readableTextColor(colors, tone), colors[ground])
             expect(ratio, `${tone} on ${ground}, ${id} ${accent} ${scheme}`).toBeGreaterThanOrEqual(4.5)
           }
         }
@@ -118,8 +118,8 @@ test.each([
   ['constructor', 'toString', 'classic', 'theme'],
   ['', 'theme', 'classic', 'theme'],
 ])('the saved theme %j and accent %j are loaded as %s and %s', async (theme, accent, themeNow, accentNow) => {
-  store.set('theme', theme)
-  store.set('accent', accent)
+  appKeyValueStore.set('theme', theme)
+  appKeyValueStore.set('accent', accent)
   const { paletteFor } = await importFresh()
   expect(paletteFor('dark')).toBe(paletteFor('dark', themeNow as 'iris', accentNow as 'teal'))
 })
@@ -171,13 +171,13 @@ test('a screen keeps its palette and style sheet until the theme changes', async
 })
 
 test('the saved appearance is applied at the start, and every choice notifies subscribers', async () => {
-  store.set('appearance', 'DARK')
+  appKeyValueStore.set('appearance', 'DARK')
   const shouted = await importFresh()
   shouted.applySavedAppearance()
   expect(shouted.getAppearancePreference()).toBe('system')
 
   vi.resetModules()
-  store.set('appearance', 'light')
+  appKeyValueStore.set('appearance', 'light')
   const {
     applySavedAppearance,
     currentColorScheme,
@@ -192,7 +192,7 @@ test('the saved appearance is applied at the start, and every choice notifies su
   setAppearancePreference('dark')
   setAppearancePreference('dark')
   expect(heard).toHaveBeenCalledTimes(2)
-  expect(store.get('appearance')).toBe('dark')
+  expect(appKeyValueStore.get('appearance')).toBe('dark')
   expect(resolveScheme('system', null)).toBe('dark')
   expect(resolveScheme('light', 'dark')).toBe('light')
 })
@@ -237,5 +237,5 @@ test('reduced motion turns every timing into a short linear fade', async () => {
   motion.syncSystemReduceMotion(false)
   motion.setReduceMotionPreference('on')
   expect(motion.isReduceMotionEnabled()).toBe(true)
-  expect(store.get('tarn.mobile.reduceMotion')).toBe('on')
+  expect(appKeyValueStore.get('tarn.mobile.reduceMotion')).toBe('on')
 })

@@ -3,7 +3,7 @@ import { createContext, useContext, useSyncExternalStore } from 'react'
 import { StyleSheet, type ViewStyle } from 'react-native'
 import { parseOneOf, storedPreference, usePreference } from '@/platform/storedPreference'
 import { createListeners } from '../listeners'
-import { currentColorScheme, type Scheme, subscribeColorScheme, useScheme } from './appearance'
+import { currentColorScheme, type Scheme, subscribeColorScheme, useScheme } from './colorScheme'
 import { type ElevationLevel, elevation } from './designTokens'
 import type { Palette } from './palette'
 import {
@@ -13,10 +13,10 @@ import {
   replaceAccentColor,
   THEMES,
   type ThemeId,
-} from './themes'
+} from './themeColors'
 
-export { type Scheme, useScheme } from './appearance'
 export { mix, withAlpha } from './color'
+export { type Scheme, useScheme } from './colorScheme'
 export {
   centeredCircleStyle,
   centeredColumnStyle,
@@ -24,6 +24,7 @@ export {
   type ElevationLevel,
   elevation,
   MAX_FONT_SCALE,
+  maxContentWidths,
   motion,
   panelBoxStyle,
   RADIUS_CURVE,
@@ -33,7 +34,6 @@ export {
   tabularNums,
   typography,
   weights,
-  widths,
 } from './designTokens'
 export { type Palette, type PaletteBase, palette } from './palette'
 export {
@@ -48,7 +48,7 @@ export {
   type Theme,
   type ThemeId,
   VIEWER_COLORS,
-} from './themes'
+} from './themeColors'
 
 const chosenTheme = storedPreference('theme', parseOneOf(...THEMES.map(({ id }) => id)), 'classic')
 const chosenAccent = storedPreference<AccentChoice>(

@@ -3,7 +3,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/testPhone.ts'
-import type { Thread } from '../workspace/records.ts'
+import type { Thread } from '../workspace/workspaceTypes.ts'
 
 const threadId = 'thread-tests'
 let desktop: DemoDesktop

@@ -4,15 +4,14 @@ import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import type {
   AgentTurnState,
   Thread,
   ThreadMessage,
   ThreadSession,
   ThreadTurn,
-} from '../workspace/records.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
-import { findAgentScript } from './agentScripts.ts'
+} from '../workspace/workspaceTypes.ts'
 import {
   type AgentPrompt,
   AgentTurn,
@@ -20,6 +19,7 @@ import {
   TurnRedirectedError,
   TurnStoppedError,
 } from './agentTurn.ts'
+import { findScriptedReply } from './scriptedReplies.ts'
 import { searchInMentionedApps } from './searchInMentionedApps.ts'
 
 const START_DELAY_MS = 250
@@ -192,7 +192,7 @@ export class AgentRunner {
       this.updateThreadSession(threadStore, { status: 'running', activeTurnId: turn.id })
       const { provider, model } = turn.modelSelection
       turn.addThreadActivity('turn.started', 'Turn started', { provider, model })
-      await this.runMatchingScripts(turn)
+      await this.runScriptedReplies(turn)
     } catch (error) {
       if (this.isClosed) return
       outcome = turnOutcome(error)
@@ -223,11 +223,11 @@ export class AgentRunner {
    * Runs the script that matches the prompt. If a new message steers the turn, the script that matches the new message
    * takes over.
    */
-  private async runMatchingScripts(turn: AgentTurn): Promise<void> {
+  private async runScriptedReplies(turn: AgentTurn): Promise<void> {
     for (;;) {
       try {
         await searchInMentionedApps(turn)
-        await (turn.prompt.script ?? findAgentScript(turn.prompt.text)).run(turn)
+        await (turn.prompt.script ?? findScriptedReply(turn.prompt.text)).run(turn)
         return
       } catch (error) {
         if (!(error instanceof TurnRedirectedError)) throw error

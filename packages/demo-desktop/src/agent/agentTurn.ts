@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
-import type { AppMention, AttachmentReference, Thread, ThreadActivity } from '../workspace/records.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
-import type { AgentScript } from './agentScript.ts'
+import type { AppMention, AttachmentReference, Thread, ThreadActivity } from '../workspace/workspaceTypes.ts'
+import type { ScriptedReply } from './scriptedReply.ts'
 import { reportToolCall, type ThreadActivityPayload, type ToolCall } from './toolCall.ts'
 
 /** Delay between two words of a reply, about the pace of a fast agent. */
@@ -19,7 +19,7 @@ export interface AgentPrompt {
   /** Apps that the agent should use. */
   mentions?: AppMention[]
   /** The script that the agent runs. By default, the script is chosen by the words of `text`. */
-  script?: AgentScript
+  script?: ScriptedReply
   /** Replaces the thread's settings for this turn only. */
   overrides?: Partial<Pick<Thread, 'modelSelection' | 'runtimeMode'>>
 }
@@ -174,20 +174,24 @@ export class AgentTurn {
   }
 
   /** Runs a tool call and reports it in the format of the thread's agent. Edits change real files. */
-  async callTool(toolCall: ToolCall, durationMs = 400): Promise<void> {
+  async callTool(toolCall: ToolCall, simulatedDurationMs = 400): Promise<void> {
     const { provider } = this.thread.modelSelection
     const report = reportToolCall(provider, randomUUID(), this.cwd, toolCall)
     this.addThreadActivity('tool.started', report.summary, report.started)
-    await this.wait(durationMs)
+    await this.wait(simulatedDurationMs)
     if (toolCall.do === 'edit') this.context.disk.write(`${this.cwd}/${toolCall.path}`, toolCall.after)
     this.addThreadActivity('tool.completed', report.summary, report.completed)
   }
 
   /** Edits a file. `editText` gets the current text ("" for a new file) and returns the new text. */
-  async editFile(path: string, editText: (text: string) => string, durationMs?: number): Promise<void> {
+  async editFile(
+    path: string,
+    editText: (text: string) => string,
+    simulatedDurationMs?: number,
+  ): Promise<void> {
     const file = `${this.cwd}/${path}`
     const before = this.context.disk.isFile(file) ? this.context.disk.readText(file) : ''
-    await this.callTool({ do: 'edit', path, before, after: editText(before) }, durationMs)
+    await this.callTool({ do: 'edit', path, before, after: editText(before) }, simulatedDurationMs)
   }
 
   /** Records one line of the agent's reasoning, like the updates that real agents send while they work. */
@@ -195,8 +199,11 @@ export class AgentTurn {
     this.addThreadActivity('task.progress', 'Reasoning update', { detail: thought })
   }
 
-  /** Runs a background task for `durationMs`. If the user stops the task earlier, resolves to "stopped". */
-  async runBackgroundTask(description: string, durationMs: number): Promise<'completed' | 'stopped'> {
+  /** Runs a background task for `simulatedDurationMs`. If the user stops the task earlier, resolves to "stopped". */
+  async runBackgroundTask(
+    description: string,
+    simulatedDurationMs: number,
+  ): Promise<'completed' | 'stopped'> {
     const taskId = randomUUID()
     this.addThreadActivity('task.started', description, { taskId, description, taskType: 'shell' })
     this.addThreadActivity('runtime.warning', 'Background tasks changed', {
@@ -209,7 +216,7 @@ export class AgentTurn {
       status = 'stopped'
       this.wake?.()
     })
-    await this.wait(durationMs)
+    await this.wait(simulatedDurationMs)
     this.stopTaskCallbacks.delete(taskId)
     this.addThreadActivity('task.completed', description, { taskId, status, description })
     return status

@@ -2,7 +2,7 @@
 // servers.
 import { paintPicture } from '../pictures/paint.ts'
 import { encodePng } from '../pictures/png.ts'
-import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 
 const ICONS_PATH = '/api/app-icons/'
 const ICON_SIZE_PX = 96
@@ -10,7 +10,7 @@ const MAX_NAME_LENGTH = 60
 
 export const appIconUrl = ({ origin }: RequestingDevice, name: string) => `${origin}${ICONS_PATH}${name}.png`
 
-export function appIconEndpoints(): Endpoints {
+export function appIconEndpoints(): ApiEndpoints {
   const icons = new Map<string, Buffer>()
   return {
     routes: [

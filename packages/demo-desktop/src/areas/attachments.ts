@@ -5,12 +5,12 @@ import { randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { addressPart } from '@tarn/shared/addressPart'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { AttachmentReference } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
+import type { AttachmentReference } from '../workspace/workspaceTypes.ts'
 
 const MAX_IMAGE_BYTES = 10 * 1_048_576
 const MAX_FILE_BYTES = 25 * 1_048_576
@@ -27,7 +27,7 @@ const DOWNLOAD_ONLY_TYPES = /html|xml|svg|javascript/i
 
 export type AttachmentStore = StateStore<AttachmentReference[], AttachmentReference[]>
 
-export function openAttachmentStore(storage: DesktopStorage): AttachmentStore {
+export function openAttachmentStore(storage: DesktopStateStorage): AttachmentStore {
   return storage.openValueStore<AttachmentReference[]>('attachments', () => [])
 }
 
@@ -42,7 +42,7 @@ export function attachmentEndpoints(
   store: AttachmentStore,
   workspace: Workspace,
   rooms: { hasAttachment(attachmentId: string): boolean },
-): Endpoints {
+): ApiEndpoints {
   const uploads = uploadFolder(folder)
   mkdirSync(uploads, { recursive: true })
   const filePath = (id: string) => path.join(uploads, id)

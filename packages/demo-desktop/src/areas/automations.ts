@@ -4,14 +4,18 @@ import { isDeepStrictEqual } from 'node:util'
 import type { AutomationTask, TaskSchedule, TaskWatch } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import { AutomationScheduler, type CreateWorktree } from '../automations/automationScheduler.ts'
-import { AutomationWatchChecker } from '../automations/automationWatchChecker.ts'
 import { validateSchedule } from '../automations/nextRunTime.ts'
-import { type AutomationEvent, applyAutomationEvent, type StoredAutomations } from '../automations/records.ts'
+import {
+  type AutomationEvent,
+  applyAutomationEvent,
+  type StoredAutomations,
+} from '../automations/storedAutomations.ts'
+import { WatchedSourceChecker } from '../automations/watchedSourceChecker.ts'
 import type { Clock } from '../clock.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { createSampleAutomations, sampleCliScheduledTasks } from '../samples/automations.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObject,
   type JsonObject,
@@ -23,8 +27,8 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import { AGENT_PERMISSION_MODES } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
+import { AGENT_PERMISSION_MODES } from '../workspace/workspaceTypes.ts'
 
 const DAY_MS = 24 * 60 * 60_000
 /** Rough estimate of what one run costs, in US dollars. */
@@ -34,7 +38,7 @@ const WORKTREE_MODES = ['auto', 'local', 'worktree'] as const
 
 export type AutomationStore = StateStore<StoredAutomations, AutomationEvent>
 
-export const openAutomationStore = (storage: DesktopStorage, clock: Clock): AutomationStore =>
+export const openAutomationStore = (storage: DesktopStateStorage, clock: Clock): AutomationStore =>
   storage.openStore<StoredAutomations, AutomationEvent>(
     'automations',
     () => createSampleAutomations(clock.now()),
@@ -57,8 +61,8 @@ export function automationEndpoints({
   createWorktree,
   clock,
   companions,
-}: AutomationDependencies): Endpoints {
-  const watches = new AutomationWatchChecker(workspace, clock)
+}: AutomationDependencies): ApiEndpoints {
+  const watches = new WatchedSourceChecker(workspace, clock)
   const scheduler = new AutomationScheduler(store, {
     workspace,
     agents,

@@ -1,9 +1,9 @@
 // Lets phones see and control the computer's screen. The user at the computer decides whether this is allowed, under
 // Settings → Computer use.
 import { isCanvasAvailable } from '../screen/canvas.ts'
-import { COMPUTER_SCREEN_SIZE, type ComputerScreen } from '../screen/computerScreen.ts'
-import type { ModifierKeys, Point } from '../screen/widgetPanel.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ModifierKeys, Point } from '../screen/canvasWidgetPanel.ts'
+import { COMPUTER_SCREEN_SIZE, type DemoComputerScreen } from '../screen/demoComputerScreen.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObject,
   type JsonObject,
@@ -25,10 +25,10 @@ const MAX_TEXT_LENGTH = 4096
 const MAX_DRAG_MS = 30_000
 
 export function computerEndpoints(
-  screen: ComputerScreen,
+  screen: DemoComputerScreen,
   settings: DesktopSettingsStore,
   workspace: Workspace,
-): Endpoints {
+): ApiEndpoints {
   /** Whether the user at the computer has turned this feature off. */
   const isTurnedOff = (name: 'enabled' | 'capture' | 'input') =>
     asJsonObject(settings.current.computerUse)[name] === false

@@ -12,7 +12,7 @@ import {
   normalizeMcpConnectorUrl,
   splitMcpConnectorUrlApiKey,
 } from '@tarn/shared/mcpConnectors'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import {
   ACCEPTED_API_KEY_PATTERN,
   type SampleMcpServer,
@@ -20,7 +20,7 @@ import {
   toolsOfConnectorPreset,
   unreachableMcpServer,
 } from '../samples/connectors.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObject, type JsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { DesktopSettingsStore } from './settings.ts'
@@ -45,13 +45,13 @@ type ConnectionTarget = Pick<Connector, 'presetId' | 'name' | 'url'> & {
   keyInAddress?: string
 }
 
-export interface ConnectorEndpoints extends Endpoints {
+export interface ConnectorEndpoints extends ApiEndpoints {
   /** Whether a server with this name is connected, so that agents can use it. */
   isServerConnected(serverName: string): boolean
 }
 
 export function createConnectors(
-  storage: DesktopStorage,
+  storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
   signIns: ServiceSignInPages,
 ): ConnectorEndpoints {

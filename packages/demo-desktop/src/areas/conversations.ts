@@ -3,7 +3,7 @@
 
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import { sampleVisualContentById } from '../samples/visuals.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -14,7 +14,7 @@ const slashCommands = [
   { name: 'explain', description: 'Explain a file or a function', argumentHint: '<path>' },
 ]
 
-export function conversationEndpoints(workspace: Workspace, agents: AgentRunner): Endpoints {
+export function conversationEndpoints(workspace: Workspace, agents: AgentRunner): ApiEndpoints {
   return {
     requests: {
       'provider.listCommands': () => ({ commands: slashCommands }),

@@ -5,14 +5,14 @@ import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOth
 import type { Clock } from '../clock.ts'
 import { decodeHtml } from '../machine/decodeHtml.ts'
 import type { DevServerRunner } from '../machine/devServerRunner.ts'
-import type { Endpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
+import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { PairingManager } from './pairing.ts'
 
 const PREVIEW_PATH = '/api/local-preview/'
 const LOOPBACK = new Set(['127.0.0.1', 'localhost', '[::1]'])
-const SESSION_MS = 3_600_000
+const SESSION_LIFETIME_MS = 3_600_000
 const BAD_GATEWAY = 502
 const METHODS = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE']
 /**
@@ -45,7 +45,7 @@ export function devServerEndpoints(
   devServers: DevServerRunner,
   clock: Clock,
   pairing: PairingManager,
-): Endpoints {
+): ApiEndpoints {
   const sessions = new Map<string, PreviewSession>()
   pairing.onDeviceRevoked(deviceId => {
     for (const [token, session] of sessions) if (session.deviceId === deviceId) sessions.delete(token)
@@ -118,7 +118,7 @@ export function devServerEndpoints(
             throw new RequestError('The server isn’t responding.', { status: BAD_GATEWAY })
           }
           const token = randomUUID()
-          const expiresAt = clock.now() + SESSION_MS
+          const expiresAt = clock.now() + SESSION_LIFETIME_MS
           const { deviceId } = caller!
           const { origin } = url
           // Refreshing a page starts a new session. It shares the cookies of the previous session, so that the user

@@ -1,7 +1,7 @@
 // Files on the computer: folder listings, text files, searches, and images over HTTP.
 import path from 'node:path'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   type JsonObject,
   readListField,
@@ -16,7 +16,7 @@ import { createFileResponse } from './attachments.ts'
 
 const MAX_TEXT_LENGTH = 1_000_000
 
-export function fileEndpoints(workspace: Workspace, fileAccess: FileAccessControl): Endpoints {
+export function fileEndpoints(workspace: Workspace, fileAccess: FileAccessControl): ApiEndpoints {
   const { disk } = workspace
   const requestedFolder = (payload: JsonObject) =>
     workspace.resolveAllowedFolder(readTextField(payload, 'cwd'))

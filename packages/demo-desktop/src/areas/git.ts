@@ -2,7 +2,7 @@
 import { createHash } from 'node:crypto'
 import { statSync } from 'node:fs'
 import type { Git } from '../machine/git.ts'
-import type { Endpoints, StreamSubscriber } from '../service/endpoints.ts'
+import type { ApiEndpoints, StreamSubscriber } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -27,7 +27,7 @@ export function gitEndpoints(
   workspace: Workspace,
   ensureRepository: EnsureRepository,
   plain: boolean,
-): Endpoints {
+): ApiEndpoints {
   const { disk } = workspace
   const requestedRepository = (payload: JsonObject) =>
     ensureRepository(workspace.resolveAllowedFolder(readTextField(payload, 'cwd')))

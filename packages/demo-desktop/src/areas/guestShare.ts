@@ -2,8 +2,8 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -28,11 +28,11 @@ interface Share {
 type ShareEvent = { type: 'upsert'; share: Share } | { type: 'remove'; threadId: string; shareId: string }
 
 export function guestShareEndpoints(
-  storage: DesktopStorage,
+  storage: DesktopStateStorage,
   workspace: Workspace,
   agents: AgentRunner,
   clock: Clock,
-): Endpoints {
+): ApiEndpoints {
   const shares = storage.openStore<Share[], ShareEvent>(
     'guest-shares',
     () => [],

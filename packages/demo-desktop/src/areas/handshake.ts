@@ -1,5 +1,5 @@
 // Negotiates the protocol version with a phone before its WebSocket opens.
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 
 const PROTOCOL_EPOCH = '1'
 const PROTOCOL_REVISION = 3
@@ -12,7 +12,7 @@ const capabilities: readonly string[] = [
   'tarnbotRoom.attachments',
 ]
 
-export function handshakeEndpoints(serverInstanceId: string): Endpoints {
+export function handshakeEndpoints(serverInstanceId: string): ApiEndpoints {
   return {
     routes: [
       {

@@ -2,10 +2,10 @@
 // stored.
 import { randomUUID } from 'node:crypto'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { ACCEPTED_API_KEY_PATTERN } from '../samples/connectors.ts'
-import { credentialFieldsOfApp as connectFieldsOf, sampleHostedApps } from '../samples/hostedApps.ts'
-import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import { credentialFieldsOfApp, sampleHostedApps } from '../samples/hostedApps.ts'
+import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import { asJsonObject, type JsonObject, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import { appIconUrl } from './appIcons.ts'
@@ -22,7 +22,7 @@ interface Connection {
   createdAt: string
 }
 
-export interface HostedAppEndpoints extends Endpoints {
+export interface HostedAppEndpoints extends ApiEndpoints {
   isConnected(slug: string): boolean
   nameOf(slug: string): string
   /** Returns the URL of the page on which the user allows Tarn to use an app. */
@@ -30,7 +30,7 @@ export interface HostedAppEndpoints extends Endpoints {
 }
 
 export function createHostedApps(
-  storage: DesktopStorage,
+  storage: DesktopStateStorage,
   settings: DesktopSettingsStore,
   signIns: ServiceSignInPages,
   clock: Clock,
@@ -77,7 +77,7 @@ export function createHostedApps(
         return { connections: store.current }
       },
       'tarnApps.connectFields': payload =>
-        connectFieldsOf(findToolkit(readTextField(payload, 'toolkitSlug')).slug),
+        credentialFieldsOfApp(findToolkit(readTextField(payload, 'toolkitSlug')).slug),
       'tarnApps.connect'(payload, caller) {
         checkEnabled()
         const { slug, signIn, name } = findToolkit(readTextField(payload, 'toolkitSlug'))
@@ -108,7 +108,7 @@ function findToolkit(slug: string) {
 
 /** Requires all mandatory fields, and rejects unknown ones. */
 function checkCredentials(slug: string, credentials: JsonObject): void {
-  const { fields } = connectFieldsOf(slug)
+  const { fields } = credentialFieldsOfApp(slug)
   for (const name of Object.keys(credentials)) {
     if (!fields.some(field => field.name === name)) throw new RequestError(`There is no field "${name}".`)
   }

@@ -1,11 +1,11 @@
 // The library: files that the user attached to messages or that agents created, with folders, favorites and a trash.
 import path from 'node:path'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import { createSampleFileLibrary } from '../samples/library.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -31,7 +31,11 @@ export interface FileLibraryState {
 
 const LIBRARY_FOLDER = `${DEMO_HOME_FOLDER}/Library`
 
-export function fileLibraryEndpoints(storage: DesktopStorage, { disk }: Workspace, clock: Clock): Endpoints {
+export function fileLibraryEndpoints(
+  storage: DesktopStateStorage,
+  { disk }: Workspace,
+  clock: Clock,
+): ApiEndpoints {
   const store = storage.openValueStore<FileLibraryState>('library', () =>
     createSampleFileLibrary(disk, clock.now()),
   )

@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { DemoDesktop } from '../demoDesktop.ts'
 import { paintPicture } from '../pictures/paint.ts'
-import { decodePng, encodePng, type Picture } from '../pictures/png.ts'
+import { decodePng, encodePng, type RgbaPicture } from '../pictures/png.ts'
 import { startDemoDesktop } from '../startDemoDesktop.ts'
 import { TestPhone } from '../testing/testPhone.ts'
 
@@ -28,11 +28,11 @@ async function requestMedia(path: string, body?: object | string) {
   return { status: reply.status, type, answer }
 }
 
-const dataUrl = (picture: Picture) => `data:image/png;base64,${encodePng(picture).toString('base64')}`
+const dataUrl = (picture: RgbaPicture) => `data:image/png;base64,${encodePng(picture).toString('base64')}`
 const harbour = paintPicture(80, 60, (x, y) =>
   x > 30 && x < 50 && y > 10 ? [200, 60, 50] : [90, 140 + y, 200],
 )
-const mask: Picture = {
+const mask: RgbaPicture = {
   ...harbour,
   pixels: harbour.pixels.map((part, at) => (at % 4 < 3 ? 255 : (at >> 2) % 80 < 40 ? 0 : part)),
 }
@@ -45,7 +45,7 @@ const editRequest = (more: object) => ({
   ...more,
 })
 
-async function finishedPicture(request: object): Promise<Picture> {
+async function finishedPicture(request: object): Promise<RgbaPicture> {
   const { answer: job } = await requestMedia('jobs', request)
   expect(job.status).toBe('queued')
   expect((await requestMedia(`assets/${job.jobId}/0`)).status).toBe(404)

@@ -4,11 +4,11 @@ import { createHash, randomUUID } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { changeAspectRatio, editPictureRegion, removeBackground } from '../pictures/editPicture.ts'
-import { decodePng, encodePng, type Picture } from '../pictures/png.ts'
+import { decodePng, encodePng, type RgbaPicture } from '../pictures/png.ts'
 import { createSampleMediaJobs, generatePicture, readSampleMediaFile } from '../samples/media/jobs.ts'
-import type { Endpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
+import type { ApiEndpoints, HttpRequest, HttpResponse } from '../service/endpoints.ts'
 import { type JsonObject, readListField, readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { Workspace } from '../workspace/workspace.ts'
@@ -19,7 +19,7 @@ const MAX_JOB_BYTES = 64 * 1_048_576
 const MAX_PROMPT_LENGTH = 8000
 const MAX_JOBS_PER_DAY = 60
 const DAY_MS = 86_400_000
-const QUEUED_MS = 900
+const QUEUE_DURATION_MS = 900
 const JOB_DURATION_MS = 6000
 
 const MODELS = [
@@ -85,7 +85,7 @@ interface Job {
 
 interface MediaDependencies {
   folder: string
-  storage: DesktopStorage
+  storage: DesktopStateStorage
   workspace: Workspace
   clock: Clock
   speed: number
@@ -97,7 +97,7 @@ export function mediaGenerationEndpoints({
   workspace,
   clock,
   speed,
-}: MediaDependencies): Endpoints {
+}: MediaDependencies): ApiEndpoints {
   const store = storage.openValueStore<Job[]>('media-jobs', () => createSampleMediaJobs(clock.now()))
   const resultFolder = path.join(folder, 'media')
   mkdirSync(resultFolder, { recursive: true })
@@ -107,7 +107,7 @@ export function mediaGenerationEndpoints({
   function statusOf({ createdAt, endsAt = 0, fails }: Job): string {
     const now = clock.now()
     if (now >= endsAt) return fails ? 'failed_terminal' : 'completed'
-    return now < createdAt + QUEUED_MS / speed ? 'queued' : 'running'
+    return now < createdAt + QUEUE_DURATION_MS / speed ? 'queued' : 'running'
   }
 
   function jobResponse(job: Job) {
@@ -261,10 +261,10 @@ export function mediaGenerationEndpoints({
   }
 
   const withErrorResponse =
-    (answer: (question: HttpRequest) => HttpResponse | Promise<HttpResponse>) =>
-    async (question: HttpRequest): Promise<HttpResponse> => {
+    (handler: (request: HttpRequest) => HttpResponse | Promise<HttpResponse>) =>
+    async (request: HttpRequest): Promise<HttpResponse> => {
       try {
-        return await answer(question)
+        return await handler(request)
       } catch (error) {
         if (!(error instanceof RequestError)) throw error
         const { status = 400, code = 'invalid_request' } = error.details
@@ -338,7 +338,7 @@ function mediaError(
   return new RequestError(message, { code, status })
 }
 
-function decodePicture(value: unknown): Picture {
+function decodePicture(value: unknown): RgbaPicture {
   const [, type, packed] = /^data:image\/([\w.+-]+);base64,([\w+/]+=*)$/.exec(String(value)) ?? []
   if (!packed) throw mediaError('invalid_image', 400)
   if (type !== 'png') throw mediaError('unsupported_image_format', 415)
@@ -348,7 +348,7 @@ function decodePicture(value: unknown): Picture {
 /**
  * Returns a function that checks whether a pixel may be edited, which is only allowed where the mask is transparent.
  */
-function createEditableCheck(mask: Picture, { width, height }: Picture): (pixel: number) => boolean {
+function createEditableCheck(mask: RgbaPicture, { width, height }: RgbaPicture): (pixel: number) => boolean {
   if (mask.width !== width || mask.height !== height) throw mediaError('mask_size_mismatch', 400)
   const isPainted = (pixel: number) => mask.pixels[pixel * 4 + 3]! < 128
   for (let pixel = 0; pixel < width * height; pixel++) if (isPainted(pixel)) return isPainted

@@ -2,8 +2,8 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import type { IncomingMessage } from 'node:http'
 import type { Clock, Stop } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
-import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
+import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import { readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
@@ -12,7 +12,7 @@ import { RequestError } from '../service/requestError.ts'
  * the same token.
  */
 const RETRY_WINDOW_MS = 12_000
-const SOCKET_TOKEN_MS = 60_000
+const SOCKET_TOKEN_LIFETIME_MS = 60_000
 const YEAR_MS = 365 * 86_400_000
 
 export interface PairedDevice {
@@ -43,7 +43,7 @@ export class PairingManager {
   private readonly connections = new Map<symbol, string>()
   private readonly revokedListeners = new Set<(deviceId: string) => void>()
 
-  constructor(storage: DesktopStorage, clock: Clock) {
+  constructor(storage: DesktopStateStorage, clock: Clock) {
     this.clock = clock
     this.devices = storage.openValueStore<PairedDevice[]>('devices', () => [])
   }
@@ -151,12 +151,12 @@ export class PairingManager {
       if (expiresAt <= now) this.socketTokens.delete(token)
     }
     const token = randomBytes(24).toString('base64url')
-    this.socketTokens.set(token, { deviceId, expiresAt: now + SOCKET_TOKEN_MS })
+    this.socketTokens.set(token, { deviceId, expiresAt: now + SOCKET_TOKEN_LIFETIME_MS })
     return token
   }
 }
 
-export function pairingEndpoints(pairing: PairingManager): Endpoints {
+export function pairingEndpoints(pairing: PairingManager): ApiEndpoints {
   return {
     requests: {
       'server.listAuthClients': (_, { deviceId }) =>

@@ -1,7 +1,7 @@
 // The WebSocket through which phones send requests. Keeps track of the connected devices.
 import type { WebSocket } from 'ws'
-import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
-import { type PhoneSocketContext, servePhoneSocket } from '../service/socket.ts'
+import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
+import { type PhoneSocketDependencies, servePhoneSocket } from '../service/socket.ts'
 import { webSocketRejectionStatus } from './handshake.ts'
 import type { PairingManager } from './pairing.ts'
 
@@ -12,8 +12,8 @@ import type { PairingManager } from './pairing.ts'
 export function phoneSocketEndpoints(
   instanceId: string,
   pairing: PairingManager,
-  getContext: () => PhoneSocketContext,
-): Endpoints {
+  getContext: () => PhoneSocketDependencies,
+): ApiEndpoints {
   const callers = new Map<WebSocket, RequestingDevice>()
   pairing.onDeviceRevoked(deviceId => {
     for (const [socket, caller] of callers) if (caller.deviceId === deviceId) socket.close()

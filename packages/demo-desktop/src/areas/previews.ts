@@ -7,7 +7,7 @@ import { guardedPage, headersOfOthers, LIBRARIES } from '@tarn/shared/pagesOfOth
 import { readDocumentInWorker } from '../documents/readDocumentInWorker.ts'
 import { decodeHtml } from '../machine/decodeHtml.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
-import type { Endpoints, HttpResponse } from '../service/endpoints.ts'
+import type { ApiEndpoints, HttpResponse } from '../service/endpoints.ts'
 import type { FileAccessControl } from '../workspace/fileAccessControl.ts'
 import type { Workspace } from '../workspace/workspace.ts'
 
@@ -22,7 +22,7 @@ const PAGE_POLICY =
   `font-src ${ALLOWED_SOURCES} data:; ` +
   "img-src 'self' data: blob:; media-src 'self' data: blob:; worker-src blob:; form-action 'none'"
 
-export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAccessControl): Endpoints {
+export function filePreviewEndpoints(workspace: Workspace, fileAccess: FileAccessControl): ApiEndpoints {
   const { disk } = workspace
   return {
     routes: [

@@ -5,13 +5,13 @@ import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import { isThreadRunning, type ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
 import {
   AGENT_INSTRUCTIONS_PATH,
-  type AgentDocument,
+  type AgentKnowledgeDocument,
   newProjectAgentDefaults,
   type ProjectAgent,
   type WorkerAgentSettings,
-} from '../companions/records.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
-import type { Endpoints, RequestHandler } from '../service/endpoints.ts'
+} from '../companions/projectAgentState.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
+import type { ApiEndpoints, RequestHandler } from '../service/endpoints.ts'
 import {
   asJsonObject,
   type JsonObject,
@@ -21,7 +21,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import { AGENT_PERMISSION_MODES, type ModelSelection, type Thread } from '../workspace/records.ts'
+import { AGENT_PERMISSION_MODES, type ModelSelection, type Thread } from '../workspace/workspaceTypes.ts'
 import type { AutomationStore } from './automations.ts'
 
 const MAX_NAME_LENGTH = 160
@@ -52,9 +52,9 @@ const CONFIG_FIELDS: ReadonlySet<string> = new Set([
 
 export function projectAgentEndpoints(
   agents: ProjectAgentRegistry,
-  storage: DesktopStorage,
+  storage: DesktopStateStorage,
   automations: AutomationStore,
-): Endpoints {
+): ApiEndpoints {
   const { workspace } = agents
   const { disk } = workspace
   const idempotentRequests = new IdempotentRequests(
@@ -319,7 +319,7 @@ function estimateTokenUsage({ id: threadId, title, messages = [] }: Thread) {
   return { threadId, title, inputTokens, outputTokens, totalTokens: inputTokens + outputTokens }
 }
 
-function findDocument({ documents }: ProjectAgent, logicalPath: string): AgentDocument {
+function findDocument({ documents }: ProjectAgent, logicalPath: string): AgentKnowledgeDocument {
   const document = documents.find(each => each.logicalPath === logicalPath)
   if (!document) throw new RequestError(`There is no document ${logicalPath}.`, { code: 'NOT_FOUND' })
   return document

@@ -1,14 +1,14 @@
 // The agents on this computer: which are ready, which models they offer, and how much of their usage limits is used.
 import type { Clock } from '../clock.ts'
 import { type AgentProvider, sampleAgentProviders } from '../samples/providers.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObject, readOptionalTextField, readTextField } from '../service/fields.ts'
 import type { DesktopSettingsStore } from './settings.ts'
 
 export function providerEndpoints(
   settings: DesktopSettingsStore,
   clock: Clock,
-): Endpoints & { statuses(): unknown[] } {
+): ApiEndpoints & { statuses(): unknown[] } {
   const isDisabled = ({ provider }: AgentProvider) =>
     asJsonObject(asJsonObject(settings.current.providers)[provider]).enabled === false
 

@@ -1,11 +1,11 @@
 // Problem reports. The app shows what a report contains before the user submits it. The demo desktop accepts reports,
 // but doesn't send them anywhere.
 import { isDeepStrictEqual } from 'node:util'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { type JsonObject, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
-export function problemReportEndpoints(): Endpoints {
+export function problemReportEndpoints(): ApiEndpoints {
   const preparedReports = new Map<string, JsonObject>()
   return {
     requests: {

@@ -2,19 +2,19 @@
 // require a sign-in with a QR code first.
 import { encode } from 'uqr'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import { paintPicture } from '../pictures/paint.ts'
 import { encodePng } from '../pictures/png.ts'
-import { skillNameByServiceId } from '../samples/servicePlugins.ts'
-import type { Endpoints, RequestingDevice } from '../service/endpoints.ts'
+import { skillNameByServiceId } from '../samples/serviceSkillNames.ts'
+import type { ApiEndpoints, RequestingDevice } from '../service/endpoints.ts'
 import { type JsonObject, readOptionalBooleanField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import type { ServiceSignInPages } from './signInPages.ts'
 import { TARN_SKILLS_FOLDER, writeSkillFile } from './skills.ts'
 
-const CODE_VALID_MS = 120_000
-const SIGN_IN_VALID_MS = 30 * 86_400_000
+const QR_CODE_LIFETIME_MS = 120_000
+const SIGN_IN_LIFETIME_MS = 30 * 86_400_000
 /** Services that require a sign-in with a QR code, with their names. */
 const QR_SIGN_IN_SERVICES: ReadonlyMap<string, string> = new Map([['douyin', '抖音']])
 
@@ -25,11 +25,11 @@ interface ServiceState {
 }
 
 export function servicePluginEndpoints(
-  storage: DesktopStorage,
+  storage: DesktopStateStorage,
   disk: DemoDisk,
   signIns: ServiceSignInPages,
   clock: Clock,
-): Endpoints {
+): ApiEndpoints {
   const store = storage.openValueStore<ServiceState>('service-plugins', () => ({
     installed: [],
     signedIn: {},
@@ -52,13 +52,13 @@ export function servicePluginEndpoints(
     codes.delete(id)
   }
   const startQrSignIn = (id: string, caller: RequestingDevice) => {
-    const code = { until: clock.now() + CODE_VALID_MS }
+    const code = { until: clock.now() + QR_CODE_LIFETIME_MS }
     codes.set(id, code)
     const onScanned = () => {
       // Ignore codes that have expired or were replaced by a newer one.
       if (codes.get(id) !== code || code.until <= clock.now()) return
       codes.delete(id)
-      const until = new Date(clock.now() + SIGN_IN_VALID_MS).toISOString().slice(0, 10)
+      const until = new Date(clock.now() + SIGN_IN_LIFETIME_MS).toISOString().slice(0, 10)
       store.record({ ...store.current, signedIn: { ...store.current.signedIn, [id]: until } })
       setInstalled(id, true)
     }

@@ -1,8 +1,8 @@
 // The computer itself: its configuration, its settings, and who is signed in on it.
-import { AGENT_PROJECTS_FOLDER } from '../companions/records.ts'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import { AGENT_PROJECTS_FOLDER } from '../companions/projectAgentState.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { asJsonObject, type JsonObject } from '../service/fields.ts'
 
 /** Keys that would change an object's prototype instead of a setting. */
@@ -21,14 +21,14 @@ function mergeSettings(settings: JsonObject, change: JsonObject): JsonObject {
 
 export type DesktopSettingsStore = StateStore<JsonObject, JsonObject>
 
-export function openDesktopSettingsStore(storage: DesktopStorage): DesktopSettingsStore {
+export function openDesktopSettingsStore(storage: DesktopStateStorage): DesktopSettingsStore {
   return storage.openStore<JsonObject, JsonObject>('settings', () => ({}), mergeSettings)
 }
 
 export function desktopSettingsEndpoints(
   settings: DesktopSettingsStore,
   getProviderStatuses: () => unknown[],
-): Endpoints {
+): ApiEndpoints {
   return {
     requests: {
       'server.getConfig': () => ({

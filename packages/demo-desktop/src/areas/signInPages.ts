@@ -2,11 +2,11 @@
 // desktop serves its own pages, so that a sign-in can be completed without the services.
 import { randomBytes } from 'node:crypto'
 import type { Clock } from '../clock.ts'
-import type { Endpoints, HttpResponse, RequestingDevice } from '../service/endpoints.ts'
+import type { ApiEndpoints, HttpResponse, RequestingDevice } from '../service/endpoints.ts'
 import type { PairingManager } from './pairing.ts'
 
 const SIGN_IN_PATH = '/api/demo-sign-in/'
-const VALID_FOR_MS = 10 * 60_000
+const SIGN_IN_LINK_LIFETIME_MS = 10 * 60_000
 
 interface PendingSignIn {
   /** The phone that started the sign-in. The page stops working when this phone is removed. */
@@ -50,12 +50,12 @@ export class ServiceSignInPages {
       serviceName,
       onAllowed,
       skipsConfirmation,
-      expiresAt: now + VALID_FOR_MS,
+      expiresAt: now + SIGN_IN_LINK_LIFETIME_MS,
     })
     return `${origin}${SIGN_IN_PATH}${key}`
   }
 
-  endpoints(): Endpoints {
+  endpoints(): ApiEndpoints {
     return {
       routes: [
         {

@@ -2,7 +2,7 @@
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { sampleSkills } from '../samples/skills.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readOptionalTextField, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
@@ -29,7 +29,7 @@ export function writeSkillFile(disk: DemoDisk, folder: string, skill: SkillFile)
   disk.write(`${folder}/SKILL.md`, `---\n${head.join('\n')}\n---\n\n${body.trim()}\n`)
 }
 
-export function skillEndpoints(disk: DemoDisk): Endpoints {
+export function skillEndpoints(disk: DemoDisk): ApiEndpoints {
   for (const scope of SCOPES) {
     if (disk.isFolder(skillsFolderOf(scope))) continue
     for (const skill of sampleSkills.filter(each => each.scope === scope))

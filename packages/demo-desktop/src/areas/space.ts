@@ -1,6 +1,6 @@
 // Requests for the user's space, which contains pages, apps and files. A change is rejected if the page has changed
 // since the phone read it.
-import type { Endpoints, HttpRequest } from '../service/endpoints.ts'
+import type { ApiEndpoints, HttpRequest } from '../service/endpoints.ts'
 import {
   type JsonObject,
   readChoiceField,
@@ -13,7 +13,7 @@ import {
 import { RequestError } from '../service/requestError.ts'
 import {
   applyDraftEdits,
-  convertToEditorFormat,
+  convertToRichContent,
   SPACE_PAGE_KINDS,
   type SpacePageDraft,
   type SpaceStore,
@@ -24,7 +24,7 @@ import type { Workspace } from '../workspace/workspace.ts'
 const LOCAL_USER = 'local-user'
 const MAX_TITLE_LENGTH = 300
 
-export function spaceEndpoints(workspace: Workspace): Endpoints {
+export function spaceEndpoints(workspace: Workspace): ApiEndpoints {
   const { space } = workspace
   const timestamp = () => workspace.currentTimestamp()
   const requestedPage = (payload: JsonObject) => space.getPage(readTextField(payload, 'pageId'))
@@ -32,7 +32,7 @@ export function spaceEndpoints(workspace: Workspace): Endpoints {
     new RequestError('The page was changed in the meantime. Open it again.', { code: 'CONFLICT' })
 
   function pageResponse({ page, held }: Pick<StoredSpacePage, 'page' | 'held'>) {
-    const { content, richContent = page.kind === 'page' ? convertToEditorFormat(content) : undefined } = held
+    const { content, richContent = page.kind === 'page' ? convertToRichContent(content) : undefined } = held
     return { page, content, ...(richContent !== undefined && { richContent }) }
   }
 
@@ -97,7 +97,7 @@ export function spaceEndpoints(workspace: Workspace): Endpoints {
     )
   }
 
-  const requests: Endpoints['requests'] = {
+  const requests: ApiEndpoints['requests'] = {
     'pages.spaces': () => ({ spaces: space.currentState.spaces }),
     'pages.list': payload => ({
       pages: visibleItems(
@@ -190,13 +190,13 @@ export function spaceEndpoints(workspace: Workspace): Endpoints {
     routes: [
       {
         pattern: 'POST /api/page-apps/list',
-        respond: async question => ({
+        respond: async request => ({
           body: {
-            apps: visibleItems(await question.json(), space.currentState.pages.flatMap(appSummaryOf)),
+            apps: visibleItems(await request.json(), space.currentState.pages.flatMap(appSummaryOf)),
           },
         }),
       },
-      { pattern: 'POST /api/page-apps/read', respond: question => appResponse(space, question) },
+      { pattern: 'POST /api/page-apps/read', respond: request => appResponse(space, request) },
     ],
   }
 }

@@ -3,8 +3,8 @@ import { isDeepStrictEqual } from 'node:util'
 import { IdempotentRequests } from '../companions/idempotentRequests.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
 import type { ChatRoom, RoomManager, RoomResponderRule } from '../companions/roomManager.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   asJsonObject,
   type JsonObject,
@@ -14,7 +14,7 @@ import {
   readTextField,
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { AttachmentReference } from '../workspace/records.ts'
+import type { AttachmentReference } from '../workspace/workspaceTypes.ts'
 import type { AttachmentStore } from './attachments.ts'
 
 const RESPONDERS: readonly RoomResponderRule[] = ['lead', 'everyone', 'mentions']
@@ -24,8 +24,8 @@ export function tarnbotRoomEndpoints(
   rooms: RoomManager,
   companions: ProjectAgentRegistry,
   uploads: AttachmentStore,
-  storage: DesktopStorage,
-): Endpoints {
+  storage: DesktopStateStorage,
+): ApiEndpoints {
   const createdRooms = new IdempotentRequests(
     storage,
     'created-rooms',

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { ApprovalDecision } from '../agent/agentTurn.ts'
-import type { CommandHandler, Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints, CommandHandler } from '../service/endpoints.ts'
 import {
   asJsonObject,
   type JsonObject,
@@ -14,6 +14,7 @@ import {
 } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
+import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
 import {
   AGENT_PERMISSION_MODES,
   type AppMention,
@@ -22,8 +23,7 @@ import {
   type ModelSelection,
   type Thread,
   type ThreadSummary,
-} from '../workspace/records.ts'
-import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+} from '../workspace/workspaceTypes.ts'
 import type { AttachmentStore } from './attachments.ts'
 
 const INTERACTION_MODES = ['default', 'plan'] as const
@@ -73,7 +73,7 @@ type IsAppReachable = (mentioned: { name: string; server: string }) => boolean
 
 export function threadCommandEndpoints(
   ...handlerDependencies: Parameters<typeof createCommandHandlers>
-): Endpoints {
+): ApiEndpoints {
   const strictHandlers = Object.entries(createCommandHandlers(...handlerDependencies)).map(
     ([type, answer]): [string, CommandHandler] => [
       type,

@@ -1,11 +1,11 @@
 // Sends single threads with all their messages, streams their changes, and searches all threads.
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import { readNumberFieldOrDefault, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { Thread } from '../workspace/records.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
+import type { Thread } from '../workspace/workspaceTypes.ts'
 
-export function threadEndpoints(workspace: Workspace): Endpoints {
+export function threadEndpoints(workspace: Workspace): ApiEndpoints {
   const snapshot = (threadStore: ThreadStore) => ({
     thread: threadStore.current,
     snapshotSequence: threadStore.sequence,
@@ -28,7 +28,7 @@ export function threadEndpoints(workspace: Workspace): Endpoints {
         const threadStore = workspace.findThreadStore(id)
         if (!threadStore) throw new RequestError(`There is no thread ${id}.`, { code: 'NOT_FOUND' })
         if (payload.batchReplay === true)
-          for (const item of workspace.initialThreadEvents(id)) subscriber.send(item)
+          for (const item of workspace.eventsForNewSubscriber(id)) subscriber.send(item)
         else subscriber.send({ kind: 'snapshot', snapshot: snapshot(threadStore) })
         return threadStore.subscribe((event, _, __, sequence) =>
           subscriber.send({ kind: 'event', event: { ...event, sequence } }),

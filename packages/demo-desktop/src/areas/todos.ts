@@ -1,9 +1,9 @@
 // To-dos that users and agents share.
 import type { Todo } from '@tarn/shared/automations/todo'
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import { createSampleTodos } from '../samples/todos.ts'
-import type { Endpoints } from '../service/endpoints.ts'
+import type { ApiEndpoints } from '../service/endpoints.ts'
 import {
   type JsonObject,
   readChoiceField,
@@ -20,7 +20,11 @@ const priorities = ['urgent', 'high', 'medium', 'low', 'none'] as const
 const MAX_TITLE_LENGTH = 500
 const DATE_PATTERN = /^\d{4}-\d\d-\d\d$/
 
-export function todoEndpoints(storage: DesktopStorage, workspace: Workspace, clock: Clock): Endpoints {
+export function todoEndpoints(
+  storage: DesktopStateStorage,
+  workspace: Workspace,
+  clock: Clock,
+): ApiEndpoints {
   const todos = storage.openStore<Todo[], TodoEvent>(
     'todos',
     () => createSampleTodos(clock.now()),

@@ -4,14 +4,14 @@ import type { AutomationTask } from '@tarn/shared/automations/task'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Clock, Stop } from '../clock.ts'
 import type { ProjectAgentRegistry } from '../companions/projectAgentRegistry.ts'
-import type { StateStore } from '../desktopStorage.ts'
+import type { StateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { DesktopProject, Thread } from '../workspace/records.ts'
 import type { ThreadStore, Workspace } from '../workspace/workspace.ts'
-import type { AutomationWatchChecker } from './automationWatchChecker.ts'
+import type { DesktopProject, Thread } from '../workspace/workspaceTypes.ts'
 import { nextRunTime } from './nextRunTime.ts'
-import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './records.ts'
+import type { AutomationEvent, StoredAutomationRun, StoredAutomations } from './storedAutomations.ts'
+import type { WatchedSourceChecker } from './watchedSourceChecker.ts'
 
 /** Creates a git worktree of the project on a new branch, and resolves to its path. */
 export type CreateWorktree = (folder: string, branch: string) => Promise<string>
@@ -34,7 +34,7 @@ export class AutomationScheduler {
   private readonly workspace: Workspace
   private readonly agents: AgentRunner
   private readonly createWorktree: CreateWorktree
-  private readonly watches: AutomationWatchChecker
+  private readonly watches: WatchedSourceChecker
   private readonly clock: Clock
   private readonly companions: ProjectAgentRegistry
   private stopTimer: Stop = () => {}
@@ -334,7 +334,7 @@ interface SchedulerDependencies {
   workspace: Workspace
   agents: AgentRunner
   createWorktree: CreateWorktree
-  watches: AutomationWatchChecker
+  watches: WatchedSourceChecker
   clock: Clock
   companions: ProjectAgentRegistry
 }

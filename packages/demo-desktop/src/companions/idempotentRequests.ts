@@ -1,6 +1,6 @@
 // Runs each request only once, even if a phone that got no response sends the request again under the same id.
 import { isDeepStrictEqual } from 'node:util'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { type JsonObject, readTextField } from '../service/fields.ts'
 import { RequestError } from '../service/requestError.ts'
 
@@ -18,7 +18,7 @@ export class IdempotentRequests {
   private readonly conflictMessage: string
 
   /** `conflictMessage` is the error message for an id that was already used for a different request. */
-  constructor(storage: DesktopStorage, name: string, conflictMessage: string) {
+  constructor(storage: DesktopStateStorage, name: string, conflictMessage: string) {
     this.completed = storage.openStore<CompletedRequest[], CompletedRequest>(
       name,
       () => [],

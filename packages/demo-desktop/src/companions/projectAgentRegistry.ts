@@ -3,17 +3,17 @@
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
 import type { Stop } from '../clock.ts'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 import { createEmptyThread } from '../workspace/createEmptyThread.ts'
-import type { ModelSelection, Thread } from '../workspace/records.ts'
 import type { Workspace } from '../workspace/workspace.ts'
+import type { ModelSelection, Thread } from '../workspace/workspaceTypes.ts'
 import {
   AGENT_PROJECTS_FOLDER,
   applyProjectAgentEvent,
   type ProjectAgent,
   type ProjectAgentEvent,
-} from './records.ts'
+} from './projectAgentState.ts'
 
 /**
  * Marks the threads in which Tarnbots reply to rooms: their `subagentAgentId` starts with this prefix. Lists don't show
@@ -27,7 +27,7 @@ export class ProjectAgentRegistry {
   private readonly agents: AgentRunner
 
   constructor(
-    storage: DesktopStorage,
+    storage: DesktopStateStorage,
     workspace: Workspace,
     agents: AgentRunner,
     sample: () => ProjectAgent[],

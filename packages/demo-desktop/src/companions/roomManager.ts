@@ -2,10 +2,10 @@
 // the user doesn't block the others. Each Tarnbot has a separate thread for every room.
 import { randomUUID } from 'node:crypto'
 import type { AgentRunner } from '../agent/agentRunner.ts'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { AttachmentReference, ThreadMessage } from '../workspace/records.ts'
-import { createRoomReplyScript } from './createRoomReplyScript.ts'
+import type { AttachmentReference, ThreadMessage } from '../workspace/workspaceTypes.ts'
+import { createScriptedRoomReply } from './createScriptedRoomReply.ts'
 import type { ProjectAgentRegistry } from './projectAgentRegistry.ts'
 
 export type RoomResponderRule = 'lead' | 'everyone' | 'mentions'
@@ -76,7 +76,7 @@ export class RoomManager {
   private readonly agents: AgentRunner
 
   constructor(
-    storage: DesktopStorage,
+    storage: DesktopStateStorage,
     companions: ProjectAgentRegistry,
     agents: AgentRunner,
     sample: () => ChatRoom[],
@@ -93,7 +93,7 @@ export class RoomManager {
         return place < 0 ? [...rooms, event.room] : rooms.with(place, event.room)
       },
     )
-    for (const room of this.store.current) this.holdInterruptedRepliesForUser(room)
+    for (const room of this.store.current) this.holdInterruptedRepliesUntilResumed(room)
     // When a member starts waiting for the user, let the next member reply. When a Tarnbot is deleted, remove it from
     // its rooms.
     companions.workspace.subscribe(change => {
@@ -285,10 +285,10 @@ export class RoomManager {
     const delivery = room?.deliveries.find(
       ({ state, memberId }) => state === 'queued' && !busyIds?.includes(memberId),
     )
-    if (room && delivery && !isSomeoneReplying) void this.runReply(room, delivery)
+    if (room && delivery && !isSomeoneReplying) void this.generateReply(room, delivery)
   }
 
-  private async runReply(initialRoom: ChatRoom, delivery: Delivery): Promise<void> {
+  private async generateReply(initialRoom: ChatRoom, delivery: Delivery): Promise<void> {
     const { memberId, lineId, depth } = delivery
     const agent = this.companions.find(memberId)
     const line = initialRoom.lines.find(({ id }) => id === lineId)
@@ -306,7 +306,7 @@ export class RoomManager {
     })
 
     const others = members.filter(each => each.id !== memberId && !each.hidden)
-    const script = createRoomReplyScript({
+    const script = createScriptedRoomReply({
       text: line.text,
       sender: line.senderId ? this.nameOf(line.senderId) : null,
       otherMembers: others
@@ -363,7 +363,11 @@ export class RoomManager {
     if (isOver) {
       deliveries.push(
         ...requests.map(
-          (cue): Delivery => ({ ...createDelivery(cue), state: 'failed', error: 'tarnbot.turn_limit' }),
+          (request): Delivery => ({
+            ...createDelivery(request),
+            state: 'failed',
+            error: 'tarnbot.turn_limit',
+          }),
         ),
       )
     } else if (!isHeld) deliveries.push(...requests.map(createDelivery))
@@ -400,7 +404,7 @@ export class RoomManager {
    * Holds replies that were interrupted when the desktop was closed, so that the user can decide whether to resume
    * them.
    */
-  private holdInterruptedRepliesForUser(room: ChatRoom): void {
+  private holdInterruptedRepliesUntilResumed(room: ChatRoom): void {
     const interrupted = room.deliveries.filter(({ state }) => state !== 'failed')
     if (interrupted.length === 0) return
     const requests = interrupted.map(({ memberId, lineId, depth }) => ({ memberId, lineId, depth }))
@@ -424,8 +428,8 @@ export class RoomManager {
   }
 }
 
-const createDelivery = (cue: ReplyRequest): Delivery => ({
-  ...cue,
+const createDelivery = (request: ReplyRequest): Delivery => ({
+  ...request,
   id: randomUUID(),
   state: 'queued',
   from: 0,

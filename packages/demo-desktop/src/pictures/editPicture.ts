@@ -1,6 +1,6 @@
 // Picture edits of the media service: repaint a region, remove the background, and change the aspect ratio.
 import { type Colour, mixColours } from './paint.ts'
-import type { Picture } from './png.ts'
+import type { RgbaPicture } from './png.ts'
 
 /** Returns whether a pixel may change. `pixel` is the index of the pixel, counted row by row. */
 export type IsPixelInRegion = (pixel: number) => boolean
@@ -21,10 +21,10 @@ const REMOVAL_PATTERN = /\b(remove|erase|delete|without|take away)\b|去掉|删|
 
 /** Repaints the region in the colour that the instruction names, or removes what the region shows. */
 export function editPictureRegion(
-  picture: Picture,
+  picture: RgbaPicture,
   isInRegion: IsPixelInRegion,
   instruction: string,
-): Picture {
+): RgbaPicture {
   if (REMOVAL_PATTERN.test(instruction)) return fillFromSides(picture, isInRegion)
   const named = NAMED_COLOURS.find(([pattern]) => pattern.test(instruction))
   const colour =
@@ -43,7 +43,7 @@ export function editPictureRegion(
 }
 
 /** Fills each row of the region with a gradient between the pixels to its left and right. */
-function fillFromSides({ width, height, pixels: before }: Picture, region: IsPixelInRegion): Picture {
+function fillFromSides({ width, height, pixels: before }: RgbaPicture, region: IsPixelInRegion): RgbaPicture {
   const pixels = before.slice()
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
@@ -67,7 +67,7 @@ function fillFromSides({ width, height, pixels: before }: Picture, region: IsPix
 const MAX_BACKGROUND_DIFFERENCE = 26
 
 /** Makes the background transparent: all pixels that are connected to the picture's border by similar colours. */
-export function removeBackground({ width, height, pixels: before }: Picture): Picture {
+export function removeBackground({ width, height, pixels: before }: RgbaPicture): RgbaPicture {
   const pixels = before.slice()
   const seen = new Uint8Array(width * height)
   const reached = new Uint32Array(width * height)
@@ -103,7 +103,10 @@ export function removeBackground({ width, height, pixels: before }: Picture): Pi
  * Changes the aspect ratio but not the number of pixels. Crops the picture in one direction, and fills the new space in
  * the other with mirrored or repeated pixels.
  */
-export function changeAspectRatio({ width, height, pixels: before }: Picture, ratio: number): Picture {
+export function changeAspectRatio(
+  { width, height, pixels: before }: RgbaPicture,
+  ratio: number,
+): RgbaPicture {
   const newWidth = Math.max(1, Math.round(Math.sqrt(width * height * ratio)))
   const newHeight = Math.max(1, Math.round(newWidth / ratio))
   const pixels = new Uint8Array(newWidth * newHeight * 4)

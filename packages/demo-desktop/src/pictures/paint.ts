@@ -1,5 +1,5 @@
 // Paints pictures in code, with a function that returns the colour of each pixel.
-import type { Picture } from './png.ts'
+import type { RgbaPicture } from './png.ts'
 
 export type Colour = readonly [red: number, green: number, blue: number]
 
@@ -7,7 +7,7 @@ export function paintPicture(
   width: number,
   height: number,
   colour: (x: number, y: number) => Colour,
-): Picture {
+): RgbaPicture {
   const pixels = new Uint8Array(width * height * 4).fill(255)
   // Paint column by column, so that `colour` can reuse what it calculated for the same `x`.
   for (let x = 0; x < width; x++) {

@@ -2,7 +2,7 @@
 import { crc32, deflateSync, inflateSync } from 'node:zlib'
 import { RequestError } from '../service/requestError.ts'
 
-export interface Picture {
+export interface RgbaPicture {
   width: number
   height: number
   /** Red, green, blue and alpha of each pixel, row by row. */
@@ -22,7 +22,7 @@ const BYTES_PER_PIXEL: ReadonlyMap<number, number> = new Map([
   [6, 4],
 ])
 
-export function decodePng(pngBytes: Buffer): Picture {
+export function decodePng(pngBytes: Buffer): RgbaPicture {
   if (!pngBytes.subarray(0, 8).equals(SIGNATURE)) throw new RequestError('This isn’t a PNG.')
   const chunks = parseChunks(pngBytes)
   const header = chunks.find(({ kind }) => kind === 'IHDR')?.data
@@ -120,7 +120,7 @@ function toRgba(plain: Uint8Array, type: number, table: { palette?: Buffer; alph
   return pixels
 }
 
-export function encodePng({ width, height, pixels }: Picture): Buffer {
+export function encodePng({ width, height, pixels }: RgbaPicture): Buffer {
   let opaque = true
   for (let at = 3; opaque && at < pixels.length; at += 4) opaque = pixels[at] === 255
   const samples = opaque ? 3 : 4

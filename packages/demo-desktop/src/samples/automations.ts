@@ -3,7 +3,7 @@
 import type { AutomationRun, AutomationTask, TaskSchedule } from '@tarn/shared/automations/task'
 import { localParts } from '@tarn/shared/automations/wallClock'
 import { nextRunTime } from '../automations/nextRunTime.ts'
-import type { AutomationEvent, StoredAutomations } from '../automations/records.ts'
+import type { AutomationEvent, StoredAutomations } from '../automations/storedAutomations.ts'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE

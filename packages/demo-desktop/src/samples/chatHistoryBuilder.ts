@@ -8,7 +8,7 @@ import type {
   Thread,
   ThreadSummary,
   ThreadTurn,
-} from '../workspace/records.ts'
+} from '../workspace/workspaceTypes.ts'
 
 const SECOND = 1000
 
@@ -22,16 +22,16 @@ export interface ChatHistoryOptions {
 }
 
 export class ChatHistoryBuilder {
-  private readonly start: ChatHistoryOptions
+  private readonly options: ChatHistoryOptions
   private readonly messages: Thread['messages'] = []
   private readonly activities: Thread['activities'] = []
   private timeMs: number
   private count = 0
   private turn: ThreadTurn | null = null
 
-  constructor(start: ChatHistoryOptions) {
-    this.start = start
-    this.timeMs = start.at
+  constructor(options: ChatHistoryOptions) {
+    this.options = options
+    this.timeMs = options.at
   }
 
   /** Starts a turn with a message from the user. */
@@ -57,7 +57,7 @@ export class ChatHistoryBuilder {
       startedAt: this.currentTimestamp(),
       completedAt: null,
     }
-    return this.addThreadActivity('turn.started', 'Turn started', { provider: this.start.model.provider })
+    return this.addThreadActivity('turn.started', 'Turn started', { provider: this.options.model.provider })
   }
 
   addReply(text: string): this {
@@ -78,7 +78,12 @@ export class ChatHistoryBuilder {
 
   addToolCalls(...toolCalls: ToolCall[]): this {
     for (const toolCall of toolCalls) {
-      const report = reportToolCall(this.start.model.provider, this.nextId('call'), this.start.cwd, toolCall)
+      const report = reportToolCall(
+        this.options.model.provider,
+        this.nextId('call'),
+        this.options.cwd,
+        toolCall,
+      )
       this.addThreadActivity('tool.started', report.summary, report.started)
       this.advanceTime(toolCall.do === 'run' ? 6 : 2)
       this.addThreadActivity('tool.completed', report.summary, report.completed)
@@ -128,7 +133,7 @@ export class ChatHistoryBuilder {
 
   buildThread(overrides: Partial<ThreadSummary> = {}): Thread {
     this.endTurn()
-    const { id, projectId, title, model, at } = this.start
+    const { id, projectId, title, model, at } = this.options
     const createdAt = new Date(at).toISOString()
     const updatedAt = this.turn?.completedAt ?? createdAt
     const status = this.turn?.state === 'interrupted' ? 'interrupted' : 'ready'
@@ -153,6 +158,6 @@ export class ChatHistoryBuilder {
   }
 
   private nextId(kind: string): string {
-    return `${this.start.id}-${kind}-${++this.count}`
+    return `${this.options.id}-${kind}-${++this.count}`
   }
 }

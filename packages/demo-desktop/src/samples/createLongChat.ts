@@ -1,5 +1,5 @@
 // Creates a chat with any number of turns, to test paging and scrolling.
-import type { Thread } from '../workspace/records.ts'
+import type { Thread } from '../workspace/workspaceTypes.ts'
 import { ChatHistoryBuilder, type ChatHistoryOptions } from './chatHistoryBuilder.ts'
 
 const weather = [

@@ -3,7 +3,7 @@ import type { FileLibraryState, LibraryFile } from '../areas/library.ts'
 import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
 import { mimeTypeOf } from '../machine/mimeTypes.ts'
 import { readSampleDocument } from './documents.ts'
-import { createSunsetPng } from './pictures.ts'
+import { createSunsetPng } from './sunsetPng.ts'
 
 const DAY = 86_400_000
 

@@ -2,9 +2,14 @@
 import type { DemoDisk } from '../machine/demoDisk.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
 import { readSampleDocument } from './documents.ts'
-import { createSunsetPng } from './pictures.ts'
-import { createGitObjects, type FileContentsByPath, type SampleCommit, writeClone } from './repository.ts'
-import { sampleWebsiteCss, sampleWebsiteHtml } from './site.ts'
+import {
+  createGitObjects,
+  type FileContentsByPath,
+  type SampleCommit,
+  writeClone,
+} from './gitRepositoryWriter.ts'
+import { sampleWebsiteCss, sampleWebsiteHtml } from './sampleWebsite.ts'
+import { createSunsetPng } from './sunsetPng.ts'
 
 interface Repository {
   folder: string

@@ -1,6 +1,6 @@
 // A sample chat that contains everything a chat can show, so that every kind of row, card and step can be checked.
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
-import type { Thread } from '../workspace/records.ts'
+import type { Thread } from '../workspace/workspaceTypes.ts'
 import type { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
 import { sampleCalendarPlugin } from './plugins.ts'
 

@@ -5,12 +5,12 @@ import {
   AGENT_PROJECTS_FOLDER,
   newProjectAgentDefaults,
   type ProjectAgent,
-} from '../companions/records.ts'
+} from '../companions/projectAgentState.ts'
 import type { ChatRoom } from '../companions/roomManager.ts'
 import type { DemoDisk } from '../machine/demoDisk.ts'
-import type { DesktopProject, ModelSelection, Thread } from '../workspace/records.ts'
+import type { DesktopProject, ModelSelection, Thread } from '../workspace/workspaceTypes.ts'
 import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
-import { createSunsetPng } from './pictures.ts'
+import { createSunsetPng } from './sunsetPng.ts'
 
 const MINUTE = 60_000
 const DAY = 24 * 60

@@ -1,8 +1,8 @@
 // The workspace of a new desktop: projects, and chats that show what a chat can contain.
-import { listScriptsAsMarkdown } from '../agent/listScriptsAsMarkdown.ts'
+import { listScriptedRepliesAsMarkdown } from '../agent/listScriptedRepliesAsMarkdown.ts'
 import { DEMO_HOME_FOLDER } from '../machine/demoDisk.ts'
-import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/records.ts'
 import type { SampleWorkspace } from '../workspace/workspace.ts'
+import type { DesktopProject, ModelSelection, SidebarOrderItem, Thread } from '../workspace/workspaceTypes.ts'
 import { ChatHistoryBuilder } from './chatHistoryBuilder.ts'
 import { createLongChat } from './createLongChat.ts'
 import { createSampleHubProjectsAndChats } from './hubs.ts'
@@ -166,7 +166,7 @@ export function createSampleWorkspace(now: number): SampleWorkspace {
       }),
     chat('try', 'What to try here', models.claude, 15)
       .addUserMessage('What can I try here?')
-      .addReply(listScriptsAsMarkdown())
+      .addReply(listScriptedRepliesAsMarkdown())
       .buildThread(),
     chat('eggs', 'Three eggs and an onion', models.claude, 50, home)
       .addUserMessage('What can I cook with three eggs and an onion?')

@@ -2,9 +2,9 @@
 // viewers watch.
 import type { BrowserTab } from '@tarn/shared/serverBrowser/serverMessages'
 import { createCanvas, drawText, fillRect, type Rect, strokeRect } from './canvas.ts'
-import { drawMousePointer } from './computerScreen.ts'
-import { type DemoWebPage, loadDemoWebPage } from './pages.ts'
-import type { ModifierKeys, Point, WidgetPanel } from './widgetPanel.ts'
+import type { CanvasWidgetPanel, ModifierKeys, Point } from './canvasWidgetPanel.ts'
+import { drawMousePointer } from './demoComputerScreen.ts'
+import { type DemoWebPage, loadDemoWebPage } from './demoWebPages.ts'
 
 export const BROWSER_VIEWPORT_SIZE = { width: 1024, height: 768 }
 
@@ -52,7 +52,7 @@ export class AgentBrowser {
   private loadingTabId = ''
   private cursor: Point = { x: 512, y: 300 }
   private lastId = 0
-  private readonly listeners = new Set<(news: AgentBrowserEvent) => void>()
+  private readonly listeners = new Set<(event: AgentBrowserEvent) => void>()
 
   subscribe(listener: (event: AgentBrowserEvent) => void): () => void {
     this.listeners.add(listener)
@@ -142,7 +142,7 @@ export class AgentBrowser {
     return this.tabs.find(({ id }) => id === this.selectedTabId)
   }
 
-  private get selectedPagePanel(): WidgetPanel | null {
+  private get selectedPagePanel(): CanvasWidgetPanel | null {
     const { selectedTab } = this
     return selectedTab?.pages[selectedTab.index]?.panel ?? null
   }

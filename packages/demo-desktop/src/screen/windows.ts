@@ -1,8 +1,8 @@
 // The windows of the demo computer and their content.
 import type { Rect } from './canvas.ts'
-import type { HarbourLightState } from './wallpaper.ts'
-import { WidgetPanel } from './widgetPanel.ts'
-import { createSlider, createTextField, createTextLabel, createToggleSwitch } from './widgets.ts'
+import { CanvasWidgetPanel } from './canvasWidgetPanel.ts'
+import { createSlider, createTextField, createTextLabel, createToggleSwitch } from './canvasWidgets.ts'
+import type { HarbourWallpaperLights } from './wallpaper.ts'
 
 export interface DesktopWindow {
   id: string
@@ -12,11 +12,11 @@ export interface DesktopWindow {
   colour: string
   box: Rect
   isOpen: boolean
-  panel: WidgetPanel
+  panel: CanvasWidgetPanel
 }
 
 export function createDesktopWindows(
-  lights: HarbourLightState,
+  lights: HarbourWallpaperLights,
   clipboard: { text: string },
 ): DesktopWindow[] {
   const lightSwitch = (label: string, y: number, name: 'lamp' | 'horn' | 'harbour') =>
@@ -29,7 +29,7 @@ export function createDesktopWindows(
         lights[name] = !lights[name]
       },
     )
-  const control = new WidgetPanel([
+  const control = new CanvasWidgetPanel([
     lightSwitch('Lighthouse lamp', 20, 'lamp'),
     createSlider(
       'Brightness',
@@ -64,12 +64,12 @@ export function createDesktopWindows(
     {
       ...{ id: 'tides', title: 'This week’s tides', appName: 'Tides', colour: '#2b8a86' },
       ...{ box: { x: 700, y: 330, width: 360, height: 330 }, isOpen: true },
-      panel: new WidgetPanel(tides, '#f6fafb'),
+      panel: new CanvasWidgetPanel(tides, '#f6fafb'),
     },
     {
       ...{ id: 'notes', title: 'Night log', appName: 'Notes', colour: '#c98a1b' },
       ...{ box: { x: 560, y: 70, width: 440, height: 270 }, isOpen: true },
-      panel: new WidgetPanel([log], '#fffdf6'),
+      panel: new CanvasWidgetPanel([log], '#fffdf6'),
     },
     {
       ...{ id: 'harbour', title: 'Harbour control', appName: 'Harbour', colour: '#b5322b' },

@@ -26,7 +26,7 @@ interface Authenticator {
   isOurApp(origin: string): boolean
 }
 
-export interface DesktopServerContext {
+export interface DesktopServerDependencies {
   service: EndpointRegistry
   authenticator: Authenticator
   faults: FaultInjector
@@ -37,12 +37,12 @@ export interface DesktopServerContext {
 export interface DesktopServer {
   port: number
   /** Starts to process requests. Before this call, they get no response. */
-  serve(context: DesktopServerContext): void
+  serve(dependencies: DesktopServerDependencies): void
   dropConnections(): void
   close(): Promise<void>
 }
 
-export async function openDesktopServer(host: string, port: number): Promise<DesktopServer> {
+export async function startDesktopServer(host: string, port: number): Promise<DesktopServer> {
   const server = createServer()
   const sockets = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES })
   const connections = new Set<Socket>()
@@ -64,9 +64,9 @@ export async function openDesktopServer(host: string, port: number): Promise<Des
 
   return {
     port: (server.address() as AddressInfo).port,
-    serve(context) {
-      const { service, authenticator, faults } = context
-      serveHttpRequests(server, context)
+    serve(dependencies) {
+      const { service, authenticator, faults } = dependencies
+      serveHttpRequests(server, dependencies)
       server.on('upgrade', (request, stream, head) => {
         // A phone that disconnects before the upgrade must not crash the desktop.
         stream.on('error', () => stream.destroy())

@@ -1,10 +1,10 @@
 // Combines the requests, streams, commands and routes of all areas into one service, and applies the rules that all
 // requests share.
 import type { Clock } from '../clock.ts'
-import type { DesktopStorage } from '../desktopStorage.ts'
+import type { DesktopStateStorage } from '../desktopStateStorage.ts'
 import type {
+  ApiEndpoints,
   CommandHandler,
-  Endpoints,
   HttpRoute,
   RequestHandler,
   RequestingDevice,
@@ -29,8 +29,8 @@ export interface EndpointRegistry {
 }
 
 export function createEndpointRegistry(
-  areas: readonly Endpoints[],
-  { memory, clock, requestLog }: { memory: DesktopStorage; clock: Clock; requestLog: RequestLog },
+  areas: readonly ApiEndpoints[],
+  { memory, clock, requestLog }: { memory: DesktopStateStorage; clock: Clock; requestLog: RequestLog },
 ): EndpointRegistry {
   /**
    * Wraps a handler so that its changes are saved before the response is sent. Otherwise a crash could undo what the
@@ -131,8 +131,8 @@ function addHandlers<Answer>(
   }
 }
 
-function matchesRoute(at: string, method: string, path: string): boolean {
-  const [wanted, place = ''] = at.split(' ')
+function matchesRoute(pattern: string, method: string, path: string): boolean {
+  const [wanted, place = ''] = pattern.split(' ')
   if (wanted !== method) return false
   return place.endsWith('*') ? path.startsWith(place.slice(0, -1)) : path === place
 }

@@ -56,7 +56,7 @@ export interface HttpRoute {
   isPublic?: true
   /** Can be requested by pages in a sandbox, which have no origin. */
   allowsSandboxedPages?: true
-  respond(question: HttpRequest): HttpResponse | Promise<HttpResponse>
+  respond(request: HttpRequest): HttpResponse | Promise<HttpResponse>
 }
 
 export interface WebSocketRoute {
@@ -66,7 +66,7 @@ export interface WebSocketRoute {
   connect(socket: WebSocket, caller: RequestingDevice, url: URL): void
 }
 
-export interface Endpoints {
+export interface ApiEndpoints {
   requests?: Readonly<Record<string, RequestHandler>>
   streams?: Readonly<Record<string, StreamHandler>>
   commands?: Readonly<Record<string, CommandHandler>>

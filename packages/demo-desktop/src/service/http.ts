@@ -1,7 +1,7 @@
 // Serves the HTTP routes of all areas and the browser app. Requests from pages of other sites are rejected.
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import { headersOfOthers } from '@tarn/shared/pagesOfOthers'
-import type { DesktopServerContext } from './desktopServer.ts'
+import type { DesktopServerDependencies } from './desktopServer.ts'
 import type { HttpRequest, HttpResponse, HttpRoute } from './endpoints.ts'
 import type { SimulatedFault } from './faultInjector.ts'
 import { asJsonObject } from './fields.ts'
@@ -9,10 +9,10 @@ import { RequestError } from './requestError.ts'
 
 const MAX_JSON_BYTES = 1_000_000
 
-export function serveHttpRequests(server: Server, context: DesktopServerContext): void {
+export function serveHttpRequests(server: Server, dependencies: DesktopServerDependencies): void {
   server.on('request', (request, response) => {
-    context.faults.whenNotStalled(() => {
-      respond(context, request, response).catch(error => {
+    dependencies.faults.whenNotStalled(() => {
+      respond(dependencies, request, response).catch(error => {
         console.error(error)
         response.destroy()
       })
@@ -52,7 +52,7 @@ export function parseRequestUrl(request: IncomingMessage): URL | null {
 }
 
 async function respond(
-  context: DesktopServerContext,
+  dependencies: DesktopServerDependencies,
   request: IncomingMessage,
   response: ServerResponse,
 ): Promise<void> {
@@ -61,7 +61,7 @@ async function respond(
   // follows.
   const meant = request.method === 'OPTIONS' && request.headers['access-control-request-method']
   const method = request.method === 'HEAD' ? 'GET' : meant || (request.method ?? 'GET')
-  const route = url && context.service.findRoute(method, url.pathname)
+  const route = url && dependencies.service.findRoute(method, url.pathname)
   const allowedOriginHeaders =
     route?.allowsSandboxedPages && request.headers.origin === 'null'
       ? {
@@ -70,7 +70,7 @@ async function respond(
           'access-control-allow-headers': '*, authorization',
           'access-control-allow-methods': '*',
         }
-      : corsHeaders(request, context.authenticator.isOurApp)
+      : corsHeaders(request, dependencies.authenticator.isOurApp)
   if (!allowedOriginHeaders) {
     response.writeHead(403).end()
     return
@@ -85,8 +85,8 @@ async function respond(
     return
   }
   if (!route) {
-    if (method === 'GET' && context.webApp && !url.pathname.startsWith('/api/')) {
-      context.webApp(url, request, response)
+    if (method === 'GET' && dependencies.webApp && !url.pathname.startsWith('/api/')) {
+      dependencies.webApp(url, request, response)
     } else {
       response.writeHead(404).end()
     }
@@ -94,15 +94,15 @@ async function respond(
   }
 
   const tag = `${method} ${url.pathname}`
-  const fault = context.faults.takeNextFault(tag)
+  const fault = dependencies.faults.takeNextFault(tag)
   if (fault?.kind === 'unheard') {
-    context.logRequest(tag, 'lost')
+    dependencies.logRequest(tag, 'lost')
     response.destroy()
     return
   }
-  const result = await runRoute(context, route, url, request, fault)
-  context.logRequest(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
-  if (fault?.kind === 'late') await context.faults.delay(fault.ms, tag)
+  const result = await runRoute(dependencies, route, url, request, fault)
+  dependencies.logRequest(tag, (result.status ?? 200) < 400 ? 'answered' : 'refused')
+  if (fault?.kind === 'late') await dependencies.faults.delay(fault.ms, tag)
   if (fault?.kind === 'unanswered') {
     response.destroy()
     return
@@ -135,7 +135,7 @@ function withSandbox(headers: Record<string, string> = {}, host = ''): Record<st
 }
 
 async function runRoute(
-  context: DesktopServerContext,
+  dependencies: DesktopServerDependencies,
   route: HttpRoute,
   url: URL,
   request: IncomingMessage,
@@ -143,9 +143,9 @@ async function runRoute(
 ): Promise<HttpResponse> {
   try {
     if (fault?.kind === 'refused') throw new RequestError(fault.message, { status: 503, ...fault.details })
-    const caller = context.authenticator.authenticate(request)
+    const caller = dependencies.authenticator.authenticate(request)
     if (!caller && !route.isPublic) return { status: 401, body: { message: 'Not paired.' } }
-    const question: HttpRequest = {
+    const httpRequest: HttpRequest = {
       url,
       request,
       caller,
@@ -158,7 +158,7 @@ async function runRoute(
         }
       },
     }
-    return await route.respond(question)
+    return await route.respond(httpRequest)
   } catch (error) {
     if (error instanceof RequestError) {
       return { status: error.details.status ?? 400, body: { message: error.message } }

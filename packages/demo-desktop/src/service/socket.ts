@@ -17,12 +17,12 @@ type OutgoingFrame =
   | { _tag: 'Pong' }
   | { _tag: 'Defect'; defect: string }
 
-const PING_MS = 15_000
+const SOCKET_PING_INTERVAL_MS = 15_000
 
 /** Faults that close the connection instead of starting a subscription. */
 const DISCONNECTING_FAULTS: ReadonlySet<SimulatedFault['kind']> = new Set(['unheard', 'unanswered', 'cut'])
 
-export interface PhoneSocketContext {
+export interface PhoneSocketDependencies {
   service: EndpointRegistry
   faults: FaultInjector
   requestLog: RequestLog
@@ -32,9 +32,9 @@ export interface PhoneSocketContext {
 export function servePhoneSocket(
   socket: WebSocket,
   caller: RequestingDevice,
-  context: PhoneSocketContext,
+  dependencies: PhoneSocketDependencies,
 ): void {
-  const { service, faults, requestLog, clock } = context
+  const { service, faults, requestLog, clock } = dependencies
   const subscriptions = new Map<string, Stop>()
   let frames: OutgoingFrame[] = []
   let flushing = false
@@ -71,7 +71,7 @@ export function servePhoneSocket(
     requestId: string,
     tag: string,
     payload: JsonObject,
-    answer: StreamHandler,
+    handler: StreamHandler,
   ): Promise<void> {
     requestLog.addRequest({ tag, payload, at: clock.now(), outcome: 'answered' })
     let open = true
@@ -90,7 +90,7 @@ export function servePhoneSocket(
       if (fault?.kind === 'late') await faults.delay(fault.ms, tag)
       if (fault && DISCONNECTING_FAULTS.has(fault.kind)) socket.terminate()
       if (!open || socket.readyState !== socket.OPEN) return
-      const stop = answer(
+      const stop = handler(
         payload,
         {
           send: value => open && sendValue(requestId, value),
@@ -108,11 +108,11 @@ export function servePhoneSocket(
     }
   }
 
-  async function answerRequest(
+  async function handleRequest(
     id: string,
     tag: string,
     payload: JsonObject,
-    answer: RequestHandler,
+    handler: RequestHandler,
   ): Promise<void> {
     const note = (outcome: ReceivedRequest['outcome']) => {
       // Don't record commands twice: `dispatch` records them when it executes them.
@@ -129,7 +129,7 @@ export function servePhoneSocket(
     let exit: Exit
     try {
       if (fault?.kind === 'refused') throw new RequestError(fault.message, fault.details)
-      exit = { _tag: 'Success', value: (await answer(payload, caller)) ?? null }
+      exit = { _tag: 'Success', value: (await handler(payload, caller)) ?? null }
       note('answered')
     } catch (error) {
       exit = failureExit(error)
@@ -185,7 +185,7 @@ export function servePhoneSocket(
         const stream = service.streamHandler(tag)
         const request = service.requestHandler(tag)
         if (stream) void subscribe(id, tag, payload, stream)
-        else if (request) void answerRequest(id, tag, payload, request)
+        else if (request) void handleRequest(id, tag, payload, request)
         else send({ _tag: 'Defect', defect: `Unknown request tag: ${tag}` })
         break
       }
@@ -194,7 +194,7 @@ export function servePhoneSocket(
 
   let stopPings: Stop = () => {}
   const ping = () => {
-    stopPings = clock.after(PING_MS, () => {
+    stopPings = clock.after(SOCKET_PING_INTERVAL_MS, () => {
       send({ _tag: 'Ping' })
       ping()
     })

@@ -1,5 +1,5 @@
 // A thread in which nothing has happened yet.
-import type { ModelSelection, Thread } from './records.ts'
+import type { ModelSelection, Thread } from './workspaceTypes.ts'
 
 interface ThreadStart {
   id: string

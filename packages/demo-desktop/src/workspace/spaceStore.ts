@@ -1,7 +1,7 @@
 // The user's space on this desktop: pages, apps, and files that chats have created. Phones change it through requests,
 // and agents while they work.
 import { randomUUID } from 'node:crypto'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { RequestError } from '../service/requestError.ts'
 
 export const SPACE_PAGE_KINDS = ['page', 'slides', 'sheet', 'board', 'app', 'site', 'design'] as const
@@ -108,7 +108,7 @@ export class SpaceStore {
   private readonly store: StateStore<StoredSpaces, StoredSpaces>
   private readonly timestamp: () => string
 
-  constructor(storage: DesktopStorage, timestamp: () => string, sample: () => StoredSpaces) {
+  constructor(storage: DesktopStateStorage, timestamp: () => string, sample: () => StoredSpaces) {
     this.store = storage.openValueStore('space', sample)
     this.timestamp = timestamp
   }
@@ -180,7 +180,7 @@ export class SpaceStore {
 }
 
 /** Converts text to the editor's format, in which every block has an id. Drafts refer to blocks by these ids. */
-export const convertToEditorFormat = (pageText: string): string =>
+export const convertToRichContent = (pageText: string): string =>
   JSON.stringify(
     splitIntoBlocks(pageText).map((text, at) => ({ type: 'p', id: `block-${at + 1}`, children: [{ text }] })),
   )

@@ -7,7 +7,7 @@ import type {
   ThreadSession,
   ThreadSummary,
   ThreadTurn,
-} from './records.ts'
+} from './workspaceTypes.ts'
 
 export interface MessageSentPayload extends Omit<ThreadMessage, 'id'> {
   messageId: string

@@ -1,16 +1,16 @@
 // The projects and threads of this desktop. Subscribers are notified when the lists of them change.
 import type { Clock, Stop } from '../clock.ts'
-import type { DesktopStorage, StateStore } from '../desktopStorage.ts'
+import type { DesktopStateStorage, StateStore } from '../desktopStateStorage.ts'
 import { DEMO_HOME_FOLDER, type DemoDisk } from '../machine/demoDisk.ts'
 import { DevServerRunner } from '../machine/devServerRunner.ts'
 import { createSampleSpace } from '../samples/space.ts'
 import { AgentBrowserRegistry } from '../screen/agentBrowserRegistry.ts'
-import { ComputerScreen } from '../screen/computerScreen.ts'
+import { DemoComputerScreen } from '../screen/demoComputerScreen.ts'
 import { RequestError } from '../service/requestError.ts'
-import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './records.ts'
 import { SpaceStore } from './spaceStore.ts'
 import { applyThreadEvent, summarizeThread, type ThreadEvent } from './threadEvents.ts'
-import { trackInitialThreadEvents } from './trackInitialThreadEvents.ts'
+import { trackEventsForNewSubscribers } from './trackEventsForNewSubscribers.ts'
+import type { DesktopProject, ShellChange, SidebarOrder, SidebarOrderItem, Thread } from './workspaceTypes.ts'
 
 type ProjectEvent =
   { type: 'project.put'; project: DesktopProject } | { type: 'project.removed'; projectId: string }
@@ -37,20 +37,20 @@ export class Workspace {
   readonly sidebar: StateStore<SidebarOrder, SidebarOrder>
   readonly disk: DemoDisk
   readonly devServers: DevServerRunner
-  readonly screen: ComputerScreen
+  readonly screen: DemoComputerScreen
   readonly browsers = new AgentBrowserRegistry()
   readonly space: SpaceStore
   /** Chats whose agents start to work when a new workspace is opened for the first time, with their prompts. */
   readonly initialPrompts: readonly { threadStore: ThreadStore; text: string }[]
-  private readonly storage: DesktopStorage
+  private readonly storage: DesktopStateStorage
   private readonly clock: Clock
   private readonly threads = new Map<string, OpenThread>()
   private readonly listeners = new Set<(change: ShellChange) => void>()
 
-  constructor(storage: DesktopStorage, disk: DemoDisk, clock: Clock, sample: () => SampleWorkspace) {
+  constructor(storage: DesktopStateStorage, disk: DemoDisk, clock: Clock, sample: () => SampleWorkspace) {
     this.disk = disk
     this.devServers = new DevServerRunner(disk)
-    this.screen = new ComputerScreen(clock)
+    this.screen = new DemoComputerScreen(clock)
     this.space = new SpaceStore(
       storage,
       () => this.currentTimestamp(),
@@ -129,7 +129,7 @@ export class Workspace {
   }
 
   /** Returns the first values that a new subscriber of the thread receives. */
-  initialThreadEvents(id: string): object[] {
+  eventsForNewSubscriber(id: string): object[] {
     return this.threads.get(id)?.replay() ?? []
   }
 
@@ -167,7 +167,7 @@ export class Workspace {
       },
       applyThreadEvent,
     )
-    this.threads.set(id, { store, replay: trackInitialThreadEvents(store) })
+    this.threads.set(id, { store, replay: trackEventsForNewSubscribers(store) })
     let lastSummary = JSON.stringify(summarizeThread(store.current))
     store.subscribe((event, now) => {
       // Ignore changes to a deleted thread, because it must not reappear in lists. An agent that is being stopped may

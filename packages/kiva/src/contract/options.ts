@@ -84,7 +84,7 @@ export interface RenderOptions extends ParseOptions {
 
 export type MonospaceTextKind = 'members' | 'attributes' | 'messages' | 'files'
 
-export interface DiagramLink {
+export interface DiagramHyperlink {
   /** Id of the element that contains the link. */
   id: string
   /** The link target as written in the diagram. */
@@ -102,7 +102,7 @@ export interface Drawing {
   width: number
   height: number
   /** In the order in which they are drawn. */
-  links: DiagramLink[]
+  links: DiagramHyperlink[]
 }
 
 export interface RenderResult extends Drawing {

@@ -49,7 +49,7 @@ export function parseColor(color: string): [luminance: number, alpha: number] | 
  * Converts a colour to a hex colour, a name or `rgba()`, for views that support only a part of CSS. Undefined if the
  * text isn't a colour or depends on the page.
  */
-export function toSimpleCssColor(text: string): string | undefined {
+export function toReactNativeColor(text: string): string | undefined {
   const color = text.trim().toLowerCase()
   if (color !== 'currentcolor' && isColorKeyword(color)) return color
   const [red, green, blue, alpha] = parseRgba(color) ?? []

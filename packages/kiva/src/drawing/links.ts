@@ -1,5 +1,5 @@
 // Decides which URLs from a diagram may appear in the drawing.
-import type { DiagramLink, RenderOptions } from '../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions } from '../contract/options.ts'
 import { decodeEntities } from '../reading/entities.ts'
 import { CONTROL_CHARS, escapeXml } from './escape.ts'
 
@@ -115,7 +115,7 @@ export function wrapLink(
   content: string,
   url: string,
   id: string,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
   extraAttrs = '',
 ): string {
@@ -133,7 +133,7 @@ export function wrapInternalLink(
   content: string,
   label: string,
   id: string,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   if (!label || options.links === false) return content

@@ -1,5 +1,5 @@
 // Flags for the style of a text, such as bold or italic. They can be combined with `|`.
-import type { LabelBlock } from '../text/label.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 
 export const BOLD_BIT = 1
 export const ITALIC_BIT = 2

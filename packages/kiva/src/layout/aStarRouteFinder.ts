@@ -27,7 +27,7 @@ export class AStarRouteFinder {
   private readonly costs: Float64Array
   private readonly previousStates: Int32Array
   private readonly done: Uint8Array
-  private readonly heap = new StateQueue()
+  private readonly heap = new StatePriorityQueue()
   private stepsLeft = MAX_STEPS
   private lastResortStepsLeft = MAX_LAST_RESORT_STEPS
 
@@ -108,7 +108,7 @@ export class AStarRouteFinder {
     let steps = 0
     while (heap.size > 0 && heap.minCost < least && steps < maxSteps) {
       steps++
-      const state = heap.pop()
+      const state = heap.popCheapestState()
       if (done[state] === 1) continue
       done[state] = 1
       const vertex = state >> 1
@@ -116,10 +116,10 @@ export class AStarRouteFinder {
       const cost = costs[state]!
       const previous = previousStates[state]!
       // `behind` is the vertex from which the route comes. The route must not turn back to it.
-      const behind = previous < 0 ? grid.vertexTowardsBox(starts[-previous - 1]!.exit) : previous >> 1
+      const behind = previous < 0 ? grid.nextVertexTowardsBox(starts[-previous - 1]!.exit) : previous >> 1
       for (let at = 0; at < targets.length; at++) {
         const { exit, cost: entering } = targets[at]!
-        if (exit.vertex !== vertex || behind === grid.vertexTowardsBox(exit)) continue
+        if (exit.vertex !== vertex || behind === grid.nextVertexTowardsBox(exit)) continue
         const totalCost = cost + entering + (exit.axis === axis ? 0 : BEND_COST)
         if (totalCost >= least) continue
         least = totalCost
@@ -160,7 +160,7 @@ export class AStarRouteFinder {
 }
 
 /** Priority queue that returns the states with the lowest costs first. */
-class StateQueue {
+class StatePriorityQueue {
   size = 0
   private readonly states: number[] = []
   private readonly costs: number[] = []
@@ -187,7 +187,7 @@ class StateQueue {
     costs[at] = cost
   }
 
-  pop(): number {
+  popCheapestState(): number {
     const { states, costs } = this
     const top = states[0]!
     const [state, cost] = [states[--this.size]!, costs[this.size]!]

@@ -5,18 +5,18 @@ import type { BoxIndex } from './boxIndex.ts'
 import { LAST_RESORT_ROUTE_COST, RouteGrid } from './routeGrid.ts'
 import { type BoxPort, type LineEndBoxes, memoizePerBox, type PlacedBox, type Rect } from './routes.ts'
 import { SimpleRouteFinder } from './simpleRouteFinder.ts'
-import { type LineToSpread, spreadLines } from './spreadLines.ts'
+import { type LineToMoveApart, spreadLines } from './spreadLines.ts'
 
 /**
  * From this many boxes on, several lines may run through the same gap between two boxes. At the end, they are spread
  * over its width.
  */
-export const MIN_CROWDED_BOX_COUNT = 24
+export const MIN_BOXES_FOR_SHARED_CORRIDORS = 24
 /**
  * The same limit for C4 diagrams and swimlanes. Their boxes are far apart, so there is room for more lines that run
  * separately.
  */
-export const MIN_CROWDED_BOX_COUNT_IF_FAR_APART = 36
+export const MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS = 36
 
 /**
  * Minimum width of gaps between boxes in a sketch, which is a preliminary layout. Narrower gaps will be widened later.
@@ -63,7 +63,7 @@ export function findRoutes(
     : searchRoutes(requests, obstacles, shouldSpread, isSketch)
   if (!shouldSpread || isSketch) return routes
 
-  const found: LineToSpread[] = []
+  const found: LineToMoveApart[] = []
   routes.forEach((way, index) => {
     if (!way) return
     const { ends, ports } = requests[index]!

@@ -5,10 +5,10 @@ import {
   BOX_TO_BEND_DISTANCE,
   type BoxPort,
   canShareRoute,
-  LINE_SPACING,
   type LineEndBoxes,
   MAX_AXIS_ALIGNED_SLOPE,
   MIN_LINE_DISTANCE,
+  PARALLEL_LINE_SPACING,
   type PlacedBox,
   type Rect,
 } from './routes.ts'
@@ -151,7 +151,7 @@ function findGridLines(
   }
   const outerTracks = sides.length > 0 ? Math.min(MAX_OUTER_TRACKS, maxTracks, maxOuterTracks) : 0
   for (let track = outerTracks - 1; track >= 0; track--)
-    add(sides[0]! - BOX_TO_BEND_DISTANCE - track * LINE_SPACING, OUTER_CORRIDOR_WIDTH)
+    add(sides[0]! - BOX_TO_BEND_DISTANCE - track * PARALLEL_LINE_SPACING, OUTER_CORRIDOR_WIDTH)
   // Whether this position is in a gap: a box or group ends before it, and another one starts after it.
   const isGap = (at: number) => (kinds[at - 1]! & ENDS) !== 0 && (kinds[at]! & STARTS) !== 0
   // If a gap is too narrow for a line, lines run on either side of it.
@@ -168,13 +168,13 @@ function findGridLines(
     if (to - from < MIN_GAP || !isGap(at)) continue
     const tracks = Math.min(
       maxTracks,
-      1 + Math.max(0, Math.floor((to - from - 2 * BOX_TO_BEND_DISTANCE) / LINE_SPACING)),
+      1 + Math.max(0, Math.floor((to - from - 2 * BOX_TO_BEND_DISTANCE) / PARALLEL_LINE_SPACING)),
     )
     for (let track = 0; track < tracks; track++)
-      add((from + to) / 2 + (track - (tracks - 1) / 2) * LINE_SPACING, to - from)
+      add((from + to) / 2 + (track - (tracks - 1) / 2) * PARALLEL_LINE_SPACING, to - from)
   }
   for (let track = 0; track < outerTracks; track++)
-    add(sides.at(-1)! + BOX_TO_BEND_DISTANCE + track * LINE_SPACING, OUTER_CORRIDOR_WIDTH)
+    add(sides.at(-1)! + BOX_TO_BEND_DISTANCE + track * PARALLEL_LINE_SPACING, OUTER_CORRIDOR_WIDTH)
   addPortsBefore(Number.POSITIVE_INFINITY)
   return { lines: new Float64Array(lines), widths }
 }
@@ -475,7 +475,7 @@ export class RouteGrid {
   }
 
   /** Returns the vertex next to the port's exit, in the direction of the box. */
-  vertexTowardsBox({ vertex, port: { dx, dy } }: PortExitPoint): number {
+  nextVertexTowardsBox({ vertex, port: { dx, dy } }: PortExitPoint): number {
     return vertex - dx - dy * this.columns
   }
 

@@ -97,7 +97,7 @@ export interface LineEndBoxes {
 }
 
 /** Distance between two lines, and distance between a box and the first bend behind an arrow. */
-export const LINE_SPACING = 8
+export const PARALLEL_LINE_SPACING = 8
 export const BOX_TO_BEND_DISTANCE = 14
 /** Lines closer than this look like one. */
 export const MIN_LINE_DISTANCE = 6

@@ -4,16 +4,16 @@ import type { BoxIndex } from './boxIndex.ts'
 import {
   BOX_TO_BEND_DISTANCE,
   canShareRoute,
-  LINE_SPACING,
   type LineEndBoxes,
   MAX_AXIS_ALIGNED_SLOPE,
+  PARALLEL_LINE_SPACING,
   type PlacedBox,
   type Rect,
 } from './routes.ts'
 
 type Range = readonly [least: number, most: number]
 
-export interface LineToSpread extends LineEndBoxes {
+export interface LineToMoveApart extends LineEndBoxes {
   /** The route: x and y of each point in turn, connected by horizontal and vertical stretches. */
   route: readonly number[]
   /** The ranges along the sides of the boxes in which the line may start and end. */
@@ -27,7 +27,7 @@ const TOUCH_TOLERANCE = 1
 /** Lines never move further than this from their original route, however wide the corridor is. */
 const MAX_SHIFT = 80
 /** Distance between lines, and the smaller distances that are tried if there isn't enough room. */
-const LINE_DISTANCES = [LINE_SPACING, 6, 5, 4, 3, 2.6]
+const LINE_DISTANCES = [PARALLEL_LINE_SPACING, 6, 5, 4, 3, 2.6]
 /** If lines would be closer than this, those that may join run on top of each other instead. */
 const JOIN_DISTANCE = 5
 /** Lines closer than this look like one. */
@@ -56,7 +56,7 @@ interface Stretch {
  * Spreads `lines`, and keeps `fixed` lines where they are. `isShared` marks lines that are still too close to others.
  */
 export function spreadLines(
-  lines: readonly LineToSpread[],
+  lines: readonly LineToMoveApart[],
   fixed: readonly (readonly number[])[],
   boxes: BoxIndex<PlacedBox>,
   groups: BoxIndex<PlacedBox>,
@@ -119,7 +119,7 @@ function stretchAt(route: readonly number[], at: number, axis: Axis, line: numbe
 function limitRange(
   stretch: Stretch,
   axis: Axis,
-  { route, endRanges }: LineToSpread,
+  { route, endRanges }: LineToMoveApart,
   boxes: BoxIndex<PlacedBox>,
   groups: BoxIndex<PlacedBox>,
 ): void {
@@ -181,14 +181,14 @@ function keepOff(stretch: Stretch, side: number): void {
 const canMeet = (a: Stretch, b: Stretch) =>
   a.low < b.high + MIN_BOX_DISTANCE &&
   b.low < a.high + MIN_BOX_DISTANCE &&
-  a.min < b.max + LINE_SPACING &&
-  b.min < a.max + LINE_SPACING
+  a.min < b.max + PARALLEL_LINE_SPACING &&
+  b.min < a.max + PARALLEL_LINE_SPACING
 
 /**
  * Sorts the stretches by position. Stretches at the same position are sorted so that their lines cross as little as
  * possible.
  */
-function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToSpread[]): Stretch[] {
+function sortStretches(stretches: Stretch[], axis: Axis, lines: readonly LineToMoveApart[]): Stretch[] {
   stretches.sort((a, b) => a.original - b.original || a.line - b.line)
   const ordered: Stretch[] = []
   /** Index of the first stretch with the same original position. */
@@ -215,7 +215,7 @@ function neighboursBefore(ordered: readonly Stretch[]): { before: readonly numbe
   for (let index = 0; index < ordered.length; index++) {
     const stretch = ordered[index]!
     const { original, min, max } = stretch
-    for (let at = index - 1; at >= 0 && min < reach[at]! + LINE_SPACING; at--) {
+    for (let at = index - 1; at >= 0 && min < reach[at]! + PARALLEL_LINE_SPACING; at--) {
       const other = ordered[at]!
       if (original - other.original > 2 * MAX_SHIFT) break
       if (canMeet(stretch, other)) before.push(at)
@@ -232,12 +232,12 @@ function neighboursBefore(ordered: readonly Stretch[]): { before: readonly numbe
  */
 function choosePositions(
   ordered: readonly Stretch[],
-  lines: readonly LineToSpread[],
+  lines: readonly LineToMoveApart[],
 ): { places: Float64Array; distances: Float64Array } {
   const { before, starts } = neighboursBefore(ordered)
   const count = ordered.length
   /** The distance that each stretch keeps from its neighbours, and the gap between each pair of neighbours. */
-  const distances = new Float64Array(count).fill(LINE_SPACING)
+  const distances = new Float64Array(count).fill(PARALLEL_LINE_SPACING)
   const gaps = new Float64Array(before.length)
   /** The first and the last possible position of each stretch, with room for its neighbours on both sides. */
   const firsts = new Float64Array(count)
@@ -293,7 +293,7 @@ function separateMerged(
   ordered: readonly Stretch[],
   places: Float64Array,
   distances: Float64Array,
-  lines: readonly LineToSpread[],
+  lines: readonly LineToMoveApart[],
 ): void {
   /** Positions of the stretches next to the current one, in ascending order. */
   const taken: number[] = []
@@ -301,7 +301,7 @@ function separateMerged(
     const stretch = ordered[index]!
     if (stretch.line < 0 || distances[index]! >= JOIN_DISTANCE) continue
     const place = places[index]!
-    let nearest = LINE_SPACING
+    let nearest = PARALLEL_LINE_SPACING
     taken.length = 0
     const look = (at: number) => {
       const other = ordered[at]!
@@ -318,12 +318,12 @@ function separateMerged(
     for (let at = index + 1; at < ordered.length && look(at); at++);
     if (nearest >= MERGED_DISTANCE) continue
     const { min, max } = stretch
-    taken.push(min - LINE_SPACING, max + LINE_SPACING)
+    taken.push(min - PARALLEL_LINE_SPACING, max + PARALLEL_LINE_SPACING)
     taken.sort((a, b) => a - b)
     for (let at = 1; at < taken.length; at++) {
       const [before, after] = [taken[at - 1]!, taken[at]!]
       const middle = Math.max(min, Math.min(max, (before + after) / 2))
-      const room = Math.min(LINE_SPACING, middle - before, after - middle)
+      const room = Math.min(PARALLEL_LINE_SPACING, middle - before, after - middle)
       if (room <= nearest) continue
       nearest = room
       places[index] = middle
@@ -333,7 +333,7 @@ function separateMerged(
 }
 
 /** Whether `a` must come before `b`, so that the two lines cross once at most, and not at all if possible. */
-function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToSpread[]): boolean {
+function isBefore(a: Stretch, b: Stretch, axis: Axis, lines: readonly LineToMoveApart[]): boolean {
   if (a.line < 0 || b.line < 0 || !canMeet(a, b)) return false
   const first = a.line < b.line ? a : b
   const second = a.line < b.line ? b : a

@@ -1,7 +1,7 @@
 // Base class of lexers for languages with `accTitle` and `accDescr` statements. These contain the title and the
 // description for screen readers.
 import { ModeLexer } from './modeLexer.ts'
-import { type AccessibleTextTokenKind, skipSpace } from './scanning.ts'
+import { type AccessibleTextTokenKind, skipSpace } from './textScanning.ts'
 
 export type AccessibleTextMode = 'accTitle' | 'accDescr' | 'accDescrBlock'
 
@@ -12,7 +12,7 @@ export abstract class AccessibleTextLexer<Kind extends string, Mode extends stri
   protected readonly accessibleTextRules: Record<AccessibleTextMode, () => boolean> = {
     accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
     accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
+    accDescrBlock: () => this.tryLeaveMode('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
   }
   protected readonly accessibleTextEndTokens = {
     accTitle: 'acc_title_value',

@@ -6,11 +6,11 @@ export abstract class BaseDiagramModel implements DiagramTexts {
   accTitle?: string
   accDescr?: string
 
-  setAccTitle(text: string): void {
-    this.accTitle = text.trimStart()
+  setAccTitle(accessibilityTitle: string): void {
+    this.accTitle = accessibilityTitle.trimStart()
   }
 
-  setAccDescription(text: string): void {
-    this.accDescr = text.replace(/\n\s+/g, '\n')
+  setAccDescription(accessibilityDescription: string): void {
+    this.accDescr = accessibilityDescription.replace(/\n\s+/g, '\n')
   }
 }

@@ -1,6 +1,5 @@
 // Reads the statements that exist in all diagram types: `title`, `accTitle` and `accDescr`.
-import type { ScreenReaderTexts } from '../contract/definition.ts'
-import type { AccessibleTextTokenKind } from './scanning.ts'
+import type { ScreenReaderTexts } from '../contract/diagramDefinition.ts'
 import {
   accDescrText,
   accTitleText,
@@ -9,7 +8,8 @@ import {
   titleText,
   WHITESPACE,
   YAML,
-} from './sharedTokens.ts'
+} from './sharedTokenDefinitions.ts'
+import type { AccessibleTextTokenKind } from './textScanning.ts'
 import type { TokenCursor } from './tokenCursor.ts'
 import type { TokenParser } from './tokenParser.ts'
 

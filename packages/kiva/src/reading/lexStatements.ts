@@ -1,5 +1,5 @@
 // Tokenizes languages in which each line is a statement that starts with a keyword, and "#" starts a comment.
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './scanning.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 import { endOfMatch } from './tokenize.ts'
 

@@ -1,7 +1,7 @@
 // Base class for lexers in which the meaning of a character depends on the current mode. If no rule matches, the lexer
 // adds an "INVALID" token instead of throwing, and the parser reports the error.
 import { isWordChar } from './characters.ts'
-import { skipSpace } from './scanning.ts'
+import { skipSpace } from './textScanning.ts'
 import type { TokenList } from './tokenCursor.ts'
 
 export abstract class ModeLexer<Kind extends string, Mode extends string> {
@@ -66,8 +66,8 @@ export abstract class ModeLexer<Kind extends string, Mode extends string> {
     return true
   }
 
-  protected leaveModeAt(char: string): boolean {
-    return this.currentChar === char && this.skipCharacters(1, 'leave')
+  protected tryLeaveMode(closingChar: string): boolean {
+    return this.currentChar === closingChar && this.skipCharacters(1, 'leave')
   }
 
   protected startsWith(text: string): boolean {

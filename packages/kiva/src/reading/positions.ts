@@ -1,6 +1,6 @@
 // Finds the line and column of an error, and quotes the line in the error message.
 import { KivaError } from '../contract/error.ts'
-import { currentParseContext } from './parseContext.ts'
+import { currentParseContext } from './diagramParseContext.ts'
 
 export interface SourcePosition {
   /** Line and column start at 1. */

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './scanning.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpaceAndComments } from './textScanning.ts'
 import { TokenCursor, type TokenList } from './tokenCursor.ts'
 
 type Kind = 'WORD' | 'CHAR' | 'INVALID' | '$end'

@@ -15,7 +15,7 @@ import {
   unquoteString,
   WHITESPACE,
   YAML,
-} from './sharedTokens.ts'
+} from './sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from './tokenize.ts'
 import { TokenParser } from './tokenParser.ts'
 

@@ -4,7 +4,7 @@ import { SERIES_COLORS, SERIES_SLOTS, sanitizeCssColor } from '../drawing/colors
 import { escapeXml } from '../drawing/escape.ts'
 import type { SeriesPalette } from '../drawing/renderContext.ts'
 import { readConfigSection, readConfigValue } from '../reading/config.ts'
-import { contrastInk } from '../svg/style.ts'
+import { contrastInk } from '../svg/shapeAndTextStyles.ts'
 
 /**
  * The theme variables with the series colours of each diagram type. For example, ['pie', 1] stands for `pie1`, `pie2`

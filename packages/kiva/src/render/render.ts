@@ -1,5 +1,5 @@
 // Renders a drawing from diagram text, or from a model that `parse` returned.
-import type { ParseRecord } from '../contract/definition.ts'
+import type { ParseRecord } from '../contract/diagramDefinition.ts'
 import type { RenderOptions, RenderResult } from '../contract/options.ts'
 import {
   assertWithinOutputLimit,
@@ -10,9 +10,9 @@ import {
 } from '../drawing/renderContext.ts'
 import { readConfigSection, readConfigValue } from '../reading/config.ts'
 import { decodeEntities } from '../reading/entities.ts'
-import { guardDiagramNesting, guardNesting } from '../reading/nesting.ts'
-import { parseDiagram } from '../reading/parse.ts'
-import { findParseRecord } from '../registry/registry.ts'
+import { parseDiagram } from '../reading/parseDiagram.ts'
+import { guardDiagramNesting, guardNesting } from '../reading/stackOverflowGuard.ts'
+import { findParsedDiagram } from '../registry/diagramRegistry.ts'
 import { createSeriesPalette } from './createSeriesPalette.ts'
 
 const DEFAULT_OUTPUT_LIMIT = 4_000_000
@@ -20,7 +20,7 @@ const DEFAULT_OUTPUT_LIMIT = 4_000_000
 /** A model is drawn with the configuration that applied when it was parsed. */
 export function render(diagram: string | object, options: RenderOptions = {}): RenderResult {
   return guardNesting(() => {
-    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : findParseRecord(diagram)
+    const record = typeof diagram === 'string' ? parseDiagram(diagram, options) : findParsedDiagram(diagram)
     if (!record) throw new TypeError('render() takes diagram text or a model that parse() returned.')
     return draw(record, options)
   })

@@ -1,7 +1,7 @@
 // Finds the boxes that hide a part of a line, so that the line seems to end at them.
 import { BoxIndex } from '../layout/boxIndex.ts'
 import { parsePathData, polylineCrossesBox } from '../svg/polyline.ts'
-import { boxToRect } from './backgrounds.ts'
+import { rectAroundCenter } from './diagramBackgrounds.ts'
 import type { GraphSceneNode } from './scene.ts'
 
 /** A line that only touches the border of a box isn't hidden. */
@@ -17,7 +17,7 @@ export function createHidingBoxFinder<Box extends GraphSceneNode>(
 ): (d: string, src: number, dst: number) => number[] {
   const rectOf = (index: number) => {
     const { box, w, h } = nodes[index]!
-    return boxToRect(box.isGroup ? box : { ...box, w, h })
+    return rectAroundCenter(box.isGroup ? box : { ...box, w, h })
   }
   const boxIndex = new BoxIndex(
     [...nodes.keys()].filter(index => isDrawn(nodes[index]!)),

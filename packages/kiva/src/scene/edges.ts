@@ -2,10 +2,8 @@
 // line below them that keeps them readable.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
-import type { LayoutLink } from '../layout/cluster/records.ts'
+import type { LayoutLink } from '../layout/cluster/clusterLayoutTypes.ts'
 import { shapeInset } from '../shapes/shapes.ts'
-import type { EdgePath } from '../svg/edgePath.ts'
-import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
 import {
   EDGE_CASING_COLOR,
   edgeInk,
@@ -13,10 +11,12 @@ import {
   regionFillAttrs,
   writeCasings,
   writeEdgeStroke,
-} from '../svg/regions.ts'
-import type { SplitStyle } from '../svg/style.ts'
-import type { LabelBlock } from '../text/label.ts'
-import { backgroundAt, type GroupBackgrounds } from './backgrounds.ts'
+} from '../svg/edgeAndTitleContrast.ts'
+import type { EdgePath } from '../svg/edgePath.ts'
+import { routeSelfLoop, writeEdgeLabel } from '../svg/edges.ts'
+import type { SplitStyle } from '../svg/shapeAndTextStyles.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
+import { backgroundAt, type GroupBackgroundRegions } from './diagramBackgrounds.ts'
 import {
   flowsSideways,
   type GraphScene,
@@ -57,7 +57,7 @@ export interface LabelledLink {
 export function writeEdges<Link extends LabelledLink>(
   edges: readonly Link[],
   styleOf: (edge: Link) => EdgeDrawingOptions,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
 ) {
   let [casings, lines, passing, labels] = ['', '', '', '']
@@ -123,7 +123,7 @@ function writeEdge(
     writeMarkers,
   }: EdgeDrawingOptions,
   path: EdgePath,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
 ) {
   const { d, sx, sy, ex, ey } = path
   const { line: lineStyle = '', stroke: color } = style?.link ?? style ?? {}

@@ -1,10 +1,10 @@
 // Writes the groups of a diagram and their titles.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../drawing/escape.ts'
-import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/geometry.ts'
-import type { LayoutNode } from '../layout/cluster/records.ts'
-import { rectElement } from '../shapes/outlines.ts'
-import { placeClusterTitleX, writeClusterTitle } from '../svg/regions.ts'
+import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../layout/cluster/layoutGeometry.ts'
+import { rectElement } from '../shapes/shapeOutlines.ts'
+import { placeClusterTitleX, writeClusterTitle } from '../svg/edgeAndTitleContrast.ts'
 import {
   backgroundForText,
   hasFillDeclaration,
@@ -12,16 +12,16 @@ import {
   inkFillAttr,
   isFillTransparent,
   type SplitStyle,
-} from '../svg/style.ts'
-import type { LabelBlock } from '../text/label.ts'
+} from '../svg/shapeAndTextStyles.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import {
   addBackground,
   backgroundAt,
-  boxToRect,
-  type GroupBackgrounds,
+  type GroupBackgroundRegions,
   groupStyleOnBackground,
-} from './backgrounds.ts'
+  rectAroundCenter,
+} from './diagramBackgrounds.ts'
 import type { GraphScene } from './scene.ts'
 
 const TITLE_TOP = 8
@@ -63,7 +63,7 @@ interface GroupAppearance {
 export function createGroupWriter(
   scene: GraphScene,
   padding: number,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
 ): (index: number, appearance: GroupAppearance) => GroupSvg {
   const boxes = scene.nodes.map(({ box }) => box)
@@ -93,7 +93,7 @@ interface GroupSvg {
  */
 export function createPlacedGroupWriter(
   boxes: readonly Pick<LayoutNode, 'x' | 'y' | 'w' | 'h' | 'parent'>[],
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
 ): (
   index: number,
@@ -106,9 +106,9 @@ export function createPlacedGroupWriter(
 
   return (index, { id, title, style: ownStyle, classNames }, { x, y, isCrossed }) => {
     const box = boxes[index]!
-    const [left, top] = boxToRect(box)
+    const [left, top] = rectAroundCenter(box)
     const style = groupStyleOnBackground(box, ownStyle, backgrounds)
-    addBackground(backgrounds, boxToRect(box), style.shape)
+    addBackground(backgrounds, rectAroundCenter(box), style.shape)
     if (groupsWithUserFill.has(box.parent) || hasVisibleFill(style.shape)) groupsWithUserFill.add(index)
     const hasTransparentFill = isFillTransparent(style.shape)
     const background =

@@ -1,5 +1,5 @@
 // Puts the layers of a drawing in the right order.
-import { writeCasings } from '../svg/regions.ts'
+import { writeCasings } from '../svg/edgeAndTitleContrast.ts'
 
 /** The SVG of each layer, from back to front. */
 export interface DrawingLayers {

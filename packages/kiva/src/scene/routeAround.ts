@@ -1,7 +1,7 @@
 // Routes lines around the obstacles between their ends, for diagrams that place their boxes first and connect them
 // afterwards.
 import { type BoxIndex, createBoxIndex } from '../layout/boxIndex.ts'
-import { findRoutes, type LineRoute, MIN_CROWDED_BOX_COUNT } from '../layout/findRoutes.ts'
+import { findRoutes, type LineRoute, MIN_BOXES_FOR_SHARED_CORRIDORS } from '../layout/findRoutes.ts'
 import {
   type BoxPort,
   type LineEndBoxes,
@@ -58,7 +58,7 @@ const BORDER_TOLERANCE = 1
 export const shouldRerouteBends = (
   lineCount: number,
   boxCount: number,
-  minBoxCount = MIN_CROWDED_BOX_COUNT,
+  minBoxCount = MIN_BOXES_FOR_SHARED_CORRIDORS,
 ) => boxCount >= minBoxCount && lineCount * Math.max(lineCount, boxCount) <= MAX_LINE_COMPARISONS
 
 /**
@@ -72,7 +72,7 @@ export function routeAround(
   groups: readonly BoxWithId[],
   titles: readonly Rect[],
   isSketch = false,
-  manyBoxes = MIN_CROWDED_BOX_COUNT,
+  manyBoxes = MIN_BOXES_FOR_SHARED_CORRIDORS,
 ): FoundRoute[] {
   const routed = lines.map(
     ({ route }): FoundRoute => ({ route, isRerouted: false, isShared: false, crossesBoxes: false }),

@@ -1,12 +1,18 @@
 import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
-import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
-import { splitStyle } from '../svg/style.ts'
+import { newLayoutLink, newLayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
+import { splitStyle } from '../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../text/layoutLabel.ts'
-import { addBackground, createGroupBackgrounds, groupStyleOnBackground } from './backgrounds.ts'
+import { addBackground, createGroupBackgroundRegions, groupStyleOnBackground } from './diagramBackgrounds.ts'
 import { writeEdges } from './edges.ts'
-import { endsBySide, type LinkEndAtNode, moveEnd, routeBetweenOutlines, spreadLinkEnds } from './ends.ts'
 import { createGroupWriter } from './groups.ts'
+import {
+  type LinkEndAtNode,
+  linkEndsBySide,
+  moveLinkEnd,
+  routeBetweenOutlines,
+  spreadLinkEnds,
+} from './linkEnds.ts'
 import { revertConflictingMoves } from './revertConflictingMoves.ts'
 import { createSceneLink, type GraphSceneNode } from './scene.ts'
 
@@ -35,7 +41,7 @@ describe('ends on the same side of a node', () => {
   it('only include ends of links between two nodes', () => {
     const loop = { ...newLayoutLink(0, 0), route: [100, 80, 0, 100, 120, 0] }
     const inTheAir = { ...newLayoutLink(0, 0), dst: 1, route: [0, 0, 0, 1, 1, 0] }
-    expect(endsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
+    expect(linkEndsBySide([boxOf(40, 40), boxOf(40, 40)], [loop, inTheAir])).toEqual([])
   })
 })
 
@@ -45,7 +51,7 @@ describe('a line whose end is moved', () => {
   const move = (other: number, place: number, length: number) => {
     const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 120 + length, 0, 300, 400, 0] }
     const end: LinkEndAtNode = { link, at: 0, node: 0, side: 2, toward: 100 }
-    revertConflictingMoves([moveEnd(end, place, nodes)], [link, upright(other)])
+    revertConflictingMoves([moveLinkEnd(end, place, nodes)], [link, upright(other)])
     return link.route.slice(0, -3)
   }
 
@@ -72,7 +78,7 @@ describe('a line whose end is moved', () => {
 
   it('also moves its first turn if that is near', () => {
     const link = { ...newLayoutLink(0, 1), route: [100, 120, 0, 100, 160, 0, 300, 160, 1, 300, 400, 0] }
-    moveEnd({ link, at: 0, node: 0, side: 2, toward: 100 }, 140, nodes)
+    moveLinkEnd({ link, at: 0, node: 0, side: 2, toward: 100 }, 140, nodes)
     expect(link.route).toEqual([140, 120, 0, 140, 160, 0, 300, 160, 1, 300, 400, 0])
   })
 })
@@ -92,7 +98,7 @@ it('a loop reserves space on the sides that other links don’t use', () => {
 
 describe('on a group that the user filled', () => {
   const draw = (fill: string, innerFill?: string) => {
-    const backgrounds = createGroupBackgrounds()
+    const backgrounds = createGroupBackgroundRegions()
     addBackground(backgrounds, [0, 0, 200, 200], splitStyle([`fill:${fill}`]).shape)
     if (innerFill !== undefined) {
       const { shape } = groupStyleOnBackground({ x: 100, y: 100 }, splitStyle([innerFill]), backgrounds)
@@ -128,7 +134,7 @@ describe('on a group that the user filled', () => {
       createGroupWriter(
         { nodes: [group], edges, direction: 'TB' },
         20,
-        createGroupBackgrounds(),
+        createGroupBackgroundRegions(),
         undefined,
       )(0, {
         id: 'S',

@@ -1,16 +1,16 @@
 // Measures, positions and draws boxes and the links between them. Shared by all diagram types that consist of nodes and
 // links.
 import type { RenderOptions } from '../contract/options.ts'
-import { isHorizontalDirection, translateLayout } from '../layout/cluster/geometry.ts'
 import {
   type LayoutDirection,
   type LayoutLink,
   type LayoutNode,
   newLayoutLink,
-} from '../layout/cluster/records.ts'
+} from '../layout/cluster/clusterLayoutTypes.ts'
+import { isHorizontalDirection, translateLayout } from '../layout/cluster/layoutGeometry.ts'
 import { resolveDrawingSettings } from '../svg/drawingSettings.ts'
-import type { LabelBlock } from '../text/label.ts'
 import { layoutBoldLabel } from '../text/layoutLabel.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
 /** How far the first loop at a node extends from the node, and how much farther each additional loop does. */

@@ -1,8 +1,8 @@
 // All shapes by canonical name, see `canonicalShape`.
-import * as boxes from './boxes.ts'
-import * as polygons from './polygons.ts'
-import * as round from './round.ts'
-import type { ShapeEntry } from './shapeEntry.ts'
+import * as boxes from './boxShapes.ts'
+import * as polygons from './polygonShapes.ts'
+import * as round from './roundShapes.ts'
+import type { ShapeEntry } from './shapeDefinition.ts'
 
 export const shapeTable: ReadonlyMap<string, ShapeEntry> = new Map([
   ['rect', boxes.rectShape],

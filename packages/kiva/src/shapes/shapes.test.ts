@@ -2,11 +2,11 @@ import { describe, expect, it } from 'vitest'
 import { fallbackMeasurer } from '../drawing/widths.ts'
 import { render } from '../index.ts'
 import { lineFaults } from '../testing/lineFaults.ts'
-import { braceOutline, foldedNote, polygonOutline } from './outlines.ts'
 import { canonicalShape, isAgentflowShapeName, isShapeName } from './shapeNames.ts'
+import { braceOutline, foldedNote, polygonOutline } from './shapeOutlines.ts'
 import {
+  connectableSideLength,
   drawShape,
-  edgeAttachmentLength,
   insetPortOnShape,
   shapeHasOutline,
   shapeInset,
@@ -155,7 +155,7 @@ it.each([
 ])('edges can end at different points of the slanted sides of %s', (shape, left, right) => {
   const insets = (side: 1 | 3) => [-20, 20].map(offset => shapeInset(shape, 100, 40, side, offset))
   expect([insets(3), insets(1)]).toEqual([left, right])
-  expect(edgeAttachmentLength(shape, 100, 40, true)).toBe(16)
+  expect(connectableSideLength(shape, 100, 40, true)).toBe(16)
 })
 
 it.each(

@@ -1,8 +1,8 @@
 // Measures and draws the outlines of nodes by canonical shape name. Unknown names come from the text of a diagram, so
 // they aren't errors: these nodes are drawn as rectangles.
-import type { NodeSide } from '../layout/cluster/records.ts'
-import { rectShape } from './boxes.ts'
-import type { ShapeSize } from './shapeEntry.ts'
+import type { NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
+import { rectShape } from './boxShapes.ts'
+import type { ShapeSize } from './shapeDefinition.ts'
 import { shapeTable } from './shapeTable.ts'
 
 export function shapeSize(shape: string, labelWidth: number, labelHeight: number): ShapeSize {
@@ -33,7 +33,7 @@ export function shapeInset(
  * Returns the length along which edges can be attached to a side, in pixels. `isVerticalSide` is true for the left and
  * right sides.
  */
-export function edgeAttachmentLength(shape: string, w: number, h: number, isVerticalSide: boolean): number {
+export function connectableSideLength(shape: string, w: number, h: number, isVerticalSide: boolean): number {
   return shapeTable.get(shape)?.span?.(w, h, isVerticalSide) ?? 0
 }
 

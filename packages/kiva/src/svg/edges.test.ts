@@ -1,10 +1,15 @@
 import { describe, expect, it } from 'vitest'
-import { newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
+import { newLayoutLink, newLayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
 import { randomFrom } from '../testing/random.ts'
+import {
+  findEnclosingRegion,
+  placeClusterTitleX,
+  writeClusterTitle,
+  writeEdgeStroke,
+} from './edgeAndTitleContrast.ts'
 import { buildEdgePath, edgePathPoints } from './edgePath.ts'
 import { createMarkerInsets, routeSelfLoop, writeMarker } from './edges.ts'
 import { parsePathData, polylineCrossesBox } from './polyline.ts'
-import { findEnclosingRegion, placeClusterTitleX, writeClusterTitle, writeEdgeStroke } from './regions.ts'
 
 const DIAGONAL = [0, 0, 0, 40, 100, 0]
 

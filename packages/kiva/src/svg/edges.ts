@@ -1,12 +1,12 @@
 // Draws the markers, self-loops and labels of edges.
 import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape } from '../drawing/escape.ts'
-import type { LayoutLink, NodeSide } from '../layout/cluster/records.ts'
-import { formatSvgNumbers, rectElement } from '../shapes/outlines.ts'
-import type { LabelBlock } from '../text/label.ts'
+import type { LayoutLink, NodeSide } from '../layout/cluster/clusterLayoutTypes.ts'
+import { formatSvgNumbers, rectElement } from '../shapes/shapeOutlines.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 import type { EdgePath } from './edgePath.ts'
-import type { Background } from './style.ts'
+import type { Background } from './shapeAndTextStyles.ts'
 
 const MARKER_LENGTHS = new Map([
   ['arrow_point', 7],

@@ -1,7 +1,7 @@
 // Draws the rows of a chart's legend. Each has a swatch in the colour of a series, and its label.
 import { decodeAndEscape } from '../drawing/escape.ts'
 import { formatNumber } from '../text/formatNumber.ts'
-import type { LabelBlock } from '../text/label.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
 export const LEGEND_ROW_HEIGHT = 26

@@ -1,12 +1,12 @@
 // Writes the root element of a drawing, and the title above the drawing.
-import type { ScreenReaderTexts } from '../contract/definition.ts'
+import type { ScreenReaderTexts } from '../contract/diagramDefinition.ts'
 import type { RenderOptions, TextMeasurer } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { currentPaletteStyle } from '../drawing/renderContext.ts'
 import { rootFontStyle } from '../drawing/styleBits.ts'
 import { formatNumber } from '../text/formatNumber.ts'
-import type { LabelBlock } from '../text/label.ts'
 import { layoutBoldLabel } from '../text/layoutLabel.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
 import { writeLabelText } from '../text/writeLabel.ts'
 
 /**

@@ -1,6 +1,6 @@
 // Creates graphs with given ranks, for tests of the layout steps that follow ranking.
 import { groupByOwner } from '../layout/layered/compactLists.ts'
-import type { LayerGraph, VertexKind } from '../layout/layered/records.ts'
+import type { LayerGraph, VertexKind } from '../layout/layered/layeredLayoutTypes.ts'
 
 export interface LayerGraphSpec {
   /** The vertices of each rank from left to right. */

@@ -1,5 +1,5 @@
 // A diagram type that accepts any text made of its tokens. They include all tokens that the real grammars share.
-import type { DiagramDefinition } from '../contract/definition.ts'
+import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -10,7 +10,7 @@ import {
   TITLE,
   WHITESPACE,
   YAML,
-} from '../reading/sharedTokens.ts'
+} from '../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../reading/tokenize.ts'
 import { TokenParser } from '../reading/tokenParser.ts'
 

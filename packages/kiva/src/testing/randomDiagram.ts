@@ -1,5 +1,10 @@
 // Random diagrams of nodes, groups and links, for tests of the layout.
-import { type LayoutLink, type LayoutNode, newLayoutLink, newLayoutNode } from '../layout/cluster/records.ts'
+import {
+  type LayoutLink,
+  type LayoutNode,
+  newLayoutLink,
+  newLayoutNode,
+} from '../layout/cluster/clusterLayoutTypes.ts'
 
 interface RandomDiagram {
   nodes: LayoutNode[]

@@ -1,9 +1,9 @@
 // A slow but simple search for the routes of relations, to which tests compare the fast one. It checks every element
 // and every track for each possible route.
 import type { C4Box } from '../types/c4/boxes.ts'
-import { polylineHitsBox } from '../types/c4/outline.ts'
-import type { RouteSearchFactories } from '../types/c4/relations.ts'
-import { C4EdgeTracks } from '../types/c4/tracks.ts'
+import { polylineHitsBox } from '../types/c4/intersectionFractions.ts'
+import type { RouteSearchStrategy } from '../types/c4/relations.ts'
+import { C4EdgeTracks } from '../types/c4/trackAvailability.ts'
 
 interface Stretch {
   isUpright: boolean
@@ -46,9 +46,9 @@ class ReferenceTracks extends C4EdgeTracks {
   }
 }
 
-export const referenceSearch: RouteSearchFactories = {
-  tracks: () => new ReferenceTracks(),
-  obstacles: boxes => ({
+export const referenceSearch: RouteSearchStrategy = {
+  createTracks: () => new ReferenceTracks(),
+  createRouteObstacles: boxes => ({
     boxes,
     routeClearOfShapes: (points, a, b) =>
       !boxes.some(

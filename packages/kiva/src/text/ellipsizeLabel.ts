@@ -1,6 +1,6 @@
 // Shortens a label after its layout, so that it fits into a box.
 import type { TextMeasurer } from '../contract/options.ts'
-import type { LabelBlock, LabelRun } from './label.ts'
+import type { LabelBlock, LabelRun } from './measuredLabel.ts'
 
 const ELLIPSIS = '…'
 

@@ -3,7 +3,7 @@ import type { TextMeasurer } from '../contract/options.ts'
 import { mathEnabled, renderMathCached, withoutMath } from '../drawing/renderContext.ts'
 import { BOLD_BIT } from '../drawing/styleBits.ts'
 import { decodeEntities } from '../reading/entities.ts'
-import type { LabelBlock, LabelRun } from './label.ts'
+import type { LabelBlock, LabelRun } from './measuredLabel.ts'
 import {
   FIRST_FORMULA_PLACEHOLDER_CODE,
   type InlineMarkupOptions,
@@ -79,14 +79,14 @@ function layoutMarkup(
   return createLabelBlock(output, size)
 }
 
-export function lineHeightOf(fontSize: number, lineCount: number): number {
+export function lineHeightForLineCount(fontSize: number, lineCount: number): number {
   return Math.round((lineCount > 1 ? 1.3 : 1.5) * fontSize)
 }
 
 export function createLabelBlock(
   { lines, widths }: WrappedLines,
   size: number,
-  lineHeight = lineHeightOf(size, lines.length),
+  lineHeight = lineHeightForLineCount(size, lines.length),
 ): LabelBlock {
   const width = widths.reduce((widest, each) => Math.max(widest, each), 0)
   return { lines, widths, width, height: lines.length * lineHeight, size, lineHeight }

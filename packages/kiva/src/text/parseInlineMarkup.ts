@@ -9,7 +9,7 @@ import {
   UNDERLINE_BIT,
 } from '../drawing/styleBits.ts'
 import { decodeEntities } from '../reading/entities.ts'
-import type { LabelRun, MathBox } from './label.ts'
+import type { LabelRun, MathBox } from './measuredLabel.ts'
 
 const splitWords = (text: string) => text.trim().split(/\s+/)
 

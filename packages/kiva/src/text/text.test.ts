@@ -5,7 +5,7 @@ import { fallbackMeasurer as measurer } from '../drawing/widths.ts'
 import { randomFrom, seeds } from '../testing/random.ts'
 import { createPerLetterMeasurer } from './createPerLetterMeasurer.ts'
 import { createTextMeasurer, forgetTextWidths } from './createTextMeasurer.ts'
-import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitLabel.ts'
+import { fitTextToWidth, layoutWrappedLabel, rewrapLabel, wrapTextByChars } from './fitTextToWidth.ts'
 import { dedentText, layoutLabel, sliceLabelLine } from './layoutLabel.ts'
 import { writeLabelText, writeTextBlock } from './writeLabel.ts'
 

@@ -1,7 +1,7 @@
 // Wraps lines that are too wide: at spaces, between Chinese or Japanese characters, and at soft hyphens and zero-width
 // spaces.
 import type { TextMeasurer } from '../contract/options.ts'
-import type { LabelRun } from './label.ts'
+import type { LabelRun } from './measuredLabel.ts'
 import { isPlainRun } from './parseInlineMarkup.ts'
 
 const IDEOGRAPH = '\\u2e80-\\u9fff\\uf900-\\ufaff\\uff00-\\uff60'

@@ -3,8 +3,8 @@ import type { IconResolver } from '../contract/options.ts'
 import { decodeAndEscape, escapeXml } from '../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../drawing/styleBits.ts'
 import { formatNumber } from './formatNumber.ts'
-import type { LabelBlock, LabelRun, MathBox } from './label.ts'
 import { lineCenterY, sliceLabelLine } from './layoutLabel.ts'
+import type { LabelBlock, LabelRun, MathBox } from './measuredLabel.ts'
 import { isPlainRun } from './parseInlineMarkup.ts'
 
 /** Distance from the middle of a line to its baseline, as a fraction of the font size. */

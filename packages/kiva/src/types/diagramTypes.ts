@@ -1,5 +1,5 @@
 // All diagram types of the library.
-import type { DiagramDefinition } from '../contract/definition.ts'
+import type { DiagramDefinition } from '../contract/diagramDefinition.ts'
 import { agentflowDiagram } from './agentflow/definition.ts'
 import { architectureDiagram } from './architecture/definition.ts'
 import { blockDiagram } from './block/definition.ts'

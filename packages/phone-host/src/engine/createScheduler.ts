@@ -1,7 +1,7 @@
 // Runs React's tasks. The most urgent task runs first, and only one runs per turn of the event loop, so that touch
 // events can be handled in between.
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from './jsEngine.ts'
+import type { JsEngineValue } from './jsEngine.ts'
 
 interface Task {
   run: ((isLate: boolean) => unknown) | null
@@ -12,7 +12,7 @@ interface Task {
 /** How long a task of each priority may wait, in milliseconds. The keys are React's priority numbers. */
 const PRIORITY_TIMEOUTS_MS: Record<number, number> = { 1: 0, 2: 250, 3: 5000, 4: 10_000, 5: 300_000 }
 
-export function createReactScheduler(host: SimulatedAppHost): AppEngineValue {
+export function createReactScheduler(host: SimulatedAppHost): JsEngineValue {
   const tasks: Task[] = []
   const tasksByHandle = new WeakMap<object, Task>()
   let isScheduled = false

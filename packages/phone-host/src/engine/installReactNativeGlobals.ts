@@ -2,7 +2,7 @@
 import type { SimulatedAppHost } from '../appHost.ts'
 import { LEGACY_VIEW_CONFIGS, legacyViewManagerConstants } from '../views/legacyViews.ts'
 import { createReactScheduler } from './createScheduler.ts'
-import type { AppEngineValue } from './jsEngine.ts'
+import type { JsEngineValue } from './jsEngine.ts'
 
 export function installReactNativeGlobals(host: SimulatedAppHost): void {
   const { app, timers, problems } = host
@@ -11,14 +11,14 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
     timers.after(ms, () => run(...args))
   const clearTimer = (id: number) => timers.clear(id)
 
-  const recordError = (error: AppEngineValue) => {
+  const recordError = (error: JsEngineValue) => {
     problems.rememberLastError(error)
     return error
   }
   const { Error: EngineError } = app.global
   EngineError.prototype.constructor = new Proxy(EngineError, {
-    construct: (target, given, type) => recordError(Reflect.construct(target, given, type)),
-    apply: (target, self, given) => recordError(Reflect.apply(target, self, given)),
+    construct: (target, args, type) => recordError(Reflect.construct(target, args, type)),
+    apply: (target, self, args) => recordError(Reflect.apply(target, self, args)),
   })
 
   Object.assign(app.global, {
@@ -30,12 +30,12 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
     RN$notifyOfFatalException: () => {},
     RN$inExceptionHandler: () => false,
     RN$useAlwaysAvailableJSErrorHandling: false,
-    RN$handleException: (error: AppEngineValue) => {
+    RN$handleException: (error: JsEngineValue) => {
       problems.addError('The app threw', error)
       return true
     },
     RN$registerExceptionListener: () => {},
-    RN$registerCallableModule: (name: string, make: () => AppEngineValue) =>
+    RN$registerCallableModule: (name: string, make: () => JsEngineValue) =>
       host.callableModules.set(name, make),
     // Without `hasPromise`, React Native replaces the engine's Promise with a slower polyfill.
     HermesInternal: importValue({
@@ -72,7 +72,7 @@ export function installReactNativeGlobals(host: SimulatedAppHost): void {
       '(decoder => class TextDecoder { constructor(encoding = "utf-8", options) { this.encoding = encoding; this.decode = decoder(encoding, options) } })',
     )((encoding: string, options?: TextDecoderOptions) => {
       const inner = new TextDecoder(encoding, { ...options })
-      return (data?: AppEngineValue, decodeOptions?: TextDecodeOptions) =>
+      return (data?: JsEngineValue, decodeOptions?: TextDecodeOptions) =>
         inner.decode(data && new Uint8Array(data.buffer ?? data, data.byteOffset ?? 0, data.byteLength), {
           ...decodeOptions,
         })

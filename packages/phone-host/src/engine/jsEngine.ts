@@ -3,7 +3,7 @@ import vm from 'node:vm'
 
 // A value from the app's engine. Its type is declared in the app's own sources, so the phone host can't check it.
 // biome-ignore lint/suspicious/noExplicitAny: values from the app's engine can have any type.
-export type AppEngineValue = any
+export type JsEngineValue = any
 
 /**
  * Globals that Node.js has and Hermes doesn't. An app that uses one of these works in a browser, but fails on a phone.
@@ -25,7 +25,7 @@ const NOT_IN_HERMES: Record<string, string> = {
 }
 
 export class AppJsEngine {
-  readonly global: AppEngineValue
+  readonly global: JsEngineValue
   private readonly context = vm.createContext({})
 
   constructor() {
@@ -35,11 +35,11 @@ export class AppJsEngine {
       for (const name of names.split(' ')) delete this.evaluateCode(owner)[name]
   }
 
-  evaluateCode(code: string, filename = 'host'): AppEngineValue {
+  evaluateCode(code: string, filename = 'host'): JsEngineValue {
     return this.runScript(new vm.Script(code, { filename }))
   }
 
-  runScript(script: vm.Script): AppEngineValue {
+  runScript(script: vm.Script): JsEngineValue {
     return script.runInContext(this.context)
   }
 
@@ -47,7 +47,7 @@ export class AppJsEngine {
    * Copies plain data into this engine, and returns everything else unchanged. Every value that the app receives must
    * pass through here, because libraries don't recognize plain objects from another engine.
    */
-  copyIntoEngine(value: unknown): AppEngineValue {
+  copyIntoEngine(value: unknown): JsEngineValue {
     if (value === null || typeof value !== 'object') return value
     const engineGlobal = this.global
     if (Array.isArray(value))
@@ -65,15 +65,15 @@ export class AppJsEngine {
     return copy
   }
 
-  copyBytesIntoEngine(source: Uint8Array): AppEngineValue {
+  copyBytesIntoEngine(source: Uint8Array): JsEngineValue {
     const copy = new this.global.Uint8Array(source.length)
     copy.set(source)
     return copy
   }
 
-  private wrapPromiseForEngine(work: Promise<unknown>): AppEngineValue {
+  private wrapPromiseForEngine(work: Promise<unknown>): JsEngineValue {
     return new this.global.Promise(
-      (resolve: (value: AppEngineValue) => void, reject: (error: AppEngineValue) => void) =>
+      (resolve: (value: JsEngineValue) => void, reject: (error: JsEngineValue) => void) =>
         work.then(
           value => resolve(this.copyIntoEngine(value)),
           error => reject(this.copyIntoEngine(error)),

@@ -4,13 +4,13 @@ import { readFileSync } from 'node:fs'
 import { SourceMap } from 'node:module'
 import path from 'node:path'
 import { findFunctionLocation } from './functionLocation.ts'
-import type { AppEngineValue } from './jsEngine.ts'
+import type { JsEngineValue } from './jsEngine.ts'
 
 export class AppProblemLog {
   private readonly bundleFile: string
   private readonly problems = new Set<string>()
   private sourceMap: SourceMap | null = null
-  private lastError: { error: AppEngineValue; at: number } | null = null
+  private lastError: { error: JsEngineValue; at: number } | null = null
 
   constructor(bundleFile: string) {
     this.bundleFile = bundleFile
@@ -28,7 +28,7 @@ export class AppProblemLog {
    * Called for each `Error` that the app creates. If the app only logs a warning right after it, the report of this
    * warning includes the error's stack.
    */
-  rememberLastError(error: AppEngineValue): void {
+  rememberLastError(error: JsEngineValue): void {
     this.lastError = { error, at: performance.now() }
   }
 
@@ -41,12 +41,12 @@ export class AppProblemLog {
   }
 
   /** Adds a thrown value. `context` says what the phone was doing, for example "A timer". */
-  addError(context: string, error: AppEngineValue): void {
+  addError(context: string, error: JsEngineValue): void {
     this.add(`${context}: ${this.mapStackToSources(String(error?.stack ?? error))}`)
   }
 
   /** Source file and line where a function of the app is defined. */
-  sourceLocationOf(fun: AppEngineValue): string {
+  sourceLocationOf(fun: JsEngineValue): string {
     const at = findFunctionLocation(fun)
     return (at && this.findOriginalLocation(at.line, at.column)) ?? 'an unknown place'
   }

@@ -1,17 +1,17 @@
 // The native side of react-native-worklets. Worklets are functions that animate views in a second JavaScript engine.
 // This class copies worklets and data between both engines, but all other functions stay in their own engine.
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { ViewFamily } from '../views/view.ts'
-import type { AppEngineValue, AppJsEngine } from './jsEngine.ts'
+import type { NativeView } from '../views/view.ts'
+import type { AppJsEngine, JsEngineValue } from './jsEngine.ts'
 
 /** Recreates a value in the given engine. */
-type Deserialize = (engine: AppJsEngine) => AppEngineValue
+type Deserialize = (engine: AppJsEngine) => JsEngineValue
 
 /** A value that can be passed between the engines. The app only has an empty object that stands for it. */
 interface Serializable {
   deserialize: Deserialize
   /** Set for a function that isn't a worklet, and can therefore only run in its own engine. */
-  origin?: { engine: AppJsEngine; fun: AppEngineValue }
+  origin?: { engine: AppJsEngine; fun: JsEngineValue }
   /** Set for a synchronizable: a value that both engines can read and write. */
   cell?: { value: object; fixed: unknown }
 }
@@ -43,7 +43,7 @@ export class WorkletBridge {
     const nextFrame = (callback: (now: number) => void) => {
       if (this.frameCallbacks.push(callback) === 1) timers.after(FRAME_MS, () => this.runFrameCallbacks())
     }
-    const onUI = this.createSerializableFactories(ui)
+    const uiSerializers = this.createValueSerializers(ui)
     Object.assign(app.global, {
       __RUNTIME_KIND: 1,
       __RUNTIME_NAME: 'RN',
@@ -68,23 +68,23 @@ export class WorkletBridge {
       nativeLoggingHook: (message: string, level: number) => {
         if (level >= 2) problems.add(`A worklet reports: ${message}`)
       },
-      ...Object.fromEntries(Object.entries(onUI).map(([name, make]) => [`_${name}`, make])),
-      _createSerializableSynchronizable: (value: AppEngineValue) => this.serialize(ui, value),
+      ...Object.fromEntries(Object.entries(uiSerializers).map(([name, make]) => [`_${name}`, make])),
+      _createSerializableSynchronizable: (value: JsEngineValue) => this.serialize(ui, value),
       __workletsModuleProxy: ui.copyIntoEngine(this.createWorkletsModuleProxy(ui)),
     })
   }
 
   /** Passes an event of a view to the worklets that handle such events. */
-  runEventHandlers(family: ViewFamily, type: string, payload: object): void {
+  runEventHandlers(view: NativeView, type: string, payload: object): void {
     const name = type.replace(/^top/, 'on')
     const { ui } = this.host
     for (const { worklet, eventName, tag } of this.eventHandlers.values()) {
-      if (tag !== -1 && tag !== family.tag) continue
-      if (eventName !== name && eventName !== `${family.tag}${name}`) continue
+      if (tag !== -1 && tag !== view.tag) continue
+      if (eventName !== name && eventName !== `${view.tag}${name}`) continue
       this.runAndDrainMicrotasks(`A worklet for ${name}`, () =>
         this.deserialize(worklet, ui)(
           performance.now(),
-          ui.copyIntoEngine({ ...payload, eventName: name, target: family.tag }),
+          ui.copyIntoEngine({ ...payload, eventName: name, target: view.tag }),
         ),
       )
     }
@@ -119,15 +119,15 @@ export class WorkletBridge {
   private createSerializable(
     engine: AppJsEngine,
     read: Deserialize,
-    more: Partial<Serializable> = {},
-  ): AppEngineValue {
+    extraFields: Partial<Serializable> = {},
+  ): JsEngineValue {
     const name = new engine.global.Object()
     name.__serializableRef = true
-    this.serializables.set(name, { deserialize: read, ...more })
+    this.serializables.set(name, { deserialize: read, ...extraFields })
     return name
   }
 
-  private deserialize(serializable: object, engine: AppJsEngine): AppEngineValue {
+  private deserialize(serializable: object, engine: AppJsEngine): JsEngineValue {
     const parcel = this.serializables.get(serializable)
     if (!parcel) throw new TypeError(`A worklet was given what can't travel: ${String(serializable)}`)
     return parcel.deserialize(engine)
@@ -140,31 +140,31 @@ export class WorkletBridge {
     engine: AppJsEngine,
     shouldRetain: unknown,
     make: Deserialize,
-  ): AppEngineValue {
-    const made = new Map<AppJsEngine, AppEngineValue>()
+  ): JsEngineValue {
+    const valueByEngine = new Map<AppJsEngine, JsEngineValue>()
     return this.createSerializable(engine, to => {
       if (shouldRetain !== true) return make(to)
-      if (!made.has(to)) made.set(to, make(to))
-      return made.get(to)
+      if (!valueByEngine.has(to)) valueByEngine.set(to, make(to))
+      return valueByEngine.get(to)
     })
   }
 
-  private serialize(from: AppJsEngine, value: AppEngineValue): AppEngineValue {
+  private serialize(from: AppJsEngine, value: JsEngineValue): JsEngineValue {
     if (typeof value !== 'function' && (value === null || typeof value !== 'object'))
       return this.createSerializable(from, () => value)
     if (this.serializables.has(value)) return value
     if (typeof value === 'function') return this.serializeFunction(from, value)
-    const make = this.createSerializableFactories(from)
+    const serializers = this.createValueSerializers(from)
     if (Array.isArray(value))
-      return make.createSerializableArray(value.map(item => this.serialize(from, item)))
+      return serializers.createSerializableArray(value.map(item => this.serialize(from, item)))
     const inner = Object.fromEntries(
       Object.entries(value).map(([key, item]) => [key, this.serialize(from, item)]),
     )
-    return make.createSerializableObject(inner, false, value)
+    return serializers.createSerializableObject(inner, false, value)
   }
 
   /** In the other engine, the function is replaced with a proxy that throws when it is called. */
-  private serializeFunction(from: AppJsEngine, fun: AppEngineValue): AppEngineValue {
+  private serializeFunction(from: AppJsEngine, fun: JsEngineValue): JsEngineValue {
     const name = this.createSerializable(
       from,
       to => {
@@ -187,7 +187,7 @@ export class WorkletBridge {
    * Creates the functions that make values serializable, for the JavaScript code of both engines. In the second engine,
    * their names start with an underscore.
    */
-  private createSerializableFactories(engine: AppJsEngine) {
+  private createValueSerializers(engine: AppJsEngine) {
     const plain = (value?: unknown) => this.createSerializable(engine, () => value)
     const deserializeAll = (to: AppJsEngine, properties: object) => {
       const made = new to.global.Object()
@@ -202,7 +202,7 @@ export class WorkletBridge {
       createSerializableString: plain,
       createSerializableBigInt: plain,
       createSerializableHostObject: plain,
-      createSerializableArray: (items: AppEngineValue, shouldRetain?: unknown) => {
+      createSerializableArray: (items: JsEngineValue, shouldRetain?: unknown) => {
         const list = Array.from<object>(items)
         return this.createRetainedSerializable(engine, shouldRetain, to =>
           to.global.Array.from(list, (item: object) => this.deserialize(item, to)),
@@ -224,7 +224,8 @@ export class WorkletBridge {
   private createWorkletsModuleProxy(engine: AppJsEngine): object {
     const { app, ui } = this.host
     const engineOf = (id: number) => (id === APP_ID ? app : ui)
-    const later = (work: () => unknown) => setImmediate(() => this.runAndDrainMicrotasks('A worklet', work))
+    const scheduleWork = (work: () => unknown) =>
+      setImmediate(() => this.runAndDrainMicrotasks('A worklet', work))
     const cellOf = (name: object) => this.serializables.get(name)!.cell!
     const readCell = (name: object) => {
       const { value, fixed } = cellOf(name)
@@ -234,7 +235,7 @@ export class WorkletBridge {
       cellOf(name).value = value
     }
     return {
-      ...this.createSerializableFactories(engine),
+      ...this.createValueSerializers(engine),
       loadUnpackersWithCode: (...parts: string[]) => {
         for (let i = 0; i < parts.length - 2; i += 3) ui.evaluateCode(parts[i]!, parts[i + 1])()
       },
@@ -258,8 +259,8 @@ export class WorkletBridge {
         this.createSerializable(engine, to => new to.global.RegExp(pattern, flags)),
       createSerializableError: (name: string, message: string, stack: string) =>
         this.createSerializable(engine, to => Object.assign(new to.global.Error(message), { name, stack })),
-      createSerializableNonWorkletFunction: (fun: AppEngineValue) => this.serializeFunction(engine, fun),
-      createSerializableLEGACY: (value: AppEngineValue) => this.serialize(engine, value),
+      createSerializableNonWorkletFunction: (fun: JsEngineValue) => this.serializeFunction(engine, fun),
+      createSerializableLEGACY: (value: JsEngineValue) => this.serialize(engine, value),
       createCustomSerializable: (data: object, type: number) =>
         this.createSerializable(engine, to =>
           to.global.__customSerializableUnpacker(this.deserialize(data, to), type),
@@ -281,7 +282,7 @@ export class WorkletBridge {
         decorateHost: object,
         decorateGuest: object,
       ) => {
-        let hostValue: AppEngineValue
+        let hostValue: JsEngineValue
         const name = this.createSerializable(engine, to => {
           if (to === ui) {
             hostValue ??= ui.global.__shareableHostUnpacker(
@@ -307,9 +308,9 @@ export class WorkletBridge {
       synchronizableSetBlocking: writeCell,
       synchronizableLock: () => {},
       synchronizableUnlock: () => {},
-      scheduleOnUI: (worklets: object, given: object) =>
-        later(() => {
-          const lists = this.deserialize(given, ui)
+      scheduleOnUI: (worklets: object, argumentLists: object) =>
+        scheduleWork(() => {
+          const lists = this.deserialize(argumentLists, ui)
           for (const [i, fun] of this.deserialize(worklets, ui).entries()) fun(...(lists[i] ?? []))
         }),
       runOnUISync: (work: object) => {
@@ -317,18 +318,18 @@ export class WorkletBridge {
         this.drainMicrotasks()
         return this.serializables.has(result) ? this.deserialize(result, engine) : result
       },
-      scheduleOnRN: (fun: AppEngineValue, given?: object) => {
+      scheduleOnRN: (fun: JsEngineValue, args?: object) => {
         const origin = this.serializables.get(fun)?.origin
         if (!origin && engine === ui)
           throw new ui.global.Error(`A worklet calls ${fun.name}, which was made in a worklet, in the app.`)
-        const list = given === undefined ? [] : this.deserialize(given, app)
+        const list = args === undefined ? [] : this.deserialize(args, app)
         setImmediate(() => this.host.runSafely('A call from a worklet', () => (origin?.fun ?? fun)(...list)))
       },
       scheduleOnRuntimeWithId: (id: number, work: object) =>
-        later(() => this.deserialize(work, engineOf(id))()),
+        scheduleWork(() => this.deserialize(work, engineOf(id))()),
       runOnRuntimeSyncWithId: (id: number, work: object) =>
         this.deserialize(this.deserialize(work, engineOf(id))(), engine),
-      handlePromise: (settle: AppEngineValue, value: object) => {
+      handlePromise: (settle: JsEngineValue, value: object) => {
         const origin = this.serializables.get(settle)?.origin
         const result = this.deserialize(value, origin ? app : engine)
         if (origin)

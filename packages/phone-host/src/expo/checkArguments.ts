@@ -1,6 +1,6 @@
 // Compares the arguments that the app passes to a native function with that function's parameters.
 
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import type { NativeTypesByName } from './nativeTypes.ts'
 import type { ExpoFunctionDefinition } from './readModuleDefinitions.ts'
 
@@ -19,7 +19,7 @@ const PRIMITIVE_TYPES: [native: RegExp, type: string][] = [
 function checkValue(
   types: NativeTypesByName,
   typeName: string,
-  value: AppEngineValue,
+  value: JsEngineValue,
   where: string,
   reportProblem: (what: string) => void,
 ) {
@@ -33,7 +33,7 @@ function checkValue(
   if (typeof value !== 'object') return
   const baseType = type.above ? types[type.above] : undefined
   const fields = { ...(baseType && 'fields' in baseType ? baseType.fields : {}), ...type.fields }
-  for (const [key, inner] of Object.entries<AppEngineValue>(value)) {
+  for (const [key, inner] of Object.entries<JsEngineValue>(value)) {
     if (inner === undefined || IGNORED_OPTIONS.has(`${typeName}.${key}`)) continue
     const field = fields[key]
     if (!field)
@@ -49,7 +49,7 @@ export function checkArguments(
   types: NativeTypesByName,
   name: string,
   { takes }: ExpoFunctionDefinition,
-  args: AppEngineValue[],
+  args: JsEngineValue[],
   reportProblem: (what: string) => void,
 ): void {
   const requiredCount = takes.findLastIndex(each => !/\?\s*(=.*)?$|=/.test(each)) + 1

@@ -1,7 +1,7 @@
 // The native side of Expo's own `fetch`, which can read the response body as a stream.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 
 interface NativeFetch {
   nodeResponse?: Response
@@ -11,14 +11,14 @@ interface NativeFetch {
 export function createExpoFetchModule({
   app,
   localNetworkPermission,
-}: SimulatedAppHost): Record<string, AppEngineValue> {
+}: SimulatedAppHost): Record<string, JsEngineValue> {
   const fetches = new WeakMap<object, NativeFetch>()
   const fetchOf = (response: object) => {
     if (!fetches.has(response)) fetches.set(response, { abortController: new AbortController() })
     return fetches.get(response)!
   }
   const responseOf = new WeakMap<object, object>()
-  const readBody = async (response: AppEngineValue, read: (answer: Response) => Promise<unknown>) => {
+  const readBody = async (response: JsEngineValue, read: (answer: Response) => Promise<unknown>) => {
     const data = await read(fetchOf(response).nodeResponse!)
     response.emit('readyForJSFinalization')
     return data
@@ -34,7 +34,7 @@ export function createExpoFetchModule({
         redirected: (response: object) => fetchOf(response).nodeResponse?.redirected ?? false,
         bodyUsed: (response: object) => fetchOf(response).nodeResponse?.bodyUsed ?? false,
       },
-      startStreaming(this: AppEngineValue) {
+      startStreaming(this: JsEngineValue) {
         const { nodeResponse } = fetchOf(this)
         void (async () => {
           try {
@@ -60,12 +60,12 @@ export function createExpoFetchModule({
     },
     NativeRequest: {
       construct: (request: object, response: object) => void responseOf.set(request, response),
-      async start(this: object, url: string, init: AppEngineValue, body?: Uint8Array) {
+      async start(this: object, url: string, init: JsEngineValue, body?: Uint8Array) {
         localNetworkPermission.assertRequestAllowed(url)
         const exchange = fetchOf(responseOf.get(this)!)
         exchange.nodeResponse = await fetch(url, {
           method: init.method,
-          headers: Array.from<AppEngineValue, [string, string]>(init.headers ?? [], ([name, value]) => [
+          headers: Array.from<JsEngineValue, [string, string]>(init.headers ?? [], ([name, value]) => [
             name,
             value,
           ]),

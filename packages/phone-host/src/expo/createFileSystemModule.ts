@@ -13,7 +13,7 @@ import {
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 
 const pathOf = ({ uri }: { uri: string }) => fileURLToPath(uri)
 const isFolder = (filePath: string) => existsSync(filePath) && statSync(filePath).isDirectory()
@@ -28,8 +28,8 @@ const targetPath = (to: { uri: string }, name: string) =>
 
 export function createFileSystemModule(
   { device }: SimulatedAppHost,
-  getModule: (name: string) => AppEngineValue,
-): Record<string, AppEngineValue> {
+  getModule: (name: string) => JsEngineValue,
+): Record<string, JsEngineValue> {
   const sharedMethods = {
     validatePath: () => {},
     async copy(this: { uri: string }, to: { uri: string }) {
@@ -57,7 +57,7 @@ export function createFileSystemModule(
       const filePath = fileURLToPath(uri)
       return { exists: existsSync(filePath), isDirectory: existsSync(filePath) ? isFolder(filePath) : null }
     },
-    downloadFileAsync: async (url: string, to: { uri: string }, options?: AppEngineValue) => {
+    downloadFileAsync: async (url: string, to: { uri: string }, options?: JsEngineValue) => {
       const response = await fetch(url, { headers: { ...options?.headers } })
       if (!response.ok)
         throw errorWithCode('ERR_UNABLE_TO_DOWNLOAD', `response has status: ${response.status}`)
@@ -69,7 +69,7 @@ export function createFileSystemModule(
     },
     FileSystemFile: {
       ...sharedMethods,
-      construct: (file: AppEngineValue, uri: string) => {
+      construct: (file: JsEngineValue, uri: string) => {
         file.uri = uri
       },
       get: {
@@ -85,7 +85,7 @@ export function createFileSystemModule(
           throw errorWithCode('ERR_UNABLE_TO_CREATE', 'file already exists')
         writeFileSync(pathOf(this), '')
       },
-      async write(this: { uri: string }, content: AppEngineValue, options?: { encoding?: BufferEncoding }) {
+      async write(this: { uri: string }, content: JsEngineValue, options?: { encoding?: BufferEncoding }) {
         writeFileSync(pathOf(this), Buffer.from(content, options?.encoding))
       },
       async text(this: { uri: string }) {
@@ -102,7 +102,7 @@ export function createFileSystemModule(
       },
     },
     FileSystemFileHandle: {
-      construct: (handle: AppEngineValue, bytes: Buffer) => {
+      construct: (handle: JsEngineValue, bytes: Buffer) => {
         unreadBytes.set(handle, bytes)
       },
       readBytesSync(this: object, length: number) {
@@ -115,7 +115,7 @@ export function createFileSystemModule(
       },
     },
     FileSystemUploadTask: {
-      async start(this: object, url: string, file: { uri: string }, { httpMethod, headers }: AppEngineValue) {
+      async start(this: object, url: string, file: { uri: string }, { httpMethod, headers }: JsEngineValue) {
         const stop = new AbortController()
         uploads.set(this, stop)
         const response = await fetch(url, {
@@ -136,7 +136,7 @@ export function createFileSystemModule(
     },
     FileSystemDirectory: {
       ...sharedMethods,
-      construct: (folder: AppEngineValue, uri: string) => {
+      construct: (folder: JsEngineValue, uri: string) => {
         folder.uri = uri.endsWith('/') ? uri : `${uri}/`
       },
       get: { exists: (folder: { uri: string }) => isFolder(pathOf(folder)) },

@@ -3,20 +3,20 @@ import { copyFileSync, mkdtempSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { SimulatedPhoneFile } from '../device.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
+import type { SimulatedPhoneFile } from '../simulatedPhone.ts'
 
 export function createPickerModules(
   { device }: SimulatedAppHost,
-  getModule: (name: string) => AppEngineValue,
-): Record<string, AppEngineValue> {
+  getModule: (name: string) => JsEngineValue,
+): Record<string, JsEngineValue> {
   /** Pickers return copies of the files, each in its own folder. */
   const newCachePath = (name: string) =>
     path.join(mkdtempSync(path.join(device.folder, 'cache', 'picked-')), name)
   const copyToCache = ({ name, mimeType, bytes }: SimulatedPhoneFile) => {
-    const place = newCachePath(name)
-    writeFileSync(place, bytes)
-    return { uri: String(pathToFileURL(place)), mimeType, size: bytes.length }
+    const filePath = newCachePath(name)
+    writeFileSync(filePath, bytes)
+    return { uri: String(pathToFileURL(filePath)), mimeType, size: bytes.length }
   }
   const pickerResult = (assets: object[]) => ({
     canceled: assets.length === 0,
@@ -31,7 +31,7 @@ export function createPickerModules(
       }),
     )
   const createImageObject = (name: string, uri: string) => new (getModule('ExpoImageManipulator')[name])(uri)
-  const storeUri = (own: AppEngineValue, uri: string) => {
+  const storeUri = (own: JsEngineValue, uri: string) => {
     own.uri = uri
   }
   return {
@@ -51,7 +51,7 @@ export function createPickerModules(
       manipulate: (uri: string) => createImageObject('Context', uri),
       Context: {
         construct: storeUri,
-        resize(this: AppEngineValue) {
+        resize(this: JsEngineValue) {
           return this
         },
         async renderAsync(this: { uri: string }) {
@@ -61,9 +61,9 @@ export function createPickerModules(
       Image: {
         construct: storeUri,
         async saveAsync(this: { uri: string }, options?: { format?: string }) {
-          const place = newCachePath(`copy.${options?.format === 'png' ? 'png' : 'jpg'}`)
-          copyFileSync(fileURLToPath(this.uri), place)
-          return { uri: String(pathToFileURL(place)), width: 0, height: 0 }
+          const filePath = newCachePath(`copy.${options?.format === 'png' ? 'png' : 'jpg'}`)
+          copyFileSync(fileURLToPath(this.uri), filePath)
+          return { uri: String(pathToFileURL(filePath)), width: 0, height: 0 }
         },
       },
     },

@@ -2,8 +2,8 @@
 // Kotlin or Swift source defines.
 import { randomUUID } from 'node:crypto'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { PhonePlatform } from '../device.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
+import type { PhonePlatform } from '../simulatedPhone.ts'
 import { checkArguments } from './checkArguments.ts'
 import { createModuleImplementations } from './moduleImplementations.ts'
 import type {
@@ -52,7 +52,7 @@ export function installExpoModules(
 ): void {
   const { app, device, problems } = host
   const classes = app.evaluateCode(BASE_CLASSES_SOURCE)
-  const createdModules = new Map<string, AppEngineValue>()
+  const createdModules = new Map<string, JsEngineValue>()
   const implementations = createModuleImplementations(host, name => getModule(name))
 
   /** Adds the name of the failed function to the error message, as Expo does. */
@@ -70,21 +70,21 @@ export function installExpoModules(
     types: ExpoModuleDefinition['types'],
     name: string,
     definition: ExpoFunctionDefinition,
-    implementation: AppEngineValue,
+    implementation: JsEngineValue,
     isMethod = false,
   ) =>
-    function call(this: AppEngineValue, ...given: AppEngineValue[]): AppEngineValue {
-      const all = isMethod && SELF_PARAMETER.test(definition.takes[0] ?? '') ? [this, ...given] : given
+    function call(this: JsEngineValue, ...args: JsEngineValue[]): JsEngineValue {
+      const all = isMethod && SELF_PARAMETER.test(definition.takes[0] ?? '') ? [this, ...args] : args
       checkArguments(types, name, definition, all, what => problems.add(`A phone refuses: ${what}.`))
       if (!implementation) problems.add(`The phone host has no answer for ${name}.`)
       if (definition.isAsync)
         return app.copyIntoEngine(
-          (async () => implementation?.apply(this, given))().catch(failure =>
+          (async () => implementation?.apply(this, args))().catch(failure =>
             Promise.reject(wrapError(name, failure)),
           ),
         )
       try {
-        return app.copyIntoEngine(implementation?.apply(this, given))
+        return app.copyIntoEngine(implementation?.apply(this, args))
       } catch (failure) {
         throw app.copyIntoEngine(wrapError(name, failure))
       }
@@ -94,12 +94,12 @@ export function installExpoModules(
     module: ExpoModuleDefinition,
     name: string,
     { functions, values }: ExpoModuleMembers,
-    implementation: AppEngineValue,
+    implementation: JsEngineValue,
   ) => {
     const type = app.evaluateCode(
       '(base => construct => class extends base { constructor(...given) { super(); construct(this, given) } })',
-    )(classes.SharedObject)((self: AppEngineValue, given: AppEngineValue[]) =>
-      implementation.construct?.(self, ...given),
+    )(classes.SharedObject)((self: JsEngineValue, args: JsEngineValue[]) =>
+      implementation.construct?.(self, ...args),
     )
     Object.defineProperty(type, 'name', { value: name })
     for (const [method, definition] of Object.entries(functions))
@@ -114,7 +114,7 @@ export function installExpoModules(
       const read = implementation.get?.[value]
       if (read)
         Object.defineProperty(type.prototype, value, {
-          get(this: AppEngineValue) {
+          get(this: JsEngineValue) {
             return app.copyIntoEngine(read(this))
           },
         })
@@ -122,7 +122,7 @@ export function installExpoModules(
     return type
   }
 
-  function getModule(name: string): AppEngineValue {
+  function getModule(name: string): JsEngineValue {
     if (createdModules.has(name)) return createdModules.get(name)
     const definition = definitions[name]
     if (!definition) return undefined

@@ -4,12 +4,12 @@ import { createHash, randomBytes, randomUUID } from 'node:crypto'
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createExpoFetchModule } from './createFetchModule.ts'
 import { createFileSystemModule } from './createFileSystemModule.ts'
 import { createPickerModules } from './createPickerModules.ts'
 
-type ModuleImplementations = Record<string, Record<string, AppEngineValue>>
+type ModuleImplementations = Record<string, Record<string, JsEngineValue>>
 
 const GRANTED_PERMISSION = {
   status: 'granted',
@@ -24,7 +24,7 @@ const asyncFunctions = (value: unknown, names: string) =>
 
 export function createModuleImplementations(
   host: SimulatedAppHost,
-  getModule: (name: string) => AppEngineValue,
+  getModule: (name: string) => JsEngineValue,
 ): ModuleImplementations {
   const { device, app } = host
   const { keychain, platform } = device
@@ -53,7 +53,7 @@ export function createModuleImplementations(
       },
     },
     ExpoCrypto: {
-      getRandomValues: (array: AppEngineValue) => {
+      getRandomValues: (array: JsEngineValue) => {
         const { buffer, byteOffset, byteLength } = array
         new app.global.Uint8Array(buffer, byteOffset, byteLength).set(randomBytes(byteLength))
         return array

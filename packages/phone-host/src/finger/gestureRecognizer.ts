@@ -1,8 +1,8 @@
 // The native side of react-native-gesture-handler, limited to taps and drags with one finger.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
-import { isOverlayWindow, type ViewFamily, type ViewNode } from '../views/view.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
+import { isOverlayWindow, type NativeView, type ViewNode } from '../views/view.ts'
 
 const STATE = { undecided: 0, failed: 1, began: 2, cancelled: 3, active: 4, ended: 5 } as const
 type State = (typeof STATE)[keyof typeof STATE]
@@ -17,7 +17,7 @@ const MIN_DRAG_DISTANCE = 8
 
 interface GestureHandler {
   name: string
-  config: AppEngineValue
+  config: JsEngineValue
   /**
    * Tag of the view, if the app attached this handler with `attachGestureHandler`. All other handlers are listed in the
    * `handlerTags` of their view.
@@ -37,7 +37,7 @@ interface Relations {
 interface GestureAttempt {
   tag: number
   handler: GestureHandler
-  detector: ViewFamily
+  detector: NativeView
   state: State
   start: Point
   /** Where the finger was when the gesture became active. */
@@ -96,7 +96,7 @@ export class GestureRecognizer {
   startTouch(node: ViewNode, { x, y }: Point): void {
     this.attempts = []
     // Stop at a modal window: gestures of the screens below it must not receive the touch.
-    for (let at: ViewFamily | null = node.family; at && !isOverlayWindow(at); at = at.parent) {
+    for (let at: NativeView | null = node.view; at && !isOverlayWindow(at); at = at.parent) {
       const detector = at
       const tags = Array.from<number>(detector.node?.props.handlerTags ?? [])
       for (const [tag, { viewTag }] of this.handlers) if (viewTag === detector.tag) tags.push(tag)
@@ -122,7 +122,7 @@ export class GestureRecognizer {
   }
 
   /** Returns true while a gesture is active. In this case, the views receive no more events of the touch. */
-  continueTouch({ x, y }: Point): boolean {
+  moveTouchTo({ x, y }: Point): boolean {
     for (const attempt of this.attempts) {
       if (this.hasGestureEnded(attempt)) continue
       attempt.path = [...attempt.path.slice(-4), { x, y, at: performance.now() }]
@@ -233,7 +233,7 @@ export class GestureRecognizer {
     })
   }
 
-  private viewOrigin({ node }: ViewFamily): Point {
+  private viewOrigin({ node }: NativeView): Point {
     return (node && this.host.views.positionOf(node)) ?? { x: 0, y: 0 }
   }
 
@@ -254,4 +254,4 @@ export class GestureRecognizer {
 
 /** Whether the gesture belongs to a horizontal scroll view. Vertical ones have no gesture of their own. */
 const isHorizontalScroll = ({ detector, handler }: GestureAttempt) =>
-  handler.name.includes('NativeView') && /ScrollView$/.test(detector.node?.children[0]?.family.viewName ?? '')
+  handler.name.includes('NativeView') && /ScrollView$/.test(detector.node?.children[0]?.view.viewName ?? '')

@@ -1,8 +1,8 @@
 // The on-screen keyboard. It opens when a field gets the focus and closes when the focus is lost, and the app receives
 // an event for each animation frame. Views behind the keyboard can be neither seen nor touched.
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { SimulatedAppHost } from '../appHost.ts'
-import { isScreenCovered, type ViewFamily } from '../views/view.ts'
+import { isScreenCovered, type NativeView } from '../views/view.ts'
 
 /** In points, for portrait and landscape. */
 const KEYBOARD_HEIGHTS = [300, 200] as const
@@ -23,7 +23,7 @@ export class OnScreenKeyboard {
   /** The target height that the app was last notified of. */
   private reportedHeight = 0
   private animationCount = 0
-  private focusedField: ViewFamily | null = null
+  private focusedField: NativeView | null = null
 
   constructor(host: SimulatedAppHost) {
     this.host = host
@@ -31,13 +31,13 @@ export class OnScreenKeyboard {
     this.fullHeight = KEYBOARD_HEIGHTS[width > height ? 1 : 0]
   }
 
-  isFieldFocused(family: ViewFamily): boolean {
-    return this.focusedField === family
+  isFieldFocused(field: NativeView): boolean {
+    return this.focusedField === field
   }
 
   /** Whether the keyboard is completely open for this field, so that the user can type. */
-  canTypeInto(family: ViewFamily): boolean {
-    return this.isFieldFocused(family) && this.coveredHeight === this.fullHeight
+  canTypeInto(field: NativeView): boolean {
+    return this.isFieldFocused(field) && this.coveredHeight === this.fullHeight
   }
 
   /** Closes the keyboard if its field was removed, or if another screen now covers the field. */
@@ -48,7 +48,7 @@ export class OnScreenKeyboard {
   }
 
   /** Pass null to remove the focus from the current field. */
-  focusField(field: ViewFamily | null): void {
+  focusField(field: NativeView | null): void {
     const before = this.focusedField
     if (before === field) return
     this.focusedField = field
@@ -61,7 +61,7 @@ export class OnScreenKeyboard {
     if (this.height === height) return
     this.height = height
     const animation = ++this.animationCount
-    if (height > 0) await rest(OPEN_DELAY_MS)
+    if (height > 0) await delay(OPEN_DELAY_MS)
     const before = this.coveredHeight
     if (animation !== this.animationCount || this.reportedHeight === height) return
     this.reportedHeight = height
@@ -79,7 +79,7 @@ export class OnScreenKeyboard {
     })
     this.dispatchHeightChangeEvent('MoveStart', height)
     for (let frame = 1; frame <= FRAME_COUNT; frame++) {
-      await rest(FRAME_MS)
+      await delay(FRAME_MS)
       // Stop, because a newer animation has started.
       if (animation !== this.animationCount) return
       this.coveredHeight = before + ((height - before) * frame) / FRAME_COUNT
@@ -108,8 +108,7 @@ export class OnScreenKeyboard {
       duration: FRAME_COUNT * FRAME_MS,
       target: -1,
     }
-    for (const family of views.mountedViews)
-      if (family.viewName === 'KeyboardControllerView')
-        views.dispatchEvent(family, `topKeyboard${type}`, payload)
+    for (const view of views.mountedViews)
+      if (view.viewName === 'KeyboardControllerView') views.dispatchEvent(view, `topKeyboard${type}`, payload)
   }
 }

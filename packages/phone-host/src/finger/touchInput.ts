@@ -1,7 +1,7 @@
 // Simulates one or more fingers on the display.
-import { setTimeout as rest } from 'node:timers/promises'
+import { setTimeout as delay } from 'node:timers/promises'
 import type { SimulatedAppHost } from '../appHost.ts'
-import { toggleTappedSwitch } from '../views/nativeViews.ts'
+import { toggleTappedSwitch } from '../views/nativeViewEvents.ts'
 import type { ViewNode } from '../views/view.ts'
 
 export type DisplayPoint = readonly [x: number, y: number]
@@ -32,8 +32,8 @@ export class SimulatedTouchInput {
 
   async touchAt(at: DisplayPoint, ms = 30): Promise<void> {
     this.putFingerDown(at)
-    await rest(ms)
-    const pressed = this.touches[0]?.node.family
+    await delay(ms)
+    const pressed = this.touches[0]?.node.view
     await this.liftAllFingers()
     if (pressed) toggleTappedSwitch(this.host, pressed)
   }
@@ -43,7 +43,7 @@ export class SimulatedTouchInput {
    * the intended time.
    */
   async touchAgainAt(at: DisplayPoint, afterMs: number): Promise<void> {
-    await rest(afterMs)
+    await delay(afterMs)
     this.eventDelayMs = performance.now() - this.liftedAt - afterMs
     await this.touchAt(at)
     this.eventDelayMs = 0
@@ -70,11 +70,11 @@ export class SimulatedTouchInput {
     if (!touch) throw new Error('No finger is on the display.')
     const from = touch.at
     for (let step = 1; step <= MOVE_STEPS; step++) {
-      await rest(FRAME_MS)
+      await delay(FRAME_MS)
       const x = from[0] + ((to[0] - from[0]) * step) / MOVE_STEPS
       const y = from[1] + ((to[1] - from[1]) * step) / MOVE_STEPS
       touch.at = [x, y]
-      const isGestureActive = this.host.gestures.continueTouch({ x, y })
+      const isGestureActive = this.host.gestures.moveTouchTo({ x, y })
       if (!isGestureActive) this.dispatchTouchEvent('topTouchMove', touch)
       else this.endTouch('topTouchCancel', touch)
     }
@@ -85,7 +85,7 @@ export class SimulatedTouchInput {
     this.touches = []
     this.liftedAt = performance.now()
     this.host.gestures.finishTouch()
-    await rest(FRAME_MS)
+    await delay(FRAME_MS)
   }
 
   private endTouch(type: string, touch: Touch): void {
@@ -96,8 +96,8 @@ export class SimulatedTouchInput {
 
   private dispatchTouchEvent(type: string, changed: Touch): void {
     const { views } = this.host
-    const { family } = changed.node
-    const origin = (family.node && views.positionOf(family.node)) ?? { x: 0, y: 0 }
+    const { view } = changed.node
+    const origin = (view.node && views.positionOf(view.node)) ?? { x: 0, y: 0 }
     const corner = views.measurementOriginOf(changed.node)
     const toNativeTouch = ({ id: identifier, at: [x, y], node }: Touch) => ({
       identifier,
@@ -108,11 +108,11 @@ export class SimulatedTouchInput {
       locationX: x - origin.x,
       locationY: y - origin.y,
       force: 1,
-      target: node.family.tag,
+      target: node.view.tag,
       timestamp: performance.now() - this.eventDelayMs,
     })
     const touches = this.touches.filter(({ isReported }) => isReported).map(toNativeTouch)
     const touch = toNativeTouch(changed)
-    views.dispatchEvent(family, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
+    views.dispatchEvent(view, type, { ...touch, touches, targetTouches: touches, changedTouches: [touch] })
   }
 }

@@ -41,7 +41,7 @@ export class VisibleViews {
     const labelled = this.host.views
       .allMountedNodes()
       .filter(({ props }) => props.accessibilityLabel === label)
-    return labelled.findLast(({ props }) => props.accessible)?.family.spokenValue ?? ''
+    return labelled.findLast(({ props }) => props.accessible)?.view.spokenValue ?? ''
   }
 
   visibleTexts(): string[] {
@@ -50,16 +50,16 @@ export class VisibleViews {
   }
 
   isVisible(node: ViewNode): boolean {
-    for (let at = node.family; at.parent; at = at.parent) {
+    for (let at = node.view; at.parent; at = at.parent) {
       if (!at.node || isScreenCovered(at)) return false
       const { display, opacity } = propsWithAnimations(at.node)
       if (display === 'none' || opacity === 0) return false
     }
     const { device, views } = this.host
-    const place = views.positionOf(node)
+    const position = views.positionOf(node)
     return (
-      place !== null &&
-      overlaps(place, { x: 0, y: 0, width: device.screen.width, height: views.heightAboveKeyboard })
+      position !== null &&
+      overlaps(position, { x: 0, y: 0, width: device.screen.width, height: views.heightAboveKeyboard })
     )
   }
 

@@ -1,11 +1,11 @@
 // The native side of React Native's DOM API, which returns the size, position, parent and children of an element.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createFabricUIManager } from '../views/createFabricUIManager.ts'
 import type { ViewNode } from '../views/view.ts'
 
-export function createReactNativeDomModule(host: SimulatedAppHost): Record<string, AppEngineValue> {
+export function createReactNativeDomModule(host: SimulatedAppHost): Record<string, JsEngineValue> {
   const { views, device } = host
   const { measure, measureInWindow, measureLayout, setNativeProps } = createFabricUIManager(host)
   const positionOf = (handle: object) =>
@@ -22,10 +22,10 @@ export function createReactNativeDomModule(host: SimulatedAppHost): Record<strin
     return [width, height]
   }
   return {
-    linkRootNode: (tag: number, instance: AppEngineValue) => {
+    linkRootNode: (tag: number, instance: JsEngineValue) => {
       const { width, height } = device.screen
       const root: ViewNode = {
-        family: {
+        view: {
           tag,
           viewName: 'Root',
           instanceHandle: instance,
@@ -40,13 +40,13 @@ export function createReactNativeDomModule(host: SimulatedAppHost): Record<strin
         props: {},
         children: [],
       }
-      root.family.node = root
+      root.view.node = root
       return views.createNodeHandle(root)
     },
     compareDocumentPosition: () => 0,
     getChildNodes: (handle: object) =>
-      views.nodeOfHandle(handle).family.node?.children.map(({ family }) => family.instanceHandle) ?? [],
-    getParentNode: (handle: object) => views.nodeOfHandle(handle).family.parent?.instanceHandle ?? null,
+      views.nodeOfHandle(handle).view.node?.children.map(({ view }) => view.instanceHandle) ?? [],
+    getParentNode: (handle: object) => views.nodeOfHandle(handle).view.parent?.instanceHandle ?? null,
     isConnected: (handle: object) => views.positionOf(views.nodeOfHandle(handle)) !== null,
     getBorderWidth: () => [0, 0, 0, 0],
     getBoundingClientRect: (handle: object) => {
@@ -56,7 +56,7 @@ export function createReactNativeDomModule(host: SimulatedAppHost): Record<strin
     getInnerSize: sizeOf,
     getScrollSize: sizeOf,
     getScrollPosition: () => [0, 0],
-    getTagName: (handle: object) => `RN:${views.nodeOfHandle(handle).family.viewName}`,
+    getTagName: (handle: object) => `RN:${views.nodeOfHandle(handle).view.viewName}`,
     getTextContent: () => '',
     getOffset: (handle: object) => {
       const { dx, dy } = positionOf(handle)

@@ -2,7 +2,7 @@
 import { readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createReactNativeDomModule } from './dom.ts'
 import { createMmkvModules } from './mmkv.ts'
 import { createNetworkModules } from './network.ts'
@@ -10,7 +10,7 @@ import { createNoOpFunctions } from './noOpFunctions.ts'
 import { createReanimatedModule } from './reanimated.ts'
 
 type Callback = (answer: unknown) => void
-type Module = Record<string, AppEngineValue>
+type Module = Record<string, JsEngineValue>
 
 const eventEmitterMethods = createNoOpFunctions('addListener removeListeners')
 const PIXEL_RATIO = 2.625
@@ -39,7 +39,7 @@ function createAnimatedModule(host: SimulatedAppHost): Module {
       removeAnimatedEventFromView`),
     getValue: (tag: number, done: Callback) => done(values.get(tag) ?? 0),
     setAnimatedNodeValue: (tag: number, value: number) => void values.set(tag, value),
-    startAnimatingNode: (_id: number, tag: number, config: AppEngineValue, done: Callback) => {
+    startAnimatingNode: (_id: number, tag: number, config: JsEngineValue, done: Callback) => {
       if (config.iterations === -1) return
       values.set(tag, config.toValue)
       const end = { finished: true, value: config.toValue ?? 0 }
@@ -152,8 +152,8 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
     },
     StatusBarManagerCompat: bars,
     ExceptionsManager: {
-      reportException: ({ message, stack = [] }: AppEngineValue) => {
-        const frames = Array.from<AppEngineValue, string>(
+      reportException: ({ message, stack = [] }: JsEngineValue) => {
+        const frames = Array.from<JsEngineValue, string>(
           stack,
           ({ methodName, file, lineNumber, column }) => {
             return `    at ${methodName} (${file}:${lineNumber}:${column})`
@@ -236,10 +236,10 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
       getConstants: () => ({ keyboardBorderRadius: 0 }),
       dismiss: () => host.keyboard.focusField(null),
       viewPositionInWindow: async (tag: number) => {
-        const node = [...host.views.mountedViews].find(family => family.tag === tag)?.node
-        const place = node && host.views.positionOf(node)
-        if (!place) throw new Error('Could not find view for tag')
-        const { x, y, width, height } = place
+        const node = [...host.views.mountedViews].find(view => view.tag === tag)?.node
+        const position = node && host.views.positionOf(node)
+        if (!position) throw new Error('Could not find view for tag')
+        const { x, y, width, height } = position
         return { x, y, width, height }
       },
       ...createNoOpFunctions('setInputMode setDefaultMode preload setTranslucent setFocusTo'),
@@ -266,13 +266,13 @@ function createNativeModules(host: SimulatedAppHost): Record<string, Module | nu
 export function installNativeModules(host: SimulatedAppHost): void {
   const { app } = host
   const modules = createNativeModules(host)
-  const createdModules = new Map<string, AppEngineValue>()
+  const createdModules = new Map<string, JsEngineValue>()
   const createModule = (name: string) => {
     const module = modules[name]
     if (!module) return null
     const functions = new app.global.Object()
     for (const [key, fun] of Object.entries(module))
-      functions[key] = (...given: AppEngineValue[]) => app.copyIntoEngine(fun(...given))
+      functions[key] = (...args: JsEngineValue[]) => app.copyIntoEngine(fun(...args))
     return functions
   }
   app.global.nativeModuleProxy = new Proxy(new app.global.Object(), {

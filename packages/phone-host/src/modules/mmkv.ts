@@ -1,10 +1,10 @@
 // An in-memory version of react-native-mmkv, the app's key-value store. Values are stored before the call returns.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 
-export function createMmkvModules(host: SimulatedAppHost): Record<string, AppEngineValue> {
+export function createMmkvModules(host: SimulatedAppHost): Record<string, JsEngineValue> {
   const { app, device } = host
   const createObject = (members: object) => Object.assign(new app.global.Object(), members)
 

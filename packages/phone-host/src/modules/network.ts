@@ -1,12 +1,12 @@
 // React Native's modules for HTTP requests, WebSockets and blobs, implemented with Node.js.
 import { WebSocket } from 'ws'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 
 const eventEmitterMethods = createNoOpFunctions('addListener removeListeners')
 
-export function createNetworkModules(host: SimulatedAppHost): Record<string, Record<string, AppEngineValue>> {
+export function createNetworkModules(host: SimulatedAppHost): Record<string, Record<string, JsEngineValue>> {
   const sockets = new Map<number, WebSocket>()
   const requests = new Map<number, AbortController>()
   const blobs = new Map<string, Buffer>()
@@ -23,7 +23,7 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
     blobs.set(blobId, bytes)
     return { blobId, offset: 0, size: bytes.length }
   }
-  const bodyOf = (data: AppEngineValue) => {
+  const bodyOf = (data: JsEngineValue) => {
     if (data?.base64) return Buffer.from(data.base64, 'base64')
     if (data?.blob) return blobs.get(data.blob.blobId)
     return data?.string
@@ -34,7 +34,7 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
     method: string
     url: string
     headers: Record<string, string>
-    data: AppEngineValue
+    data: JsEngineValue
     responseType: string
   }
   const send = async ({ id, method, url, headers, data, responseType }: Request) => {
@@ -66,15 +66,15 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
   return {
     Networking: {
       ...eventEmitterMethods,
-      sendRequest: (...given: AppEngineValue[]) => {
+      sendRequest: (...args: JsEngineValue[]) => {
         if (isAndroid) {
-          const [method, url, id, pairs, data, responseType] = given
+          const [method, url, id, pairs, data, responseType] = args
           const headers = Object.fromEntries(
-            Array.from<AppEngineValue, AppEngineValue>(pairs, pair => Array.from(pair)),
+            Array.from<JsEngineValue, JsEngineValue>(pairs, pair => Array.from(pair)),
           )
           void send({ id, method, url, headers, data, responseType })
         } else {
-          const [{ method, url, data, headers, responseType }, started] = given
+          const [{ method, url, data, headers, responseType }, started] = args
           const id = ++lastId
           started(id)
           void send({ id, method, url, headers: { ...headers }, data, responseType })
@@ -85,7 +85,7 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
     },
     WebSocketModule: {
       ...eventEmitterMethods,
-      connect: (url: string, protocols: AppEngineValue, options: AppEngineValue, id: number) => {
+      connect: (url: string, protocols: JsEngineValue, options: JsEngineValue, id: number) => {
         const socket = new WebSocket(url, Array.from<string>(protocols ?? []), {
           headers: { ...options?.headers },
         })
@@ -109,8 +109,8 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
     },
     BlobModule: {
       getConstants: () => ({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'blobs' }),
-      createFromParts: (parts: AppEngineValue, id: string) => {
-        const bytes = Array.from<AppEngineValue, Buffer>(parts, ({ type, data }) =>
+      createFromParts: (parts: JsEngineValue, id: string) => {
+        const bytes = Array.from<JsEngineValue, Buffer>(parts, ({ type, data }) =>
           type === 'string' ? Buffer.from(data) : blobs.get(data.blobId)!,
         )
         blobs.set(id, Buffer.concat(bytes))
@@ -121,9 +121,9 @@ export function createNetworkModules(host: SimulatedAppHost): Record<string, Rec
       ),
     },
     FileReaderModule: {
-      readAsDataURL: async ({ blobId, type }: AppEngineValue) =>
+      readAsDataURL: async ({ blobId, type }: JsEngineValue) =>
         `data:${type || 'application/octet-stream'};base64,${blobs.get(blobId)!.toString('base64')}`,
-      readAsText: async ({ blobId }: AppEngineValue) => blobs.get(blobId)!.toString('utf8'),
+      readAsText: async ({ blobId }: JsEngineValue) => blobs.get(blobId)!.toString('utf8'),
     },
   }
 }

@@ -1,7 +1,7 @@
 // The native side of react-native-reanimated. Passes events to worklets, and animated values to views.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { createNoOpFunctions } from './noOpFunctions.ts'
 
 export function createReanimatedModule(host: SimulatedAppHost): object {
@@ -15,9 +15,9 @@ export function createReanimatedModule(host: SimulatedAppHost): object {
         },
         _dispatchCommand: () => {},
         _measure: (handle: object) => {
-          const place = views.positionOf(views.nodeOfHandle(handle))
-          if (!place) return null
-          const { dx, dy, width, height, x, y } = place
+          const position = views.positionOf(views.nodeOfHandle(handle))
+          if (!position) return null
+          const { dx, dy, width, height, x, y } = position
           return ui.copyIntoEngine({ x: dx, y: dy, width, height, pageX: x, pageY: y })
         },
         _setGestureState: (tag: number, state: number) => gestures.setHandlerState(tag, state),
@@ -26,7 +26,7 @@ export function createReanimatedModule(host: SimulatedAppHost): object {
       })
       app.global._REANIMATED_IS_REDUCED_MOTION = false
       app.global.__reanimatedModuleProxy = app.copyIntoEngine({
-        registerEventHandler: (worklet: AppEngineValue, eventName: string, tag: number) =>
+        registerEventHandler: (worklet: JsEngineValue, eventName: string, tag: number) =>
           worklets.addEventHandler(worklet, eventName, tag),
         unregisterEventHandler: (id: number) => worklets.removeEventHandler(id),
         getViewProp: async () => undefined,

@@ -150,7 +150,7 @@ export function buildLayoutTree(
   const yoga = Yoga.Node.create(config)
   const props = propsWithAnimations(node)
   const reportViewProblem = (what: string) =>
-    reportProblem(`${what} <${node.family.viewName}> drawn by ${describeRenderingComponents(node.family)}`)
+    reportProblem(`${what} <${node.view.viewName}> drawn by ${describeRenderingComponents(node.view)}`)
   const set = (name: string, prop: string, value: unknown, ...which: number[]) => {
     try {
       const setter = yoga[name as keyof YogaNode] as (...given: unknown[]) => void
@@ -171,8 +171,8 @@ export function buildLayoutTree(
   }
   if (props.aspectRatio !== undefined)
     set('setAspectRatio', 'aspectRatio', parseAspectRatio(props.aspectRatio))
-  if (node.family.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
-  if (isOverlayWindow(node.family)) {
+  if (node.view.viewName.endsWith('ScrollView')) yoga.setOverflow(Yoga.OVERFLOW_SCROLL)
+  if (isOverlayWindow(node.view)) {
     yoga.setPositionType(Yoga.POSITION_TYPE_ABSOLUTE)
     // A window fills the display, no matter how its parent lays out its children.
     yoga.setPosition(Yoga.EDGE_TOP, 0)
@@ -183,7 +183,7 @@ export function buildLayoutTree(
   if (isPageSheet(node) && !isInPageSheet) yoga.setPosition(Yoga.EDGE_TOP, PAGE_SHEET_TOP)
 
   // The system sets the size of a switch.
-  if (node.family.viewName.endsWith('Switch')) {
+  if (node.view.viewName.endsWith('Switch')) {
     yoga.setWidth(51)
     yoga.setHeight(31)
   }
@@ -198,7 +198,7 @@ export function buildLayoutTree(
   }
   const inner: ViewLayoutNode[] = []
   for (const child of node.children) {
-    if (/^(RCTVirtualText|RCTRawText|RawText|Text)$/.test(child.family.viewName)) {
+    if (/^(RCTVirtualText|RCTRawText|RawText|Text)$/.test(child.view.viewName)) {
       reportViewProblem(`The text "${child.props.text ?? ''}" stands outside of Text, in`)
       continue
     }

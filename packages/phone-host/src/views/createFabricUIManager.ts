@@ -1,24 +1,24 @@
 // The native functions that React Native's renderer calls to create, update and measure views.
 
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import type { ViewProps } from './view.ts'
 import type { ViewPosition } from './viewTree.ts'
 
 const EMPTY_POSITION: ViewPosition = { x: 0, y: 0, dx: 0, dy: 0, width: 0, height: 0 }
 type MeasureCallback = (...numbers: number[]) => void
 
-export function createFabricUIManager(host: SimulatedAppHost): AppEngineValue {
+export function createFabricUIManager(host: SimulatedAppHost): JsEngineValue {
   const { views, app } = host
   const positionOf = (handle: object) =>
     views.measureForReactNative(views.nodeOfHandle(handle)) ?? EMPTY_POSITION
   return {
     createNode: views.createNode.bind(views),
     cloneNode: (handle: object) => views.cloneNode(handle),
-    cloneNodeWithNewChildren: (handle: object, children?: AppEngineValue) =>
+    cloneNodeWithNewChildren: (handle: object, children?: JsEngineValue) =>
       views.cloneNode(handle, undefined, children ?? []),
     cloneNodeWithNewProps: (handle: object, props: ViewProps) => views.cloneNode(handle, props),
-    cloneNodeWithNewChildrenAndProps: (handle: object, ...rest: AppEngineValue[]) =>
+    cloneNodeWithNewChildrenAndProps: (handle: object, ...rest: JsEngineValue[]) =>
       views.cloneNode(handle, rest.at(-1), rest.length === 2 ? rest[0] : []),
     appendChild: (parent: object, child: object) => {
       views.nodeOfHandle(parent).children.push(views.nodeOfHandle(child))
@@ -27,20 +27,20 @@ export function createFabricUIManager(host: SimulatedAppHost): AppEngineValue {
     appendChildToSet: (set: object[], child: object) => {
       set.push(child)
     },
-    completeRoot: (root: number, children: AppEngineValue) => views.replaceRootChildren(root, children),
-    registerEventHandler: (handler: AppEngineValue) => views.setEventHandler(handler),
+    completeRoot: (root: number, children: JsEngineValue) => views.replaceRootChildren(root, children),
+    registerEventHandler: (handler: JsEngineValue) => views.setEventHandler(handler),
     setNativeProps: (handle: object, props: ViewProps) =>
       views.setAnimatedProps(views.nodeOfHandle(handle), props),
     dispatchCommand: (handle: object, command: string) => {
-      const { family } = views.nodeOfHandle(handle)
-      if (command === 'focus') host.keyboard.focusField(family)
-      if (command === 'blur' && host.keyboard.isFieldFocused(family)) host.keyboard.focusField(null)
+      const { view } = views.nodeOfHandle(handle)
+      if (command === 'focus') host.keyboard.focusField(view)
+      if (command === 'blur' && host.keyboard.isFieldFocused(view)) host.keyboard.focusField(null)
     },
     setIsJSResponder: () => {},
     sendAccessibilityEvent: () => {},
     configureNextLayoutAnimation: () => {},
-    findNodeAtPoint: (handle: object, x: number, y: number, done: (found: AppEngineValue) => void) =>
-      done(views.findTouchedViewWithin(views.nodeOfHandle(handle), x, y)?.family.instanceHandle ?? null),
+    findNodeAtPoint: (handle: object, x: number, y: number, done: (found: JsEngineValue) => void) =>
+      done(views.findTouchedViewWithin(views.nodeOfHandle(handle), x, y)?.view.instanceHandle ?? null),
     measure: (handle: object, done: MeasureCallback) => {
       const { dx, dy, width, height, x, y } = positionOf(handle)
       done(dx, dy, width, height, x, y)
@@ -50,8 +50,8 @@ export function createFabricUIManager(host: SimulatedAppHost): AppEngineValue {
       done(x, y, width, height)
     },
     measureLayout: (handle: object, relative: object, _failed: () => void, done: MeasureCallback) => {
-      const [place, origin] = [positionOf(handle), positionOf(relative)]
-      done(place.x - origin.x, place.y - origin.y, place.width, place.height)
+      const [position, origin] = [positionOf(handle), positionOf(relative)]
+      done(position.x - origin.x, position.y - origin.y, position.width, position.height)
     },
     getBoundingClientRect: (handle: object) => {
       const { x, y, width, height } = positionOf(handle)

@@ -1,6 +1,6 @@
 // Views from libraries that were written for React Native's old renderer. The native side has to describe their props
 // and events.
-import type { PhonePlatform } from '../device.ts'
+import type { PhonePlatform } from '../simulatedPhone.ts'
 
 const PROPS =
   'androidRenderingMode accessible accessibilityLabel testID nativeID collapsable pointerEvents onLayout'

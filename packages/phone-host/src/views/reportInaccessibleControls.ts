@@ -9,7 +9,7 @@ import {
 } from './view.ts'
 
 const isPressable = (node: ViewNode) =>
-  isTextInputView(node) || node.family.viewName.endsWith('Switch') || Boolean(node.props.onClick)
+  isTextInputView(node) || node.view.viewName.endsWith('Switch') || Boolean(node.props.onClick)
 
 export function reportInaccessibleControls(
   nodes: readonly ViewNode[],
@@ -21,8 +21,8 @@ export function reportInaccessibleControls(
     if (accessibilityElementsHidden || display === 'none') continue
     if (enclosingElement && accessible !== false && isPressable(node)) {
       const [inner, outer] = [
-        describeRenderingComponents(node.family),
-        describeRenderingComponents(enclosingElement.family),
+        describeRenderingComponents(node.view),
+        describeRenderingComponents(enclosingElement.view),
       ]
       reportProblem(
         `VoiceOver can't get to what is drawn by ${inner}: one element holds it, drawn by ${outer}`,

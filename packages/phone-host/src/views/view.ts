@@ -1,6 +1,6 @@
 // A view in React Native's renderer. Each change of props or children creates a new node, and all nodes of one view
-// share a family.
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+// share a `NativeView`.
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 
 export interface Rect {
   x: number
@@ -9,12 +9,12 @@ export interface Rect {
   height: number
 }
 
-export interface ViewFamily {
+export interface NativeView {
   tag: number
   viewName: string
   /** Identifies the view in events that are sent to the app. */
-  instanceHandle: AppEngineValue
-  parent: ViewFamily | null
+  instanceHandle: JsEngineValue
+  parent: NativeView | null
   /** The node that is on the display. Null before the view is added and after it is removed. */
   node: ViewNode | null
   layout: Rect | null
@@ -27,46 +27,46 @@ export interface ViewFamily {
   editCount: number
 }
 
-export type ViewProps = Record<string, AppEngineValue>
+export type ViewProps = Record<string, JsEngineValue>
 
 export interface ViewNode {
-  family: ViewFamily
+  view: NativeView
   props: ViewProps
   children: ViewNode[]
 }
 
-export const isTextView = ({ family }: ViewNode) =>
-  /^(RCTText|Paragraph|RCTSelectableText)$/.test(family.viewName)
-export const isTextInputView = ({ family }: ViewNode) => family.viewName.includes('TextInput')
+export const isTextView = ({ view }: ViewNode) =>
+  /^(RCTText|Paragraph|RCTSelectableText)$/.test(view.viewName)
+export const isTextInputView = ({ view }: ViewNode) => view.viewName.includes('TextInput')
 /** Whether the view opens a window of its own, above everything else. */
-export const isOverlayWindow = ({ viewName }: ViewFamily) => /ModalHostView|FullWindowOverlay/.test(viewName)
+export const isOverlayWindow = ({ viewName }: NativeView) => /ModalHostView|FullWindowOverlay/.test(viewName)
 
 /** Whether the view is a screen in a navigation stack. */
-export const isNavigationScreen = ({ viewName }: ViewFamily) => /^RNS(Modal)?Screen$/.test(viewName)
+export const isNavigationScreen = ({ viewName }: NativeView) => /^RNS(Modal)?Screen$/.test(viewName)
 /**
  * Whether iOS presents this screen modally. React Native then measures positions inside it from the screen's own
  * corner.
  */
-export const isModalScreen = ({ viewName }: ViewFamily) => viewName === 'RNSModalScreen'
+export const isModalScreen = ({ viewName }: NativeView) => viewName === 'RNSModalScreen'
 /** Whether iOS shows the screen as a card, which leaves the top edge of the previous screen visible. */
-export const isPageSheet = ({ family, props }: ViewNode) =>
-  isModalScreen(family) && props.stackPresentation === 'modal'
+export const isPageSheet = ({ view, props }: ViewNode) =>
+  isModalScreen(view) && props.stackPresentation === 'modal'
 
-export const propsWithAnimations = ({ family, props }: ViewNode): ViewProps => ({
+export const propsWithAnimations = ({ view, props }: ViewNode): ViewProps => ({
   ...props,
-  ...family.animatedProps,
+  ...view.animatedProps,
 })
 
 /** Whether another screen in the same stack hides this one. Transparent screens don't hide it. */
-export function isScreenCovered(screen: ViewFamily): boolean {
+export function isScreenCovered(screen: NativeView): boolean {
   const stack = screen.parent?.node
-  if (stack?.family.viewName !== 'RNSScreenStack') return false
-  const above = stack.children.slice(stack.children.findIndex(({ family }) => family === screen) + 1)
+  if (stack?.view.viewName !== 'RNSScreenStack') return false
+  const above = stack.children.slice(stack.children.findIndex(({ view }) => view === screen) + 1)
   return above.some(({ props }) => !/^transparent|^containedTransparent/.test(props.stackPresentation ?? ''))
 }
 
 /** Names of the components that rendered a view, innermost first. They show where to look in the source code. */
-export function describeRenderingComponents({ instanceHandle }: ViewFamily): string {
+export function describeRenderingComponents({ instanceHandle }: NativeView): string {
   const names: string[] = []
   for (let fiber = instanceHandle; fiber && names.length < 4; fiber = fiber.return) {
     const { type } = fiber

@@ -2,17 +2,17 @@
 // app.
 import Yoga from 'yoga-layout'
 import type { SimulatedAppHost } from '../appHost.ts'
-import type { AppEngineValue } from '../engine/jsEngine.ts'
+import type { JsEngineValue } from '../engine/jsEngine.ts'
 import { buildLayoutTree, type ViewLayoutNode } from './buildLayoutTree.ts'
-import { dispatchInitialViewEvents } from './nativeViews.ts'
+import { dispatchInitialViewEvents } from './nativeViewEvents.ts'
 import { reportInaccessibleControls } from './reportInaccessibleControls.ts'
 import {
   isModalScreen,
   isOverlayWindow,
   isTextView,
+  type NativeView,
   propsWithAnimations,
   type Rect,
-  type ViewFamily,
   type ViewNode,
   type ViewProps,
 } from './view.ts'
@@ -37,7 +37,7 @@ function mergeProps(before: ViewProps, change: ViewProps | undefined): ViewProps
 function translationOf(props: ViewProps): [x: number, y: number] {
   let [x, y] = [0, 0]
   for (const step of typeof props.transform === 'object'
-    ? Array.from<AppEngineValue>(props.transform ?? [])
+    ? Array.from<JsEngineValue>(props.transform ?? [])
     : []) {
     x += Number(step.translateX ?? step.translate?.[0] ?? 0) || 0
     y += Number(step.translateY ?? step.translate?.[1] ?? 0) || 0
@@ -47,24 +47,24 @@ function translationOf(props: ViewProps): [x: number, y: number] {
 
 export class ViewTree {
   /** Every view on the display. */
-  mountedViews = new Set<ViewFamily>()
+  mountedViews = new Set<NativeView>()
   eventPriority = DEFAULT
   /** When the app last rendered something new. */
   lastDrawnAt = performance.now()
   private readonly host: SimulatedAppHost
   /** Open modal windows, the oldest first. */
-  private windows: ViewFamily[] = []
+  private windows: NativeView[] = []
   private readonly roots = new Map<number, ViewNode[]>()
   private readonly nodes = new WeakMap<object, ViewNode>()
   private needsLayout = false
-  private handler: (instance: AppEngineValue, type: string, event: AppEngineValue) => void = () => {}
+  private handler: (instance: JsEngineValue, type: string, event: JsEngineValue) => void = () => {}
 
   constructor(host: SimulatedAppHost) {
     this.host = host
   }
 
   /** Creates the empty object by which the app refers to a node. */
-  createNodeHandle(node: ViewNode): AppEngineValue {
+  createNodeHandle(node: ViewNode): JsEngineValue {
     const handle = new this.host.app.global.Object()
     this.nodes.set(handle, node)
     return handle
@@ -87,9 +87,9 @@ export class ViewTree {
     viewName: string,
     _root: number,
     props: ViewProps,
-    instance: AppEngineValue,
-  ): AppEngineValue {
-    const family: ViewFamily = {
+    instance: JsEngineValue,
+  ): JsEngineValue {
+    const view: NativeView = {
       tag,
       viewName,
       instanceHandle: instance,
@@ -101,18 +101,18 @@ export class ViewTree {
       spokenValue: '',
       editCount: 0,
     }
-    return this.createNodeHandle({ family, props: mergeProps({}, props), children: [] })
+    return this.createNodeHandle({ view, props: mergeProps({}, props), children: [] })
   }
 
-  cloneNode(handle: object, change?: ViewProps, children?: AppEngineValue): AppEngineValue {
-    const { family, props, children: before } = this.nodeOfHandle(handle)
+  cloneNode(handle: object, change?: ViewProps, children?: JsEngineValue): JsEngineValue {
+    const { view, props, children: before } = this.nodeOfHandle(handle)
     const after = children
       ? Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child))
       : [...before]
-    return this.createNodeHandle({ family, props: mergeProps(props, change), children: after })
+    return this.createNodeHandle({ view, props: mergeProps(props, change), children: after })
   }
 
-  replaceRootChildren(root: number, children: AppEngineValue): void {
+  replaceRootChildren(root: number, children: JsEngineValue): void {
     this.roots.set(
       root,
       Array.from<object, ViewNode>(children, child => this.nodeOfHandle(child)),
@@ -127,21 +127,21 @@ export class ViewTree {
   }
 
   /** Changes props without React, as animations do. */
-  setAnimatedProps({ family }: ViewNode, change: ViewProps): void {
-    family.animatedProps = { ...family.animatedProps, ...change }
+  setAnimatedProps({ view }: ViewNode, change: ViewProps): void {
+    view.animatedProps = { ...view.animatedProps, ...change }
     if (Object.keys(change).some(prop => !PAINT_ONLY.test(prop))) this.needsLayout = true
   }
 
-  dispatchEvent(family: ViewFamily, type: string, payload: object = {}): void {
+  dispatchEvent(view: NativeView, type: string, payload: object = {}): void {
     this.eventPriority = DISCRETE_EVENTS.test(type) ? DISCRETE : DEFAULT
     const event = this.host.app.copyIntoEngine({
-      target: family.tag,
+      target: view.tag,
       timeStamp: performance.now(),
       ...payload,
     })
-    this.host.runSafely(`The event ${type}`, () => this.handler(family.instanceHandle, type, event))
+    this.host.runSafely(`The event ${type}`, () => this.handler(view.instanceHandle, type, event))
     this.eventPriority = DEFAULT
-    this.host.worklets.runEventHandlers(family, type, payload)
+    this.host.worklets.runEventHandlers(view, type, payload)
   }
 
   /** Every view on the display, parents first. */
@@ -158,32 +158,32 @@ export class ViewTree {
     return found
   }
 
-  positionOf({ family }: ViewNode): ViewPosition | null {
+  positionOf({ view }: ViewNode): ViewPosition | null {
     this.updateLayout()
-    const { layout, node } = family
+    const { layout, node } = view
     if (!layout || !node) return null
     const [ownX, ownY] = translationOf(propsWithAnimations(node))
-    const place = { ...layout, dx: layout.x, dy: layout.y, x: layout.x + ownX, y: layout.y + ownY }
-    for (let above = family.parent; above?.node && above.layout; above = above.parent) {
+    const position = { ...layout, dx: layout.x, dy: layout.y, x: layout.x + ownX, y: layout.y + ownY }
+    for (let above = view.parent; above?.node && above.layout; above = above.parent) {
       const [x, y] = translationOf(propsWithAnimations(above.node))
-      place.x += above.layout.x + x
-      place.y += above.layout.y + y
+      position.x += above.layout.x + x
+      position.y += above.layout.y + y
       if (isOverlayWindow(above)) break
     }
-    return place
+    return position
   }
 
   /** The point from which React Native measures the position of this view. */
-  measurementOriginOf({ family }: ViewNode): { x: number; y: number } {
-    let above = family.parent
+  measurementOriginOf({ view }: ViewNode): { x: number; y: number } {
+    let above = view.parent
     while (above && !isModalScreen(above) && !isOverlayWindow(above)) above = above.parent
     return (above?.node && isModalScreen(above) && this.positionOf(above.node)) || { x: 0, y: 0 }
   }
 
   measureForReactNative(node: ViewNode): ViewPosition | null {
-    const place = this.positionOf(node)
+    const position = this.positionOf(node)
     const { x, y } = this.measurementOriginOf(node)
-    return place && { ...place, x: place.x - x, y: place.y - y }
+    return position && { ...position, x: position.x - x, y: position.y - y }
   }
 
   /** Height of the part of the display that the keyboard doesn't cover. */
@@ -197,10 +197,10 @@ export class ViewTree {
    */
   get topModalWindow(): ViewNode | null {
     this.updateLayout()
-    const isGone = (family: ViewFamily | null): boolean =>
-      family !== null && (family.node?.props.display === 'none' || isGone(family.parent))
+    const isGone = (view: NativeView | null): boolean =>
+      view !== null && (view.node?.props.display === 'none' || isGone(view.parent))
     const isIos = this.host.device.platform === 'ios'
-    return this.windows.findLast(family => !(isIos && isGone(family)))?.node ?? null
+    return this.windows.findLast(view => !(isIos && isGone(view)))?.node ?? null
   }
 
   /** The view that a touch at this point would hit. */
@@ -213,9 +213,9 @@ export class ViewTree {
   }
 
   /** Returns the topmost view at this point among the given view and its children. Other windows are ignored. */
-  findTouchedViewWithin({ family }: ViewNode, x: number, y: number): ViewNode | null {
+  findTouchedViewWithin({ view }: ViewNode, x: number, y: number): ViewNode | null {
     this.updateLayout()
-    return family.node && this.findTopmostAt([family.node], x, y, node => this.measureForReactNative(node))
+    return view.node && this.findTopmostAt([view.node], x, y, node => this.measureForReactNative(node))
   }
 
   private findTopmostAt(
@@ -224,15 +224,19 @@ export class ViewTree {
     y: number,
     placeOf = (node: ViewNode) => this.positionOf(node),
   ): ViewNode | null {
-    const within = (place: ViewPosition | null) =>
-      place && x >= place.x && x < place.x + place.width && y >= place.y && y < place.y + place.height
+    const within = (position: ViewPosition | null) =>
+      position &&
+      x >= position.x &&
+      x < position.x + position.width &&
+      y >= position.y &&
+      y < position.y + position.height
     const seek = (nodes: ViewNode[]): ViewNode | null => {
       const topFirst = nodes
         .toReversed()
         .sort((a, b) => (propsWithAnimations(b).zIndex ?? 0) - (propsWithAnimations(a).zIndex ?? 0))
       for (const node of topFirst) {
         const { display, pointerEvents, overflow } = propsWithAnimations(node)
-        if (display === 'none' || pointerEvents === 'none' || isOverlayWindow(node.family)) continue
+        if (display === 'none' || pointerEvents === 'none' || isOverlayWindow(node.view)) continue
         const isWithin = within(placeOf(node))
         if (overflow === 'hidden' && !isWithin) continue
         const inner = pointerEvents === 'box-only' || isTextView(node) ? null : seek(node.children)
@@ -248,21 +252,21 @@ export class ViewTree {
     if (!this.needsLayout) return
     this.needsLayout = false
     const { screen, platform } = this.host.device
-    const mounted = new Set<ViewFamily>()
-    const read = (placed: ViewLayoutNode[], parent: ViewFamily | null) => {
+    const mounted = new Set<NativeView>()
+    const read = (placed: ViewLayoutNode[], parent: NativeView | null) => {
       for (const { node, yoga, children } of placed) {
         const { left: x, top: y, width, height } = yoga.getComputedLayout()
-        const { family } = node
-        const before = family.layout
+        const { view } = node
+        const before = view.layout
         if (before?.x !== x || before.y !== y || before.width !== width || before.height !== height)
-          family.hasNewLayout = true
-        Object.assign(family, { layout: { x, y, width, height }, parent, node })
+          view.hasNewLayout = true
+        Object.assign(view, { layout: { x, y, width, height }, parent, node })
         const value = node.props.accessibilityValue?.text
         // On Android, a view keeps its last accessibility value after the app has removed the value. A value whose text
         // is null clears it.
-        if (value !== undefined || platform === 'ios') family.spokenValue = value ?? ''
-        mounted.add(family)
-        read(children, family)
+        if (value !== undefined || platform === 'ios') view.spokenValue = value ?? ''
+        mounted.add(view)
+        read(children, view)
       }
     }
     const reportProblem = (what: string) => this.host.problems.add(what)
@@ -277,23 +281,22 @@ export class ViewTree {
       read(placed, null)
       root.freeRecursive()
     }
-    for (const family of this.mountedViews) if (!mounted.has(family)) family.node = null
+    for (const view of this.mountedViews) if (!mounted.has(view)) view.node = null
     this.host.keyboard.blurHiddenField()
-    const added = [...mounted].filter(family => !this.mountedViews.has(family))
-    this.windows = [...this.windows.filter(family => mounted.has(family)), ...added.filter(isOverlayWindow)]
+    const added = [...mounted].filter(view => !this.mountedViews.has(view))
+    this.windows = [...this.windows.filter(view => mounted.has(view)), ...added.filter(isOverlayWindow)]
     this.mountedViews = mounted
-    for (const family of added) dispatchInitialViewEvents(this.host, family, 'added')
+    for (const view of added) dispatchInitialViewEvents(this.host, view, 'added')
   }
 
   /** Sends the events that follow a new layout. */
   private dispatchLayoutEvents(): void {
     this.updateLayout()
-    for (const family of this.mountedViews) {
-      if (!family.hasNewLayout) continue
-      family.hasNewLayout = false
-      if (family.node?.props.onLayout)
-        this.dispatchEvent(family, 'topLayout', { layout: { ...family.layout } })
-      dispatchInitialViewEvents(this.host, family, 'placed')
+    for (const view of this.mountedViews) {
+      if (!view.hasNewLayout) continue
+      view.hasNewLayout = false
+      if (view.node?.props.onLayout) this.dispatchEvent(view, 'topLayout', { layout: { ...view.layout } })
+      dispatchInitialViewEvents(this.host, view, 'placed')
     }
   }
 }

@@ -133,12 +133,12 @@ class PatternParser {
   }
 
   private parseQuantifier(repeated: PatternNode): PatternNode {
-    const [whole, sign, least, comma, most] = this.match(/([*+?])|\{(\d+)(,?)(\d*)\}/y) ?? []
-    if (whole === undefined) return repeated
+    const [quantifier, sign, minText, comma, maxText] = this.match(/([*+?])|\{(\d+)(,?)(\d*)\}/y) ?? []
+    if (quantifier === undefined) return repeated
     this.consume('?')
     if (sign) return { repeated, min: sign === '+' ? 1 : 0, max: sign === '?' ? 1 : Number.POSITIVE_INFINITY }
-    const min = Number(least)
-    return { repeated, min, max: most ? Number(most) : comma ? Number.POSITIVE_INFINITY : min }
+    const min = Number(minText)
+    return { repeated, min, max: maxText ? Number(maxText) : comma ? Number.POSITIVE_INFINITY : min }
   }
 
   private parseAtom(): PatternNode {
@@ -183,10 +183,10 @@ class PatternParser {
     return true
   }
 
-  private match(what: RegExp): RegExpExecArray | null {
-    what.lastIndex = this.at
-    const found = what.exec(this.pattern)
-    if (found) this.at = what.lastIndex
+  private match(regExp: RegExp): RegExpExecArray | null {
+    regExp.lastIndex = this.at
+    const found = regExp.exec(this.pattern)
+    if (found) this.at = regExp.lastIndex
     return found
   }
 }

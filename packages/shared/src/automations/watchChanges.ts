@@ -16,7 +16,7 @@ export interface WatchDetectorState {
   lastValue?: PredicateValue
 }
 
-interface WatchReading {
+interface ChangeCheckInput {
   stateRule?: WatchStateRule
   prevState?: WatchDetectorState
   /** The newest record first. */
@@ -47,9 +47,9 @@ interface RuleResult {
 }
 
 /** Returns undefined for a rule that this version doesn't know. */
-export function evaluateStatefulWatchDetector(reading: WatchReading): WatchDetectorResult | undefined {
-  const { prevState = {}, fingerprint } = reading
-  const finding = applyRule(reading, prevState)
+export function evaluateStatefulWatchDetector(input: ChangeCheckInput): WatchDetectorResult | undefined {
+  const { prevState = {}, fingerprint } = input
+  const finding = applyRule(input, prevState)
   return (
     finding && {
       changed: finding.records !== undefined,
@@ -61,8 +61,8 @@ export function evaluateStatefulWatchDetector(reading: WatchReading): WatchDetec
   )
 }
 
-function applyRule(reading: WatchReading, before: WatchDetectorState): RuleResult | undefined {
-  const { stateRule: rule, records, fingerprint, nowMs = Date.now() } = reading
+function applyRule(input: ChangeCheckInput, before: WatchDetectorState): RuleResult | undefined {
+  const { stateRule: rule, records, fingerprint, nowMs = Date.now() } = input
   const latest = records[0] ?? null
   if (!rule) {
     const isSame =

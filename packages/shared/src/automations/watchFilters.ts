@@ -24,9 +24,9 @@ export function getField(record: WatchRecord, fieldPath: string): unknown {
  * Converts a value such as 42 or "42" to a number. Returns null if the value isn't a number, also for booleans and
  * blank texts.
  */
-export function numberIn(value: unknown): number | null {
-  if (typeof value === 'string' && !value.trim()) return null
-  const text = Array.isArray(value) ? value.join() : value
+export function numberIn(valueToConvert: unknown): number | null {
+  if (typeof valueToConvert === 'string' && !valueToConvert.trim()) return null
+  const text = Array.isArray(valueToConvert) ? valueToConvert.join() : valueToConvert
   const number = typeof text === 'string' || typeof text === 'number' ? Number(text) : Number.NaN
   return Number.isFinite(number) ? number : null
 }

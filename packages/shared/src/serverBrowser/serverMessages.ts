@@ -64,13 +64,13 @@ const fieldGuards = new Map<unknown, [name: string, test: TypeGuard<unknown>][]>
  * had.
  */
 export function decodeServerBrowserServerMessage(json: string): ServerBrowserServerMessage | null {
-  const given = parsedRecord(json)
-  const fields = given && fieldGuards.get(given.type)
+  const rawMessage = parsedRecord(json)
+  const fields = rawMessage && fieldGuards.get(rawMessage.type)
   if (!fields) return null
-  const message: Record<string, unknown> = { type: given.type }
+  const message: Record<string, unknown> = { type: rawMessage.type }
   for (const [name, test] of fields) {
-    if (!test(given[name])) return null
-    if (given[name] !== undefined) message[name] = given[name]
+    if (!test(rawMessage[name])) return null
+    if (rawMessage[name] !== undefined) message[name] = rawMessage[name]
   }
   return message as ServerBrowserServerMessage
 }

@@ -43,13 +43,13 @@ const INPUTS = {
     modifiers,
   }),
   /** `key` and `code` have the same values as in DOM events. */
-  key(given: RawInput, modifiers: number) {
-    const { action } = given
-    const key = textOrNull(given.key, MAX_KEY_LENGTH)
-    const code = textOrNull(given.code ?? '', MAX_KEY_LENGTH)
+  key(rawInput: RawInput, modifiers: number) {
+    const { action } = rawInput
+    const key = textOrNull(rawInput.key, MAX_KEY_LENGTH)
+    const code = textOrNull(rawInput.code ?? '', MAX_KEY_LENGTH)
     if ((action !== 'down' && action !== 'up') || key === null || code === null) return null
-    const text = nonEmptyText(given.text, 8)
-    const keyCode = finiteOr(given.keyCode, -1)
+    const text = nonEmptyText(rawInput.text, 8)
+    const keyCode = finiteOr(rawInput.keyCode, -1)
     return {
       action,
       key,
@@ -59,14 +59,14 @@ const INPUTS = {
       ...(text !== null && { text }),
     }
   },
-  text: (given: RawInput) => readRequiredText('text', given.text, MAX_TEXT_LENGTH),
-  navigate: (given: RawInput) => readRequiredText('url', given.url, MAX_URL_LENGTH),
+  text: (rawInput: RawInput) => readRequiredText('text', rawInput.text, MAX_TEXT_LENGTH),
+  navigate: (rawInput: RawInput) => readRequiredText('url', rawInput.url, MAX_URL_LENGTH),
   /** Opens the URL in a new tab. */
-  open: (given: RawInput) => readRequiredText('url', given.url, MAX_URL_LENGTH),
+  open: (rawInput: RawInput) => readRequiredText('url', rawInput.url, MAX_URL_LENGTH),
   history: ({ delta }: RawInput) => (delta === -1 || delta === 1 ? { delta: delta as -1 | 1 } : null),
-  resize(given: RawInput) {
-    const width = Math.round(finiteOr(given.width))
-    const height = Math.round(finiteOr(given.height))
+  resize(rawInput: RawInput) {
+    const width = Math.round(finiteOr(rawInput.width))
+    const height = Math.round(finiteOr(rawInput.height))
     return width >= 1 && height >= 1 ? { width, height } : null
   },
   dialogAnswer({ id: givenId, accept, promptText }: RawInput) {
@@ -75,9 +75,9 @@ const INPUTS = {
     const answer = textOrNull(promptText, 4096)
     return { id, accept, ...(answer !== null && { promptText: answer }) }
   },
-  fileChooserAnswer(given: RawInput) {
-    const id = nonEmptyText(given.id, MAX_ID_LENGTH)
-    const files = readFiles(given.files)
+  fileChooserAnswer(rawInput: RawInput) {
+    const id = nonEmptyText(rawInput.id, MAX_ID_LENGTH)
+    const files = readFiles(rawInput.files)
     return id === null || files === null ? null : { id, files }
   },
 }
@@ -88,7 +88,7 @@ export type ServerBrowserViewerInput = {
   [Type in keyof Inputs]: { type: Type } & NonNullable<ReturnType<Inputs[Type]>>
 }[keyof Inputs]
 
-const readers = new Map<unknown, (given: RawInput, modifiers: number) => object | null>(
+const readers = new Map<unknown, (rawInput: RawInput, modifiers: number) => object | null>(
   Object.entries(INPUTS),
 )
 
@@ -97,13 +97,13 @@ const readers = new Map<unknown, (given: RawInput, modifiers: number) => object 
  * corrected.
  */
 export function decodeServerBrowserViewerInput(input: unknown): ServerBrowserViewerInput | null {
-  const given = typeof input === 'string' ? parsedRecord(input) : isRecord(input) ? input : null
-  const fields = given && readers.get(given.type)?.(given, clampInteger(given.modifiers, 15))
-  return fields ? ({ type: given.type, ...fields } as ServerBrowserViewerInput) : null
+  const rawInput = typeof input === 'string' ? parsedRecord(input) : isRecord(input) ? input : null
+  const fields = rawInput && readers.get(rawInput.type)?.(rawInput, clampInteger(rawInput.modifiers, 15))
+  return fields ? ({ type: rawInput.type, ...fields } as ServerBrowserViewerInput) : null
 }
 
-function readTabId(given: RawInput) {
-  return readRequiredText('tabId', given.tabId, MAX_ID_LENGTH)
+function readTabId(rawInput: RawInput) {
+  return readRequiredText('tabId', rawInput.tabId, MAX_ID_LENGTH)
 }
 
 interface ChosenFile {
@@ -113,11 +113,11 @@ interface ChosenFile {
   data: string
 }
 
-function readFiles(given: unknown): ChosenFile[] | null {
-  if (!Array.isArray(given) || given.length > MAX_FILES) return null
+function readFiles(rawFiles: unknown): ChosenFile[] | null {
+  if (!Array.isArray(rawFiles) || rawFiles.length > MAX_FILES) return null
   const files: ChosenFile[] = []
   let bytes = 0
-  for (const file of given) {
+  for (const file of rawFiles) {
     if (!isRecord(file) || typeof file.data !== 'string') return null
     const name = nonEmptyText(file.name, 1024)
     const mimeType = textOrNull(file.mimeType ?? '', 256)

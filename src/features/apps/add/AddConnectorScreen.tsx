@@ -14,7 +14,7 @@ import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsNavigation } from '../useAppsNavigation'
+import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
 import { ConnectorForm } from './ConnectorForm'
 import { addedConnectorItem } from './customConnector'
 import { MarketplaceForm, type MarketplaceFormValues } from './MarketplaceForm'
@@ -92,7 +92,7 @@ export function AddConnectorScreen() {
 function useOpenAddedConnector(onAdded: () => void): void {
   const store = useAppsStore()
   const { items, adding } = useApps()
-  const { replaceWithItem } = useAppsNavigation()
+  const { replaceWithItem } = useAppsScreenNavigation()
   const clearForm = useStableCallback(onAdded)
   const isFocused = useIsFocused()
   const addedItemId = adding && addedConnectorItem(items, adding.address)?.id

@@ -3,20 +3,20 @@ import { MCP_CONNECTOR_EXAMPLE_URL } from '@tarn/shared/mcpConnectors'
 import { type ReactNode, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { type TextKey, tMaybe, useT } from '@/i18n'
-import { OPTIONAL_LABEL } from '@/i18n/words'
+import { OPTIONAL_FIELD_LABEL } from '@/i18n/localizedLabels'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { SettingsChoiceRow } from '@/ui/settings/SettingsKit'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { errorCode } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsNavigation } from '../useAppsNavigation'
+import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
 import { WaitingForAppSignIn } from '../WaitingForSignIn'
 import type { FormSubmitHandle } from './AddConnectorScreen'
 import {
@@ -41,7 +41,7 @@ const REQUIRED_AUTH_BY_ERROR_CODE = new Map<unknown, ConnectorSignInMethod>([
 
 interface ConnectorFormProps {
   form: CustomConnectorForm
-  change: (some: Partial<CustomConnectorForm>) => void
+  change: (changes: Partial<CustomConnectorForm>) => void
   clearForm: () => void
   submission: FormSubmitHandle
   failureMessage: ReactNode
@@ -57,15 +57,15 @@ export function ConnectorForm({
   const t = useT()
   const store = useAppsStore()
   const { adding: signingIn } = useApps()
-  const { replaceWithItem } = useAppsNavigation()
+  const { replaceWithItem } = useAppsScreenNavigation()
   const setup = useRemote('apps.connectorSetup').data
   const [invalidField, setInvalidField] = useState<Extract<CustomConnectorCheck, { ok: false }> | null>(null)
   const [sheet, setSheet] = useState<'sign-in' | 'terms' | null>(null)
 
-  const change = (some: Partial<CustomConnectorForm>) => {
+  const change = (changes: Partial<CustomConnectorForm>) => {
     setInvalidField(null)
     submission.clearFailure()
-    onChange(some)
+    onChange(changes)
   }
   const field = (name: Exclude<keyof CustomConnectorForm, 'auth'>) => ({
     value: form[name],
@@ -73,7 +73,7 @@ export function ConnectorForm({
     onChangeText: (text: string) => change({ [name]: text }),
     ...(invalidField?.field === name && { error: tMaybe(invalidField.reason) }),
   })
-  const optional = (label: string) => t(OPTIONAL_LABEL, { label })
+  const optional = (label: string) => t(OPTIONAL_FIELD_LABEL, { label })
   const isSignInUnreachable = form.auth !== 'key' && setup?.signInReachable === false
 
   const connect = () => {

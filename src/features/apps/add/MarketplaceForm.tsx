@@ -1,11 +1,11 @@
 // Form for a plugin marketplace: a repository, and optionally a branch or tag.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
-import { OPTIONAL_LABEL } from '@/i18n/words'
+import { OPTIONAL_FIELD_LABEL } from '@/i18n/localizedLabels'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useAppsStore } from '../useApps'
 import type { FormSubmitHandle } from './AddConnectorScreen'
 
@@ -16,7 +16,7 @@ export interface MarketplaceFormValues {
 
 interface MarketplaceFormProps {
   form: MarketplaceFormValues
-  change: (some: Partial<MarketplaceFormValues>) => void
+  change: (changes: Partial<MarketplaceFormValues>) => void
   removeSent: (sent: MarketplaceFormValues) => void
   submission: FormSubmitHandle
   failureMessage: ReactNode
@@ -27,9 +27,9 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
   const t = useT()
   const store = useAppsStore()
   const source = form.source.trim()
-  const change = (some: Partial<MarketplaceFormValues>) => {
+  const change = (changes: Partial<MarketplaceFormValues>) => {
     submission.clearFailure()
-    props.change(some)
+    props.change(changes)
   }
   const add = () => {
     const ifStillHere = guardNavigation()
@@ -53,7 +53,7 @@ export function MarketplaceForm(props: MarketplaceFormProps) {
         })}
       />
       <FormField
-        label={t(OPTIONAL_LABEL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
+        label={t(OPTIONAL_FIELD_LABEL, { label: t({ en: 'Branch or tag', zh: '分支或标签' }) })}
         value={form.refName}
         onChangeText={text => change({ refName: text })}
         editable={!submission.busy}

@@ -6,7 +6,7 @@ import {
   normalizeMcpConnectorUrl,
 } from '@tarn/shared/mcpConnectors'
 import type { TextKey } from '@/i18n'
-import type { AppItem, CustomConnectorRequest } from '@/tarn/apps/records'
+import type { AppItem, CustomConnectorRequest } from '@/tarn/apps/appsListingTypes'
 import { withoutApiKey } from '@/tarn/apps/webUrls'
 
 export type ConnectorSignInMethod = 'auto' | 'key' | 'ownApp'

@@ -34,8 +34,8 @@ export function useCustomConnectorForm() {
   const form: CustomConnectorForm = { ...draft.form, ...secrets }
   return {
     form,
-    change(some: Partial<CustomConnectorForm>) {
-      const { apiKey, clientSecret, url, ...others } = { ...form, ...some }
+    change(changes: Partial<CustomConnectorForm>) {
+      const { apiKey, clientSecret, url, ...others } = { ...form, ...changes }
       const isSecret = hasSecretInUrl(url)
       setSecrets({ apiKey, clientSecret, ...(isSecret && { url }) })
       draft.change({ ...others, url: isSecret ? '' : url })

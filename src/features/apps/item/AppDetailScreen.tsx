@@ -4,20 +4,20 @@ import { useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
 import { usePolling } from '@/features/connection/usePolledQuery'
 import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
 import { chatApp } from '@/tarn/appChatReference'
-import type { AppItem } from '@/tarn/apps/records'
+import type { AppItem } from '@/tarn/apps/appsListingTypes'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
@@ -48,7 +48,7 @@ export function AppDetailScreen() {
   const { refresh } = useAppsStore()
   const { muted } = useColors()
   const item = itemById.get(id)
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   return (
     <SettingsPage>
       {item ? (
@@ -106,7 +106,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const app = chatApp(item)
 
   /** Runs an action. A failure is shown in a dialog and stays visible on the page. */
-  const attempt = async (title: string, work: () => Promise<unknown>) => {
+  const runAction = async (title: string, work: () => Promise<unknown>) => {
     setFailure(null)
     try {
       await work()
@@ -117,7 +117,7 @@ function ItemPage({ item }: { item: AppItem }) {
     }
   }
   const changeEnabled = (on: boolean) =>
-    void attempt(t('Could not change'), () => {
+    void runAction(t('Could not change'), () => {
       const isDetailLoaded = detail.skills !== undefined || detail.markdown !== undefined
       return store.setEnabled(item, on, isDetailLoaded ? detail : undefined).catch(reason => {
         void refresh()
@@ -134,7 +134,7 @@ function ItemPage({ item }: { item: AppItem }) {
     })
     if (!isSure) return
     const ifStillHere = guardNavigation()
-    await attempt(t('Could not disconnect'), async () => {
+    await runAction(t('Could not disconnect'), async () => {
       await store.disconnect(item)
       // A removed custom connector no longer exists, so close its page.
       if (address) ifStillHere(leaveScreen)
@@ -143,7 +143,7 @@ function ItemPage({ item }: { item: AppItem }) {
   const logOutRequest = useOneAtATime()
   const logOut = (pluginId: string) =>
     logOutRequest.run('', () =>
-      attempt(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
+      runAction(t({ en: 'Could not log out', zh: '退出登录失败' }), async () => {
         await command('apps.serviceAuthLogout', { pluginId })
         auth.refresh()
         void store.refresh()
@@ -195,7 +195,7 @@ function ItemPage({ item }: { item: AppItem }) {
           isLoadingDetail={isLoading}
           refreshDetail={refresh}
           onScan={service ? openQrSheet : null}
-          runAction={attempt}
+          runAction={runAction}
         />
       )}
       {failure && (

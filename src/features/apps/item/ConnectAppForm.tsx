@@ -1,11 +1,11 @@
 // What the user needs to connect an item: fields for credentials, a sign-in in the browser, or a QR code.
 import { refreshIfRefusedAndRethrow } from '@/features/connection/reportRefusal'
 import { t, tMaybe, useT } from '@/i18n'
-import { OPTIONAL_LABEL } from '@/i18n/words'
-import type { AppDetail, AppItem } from '@/tarn/apps/records'
+import { OPTIONAL_FIELD_LABEL } from '@/i18n/localizedLabels'
+import type { AppDetail, AppItem } from '@/tarn/apps/appsListingTypes'
 import { FormField } from '@/ui/forms/FormField'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { isAdded } from '../appListings'
 import { actionLabel } from '../appWording'
 import { CopyableTextCard } from '../CopyableTextCard'
@@ -69,11 +69,11 @@ export function ConnectAppForm(props: ConnectAppFormProps) {
           text={detail.redirectUrl}
         />
       )}
-      <Rows>
+      <LazyRows>
         {fields.map(({ name, label, description, secret, required }) => (
           <FormField
             key={name}
-            label={required ? tMaybe(label) : t(OPTIONAL_LABEL, { label: tMaybe(label) })}
+            label={required ? tMaybe(label) : t(OPTIONAL_FIELD_LABEL, { label: tMaybe(label) })}
             value={enteredValue(values, name)}
             onChangeText={text => onValuesChange({ ...values, [name]: text })}
             editable={!busyItems.has(item.id)}
@@ -81,7 +81,7 @@ export function ConnectAppForm(props: ConnectAppFormProps) {
             help={description}
           />
         ))}
-      </Rows>
+      </LazyRows>
       {signInUrl ? (
         <WaitingForAppSignIn url={signInUrl} onCancel={() => store.cancelWaiting(item.id)} />
       ) : (

@@ -1,7 +1,7 @@
 // Loads the details for an item's page. They are loaded again when the item changes: a connector has tools only after
 // it was connected. The page also works without details.
 import { useRemote } from '@/features/connection/useRemote'
-import type { AppDetail, AppItem } from '@/tarn/apps/records'
+import type { AppDetail, AppItem } from '@/tarn/apps/appsListingTypes'
 import { useAppsStore } from '../useApps'
 
 const EMPTY_DETAIL: AppDetail = {}

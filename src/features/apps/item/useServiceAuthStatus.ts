@@ -1,6 +1,6 @@
 // Loads the computer's sign-in status for a service that is connected by QR code.
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
-import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
+import type { ServicePluginAuthStatus } from '@/tarn/apps/appResponseShapes'
 
 interface ServiceAuthResult {
   /** Null while the status is unknown. The last known status stays until a new one has been loaded. */

@@ -2,10 +2,10 @@
 import { useRef } from 'react'
 import { type ScrollViewInstance, View } from 'react-native'
 import { t, useT } from '@/i18n'
-import type { AppShelfKey } from '@/tarn/apps/records'
+import type { AppSectionKey } from '@/tarn/apps/appsListingTypes'
 import { Chip } from '@/ui/choices/Chip'
 import { Segments } from '@/ui/choices/Segments'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { sizes, space } from '@/ui/theme/theme'
 import { shelfLabel } from '../appWording'
@@ -15,7 +15,7 @@ interface AppFilterBarProps {
   filters: AppListFilters
   onChange: (filters: AppListFilters) => void
   /** The shelves that have items on the selected tab. */
-  shelves: readonly AppShelfKey[]
+  shelves: readonly AppSectionKey[]
   hasOfficial: boolean
 }
 
@@ -46,7 +46,7 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
           style={{ marginHorizontal: -sizes.screenPadding }}
           contentContainerStyle={{ paddingHorizontal: sizes.screenPadding, gap: space.md }}
         >
-          <Rows>
+          <LazyRows>
             {chips.map(({ label, on, press }) => (
               <View
                 // The key changes with `on`, so that `onLayout` runs again and scrolls to the selected chip. "Show all"
@@ -60,7 +60,7 @@ export function AppFilterBar({ filters, onChange, shelves, hasOfficial }: AppFil
                 <Chip label={label} selected={on} onPress={press} />
               </View>
             ))}
-          </Rows>
+          </LazyRows>
         </ScrollView>
       )}
     </View>
@@ -78,7 +78,7 @@ interface ChipState {
 
 function buildChips({ filters, onChange, shelves, hasOfficial }: AppFilterBarProps): ChipState[] {
   const { tab, shelf, officialOnly, pluginOrigin, skillScope, connectorStatus } = filters
-  const change = (some: Partial<AppListFilters>) => () => onChange({ ...filters, ...some })
+  const change = (changes: Partial<AppListFilters>) => () => onChange({ ...filters, ...changes })
   switch (tab) {
     case 'all':
       if (shelves.length === 0 && !hasOfficial) return []

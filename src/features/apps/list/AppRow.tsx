@@ -2,8 +2,8 @@
 import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import type { AppItem } from '@/tarn/apps/records'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import type { AppItem } from '@/tarn/apps/appsListingTypes'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { AppIcon } from '@/ui/artwork/AppIcon'
 import { RowButton } from '@/ui/choices/RowButton'
 import { PillButton } from '@/ui/forms/PillButton'
@@ -50,7 +50,7 @@ export const AppRow = memo(function AppRow({
       <RowButton
         role="button"
         aria-label={name}
-        {...spokenRow(t, spokenOrigin, spokenDescription)}
+        {...combineAccessibilityValues(t, spokenOrigin, spokenDescription)}
         onPress={() => onOpen(item)}
         style={styles.open}
       >

@@ -11,10 +11,10 @@ import { AppText } from '@/ui/text/AppText'
 import { centeredSquareStyle, sizes, space, tabularNums } from '@/ui/theme/theme'
 import { connectedCount } from '../appListings'
 import { useApps } from '../useApps'
-import { useAppsNavigation } from '../useAppsNavigation'
+import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
 
 export function AppsHeaderActions({ onManage }: { onManage: () => void }) {
-  const routes = useAppsNavigation()
+  const routes = useAppsScreenNavigation()
   const count = connectedCount(useApps().items)
   const manage = () => {
     haptics.selection()

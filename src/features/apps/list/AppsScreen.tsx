@@ -4,13 +4,13 @@ import { HeaderHeightContext } from 'expo-router/react-navigation'
 import { useContext, useMemo, useState } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { sharedName } from '@/features/shell/places/places'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
+import { sharedName } from '@/features/shell/places/navigationDestinations'
 import { type PerLanguage, useLanguage, useT } from '@/i18n'
 import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { AppItem, AppShelfKey } from '@/tarn/apps/records'
+import type { AppItem, AppSectionKey } from '@/tarn/apps/appsListingTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'
@@ -26,7 +26,7 @@ import { shelfLabel } from '../appWording'
 import { qrTarget, type ServicePluginQrTarget } from '../qr/qrTarget'
 import { ServicePluginQrSheet } from '../qr/ServicePluginQrSheet'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsNavigation } from '../useAppsNavigation'
+import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
 import { AppFilterBar } from './AppFilterBar'
 import { APP_ROW_TEXT_INSET, AppRow } from './AppRow'
 import { AppsHeaderActions } from './AppsHeaderActions'
@@ -43,11 +43,11 @@ const INITIAL_ROW_COUNT = 12
 const LIFE_FIRST_BY_LANGUAGE: PerLanguage<boolean> = { en: false, zh: true }
 
 export function AppsScreen() {
-  const routes = useAppsNavigation()
+  const routes = useAppsScreenNavigation()
   const store = useAppsStore()
   const { items, busy, waiting, loading, complete, error } = useApps()
   const pull = usePullToRefresh(store.refresh)
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   const { muted } = useColors()
 
   const [query, setQuery] = useState('')
@@ -194,7 +194,7 @@ function buildRows(sections: readonly BrowseSection[]): AppsListRow[] {
 
 interface SectionHeaderProps {
   section: BrowseSection
-  onShowAll: (shelf: AppShelfKey) => void
+  onShowAll: (shelf: AppSectionKey) => void
 }
 
 function SectionHeader({ section: { key, items, total }, onShowAll }: SectionHeaderProps) {

@@ -1,6 +1,6 @@
 // Search field of the apps list. It floats over the end of the list and above the keyboard.
 import { PageBottomDock } from '@/features/shell/frame/PageBottomDock'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import { GLASS_SEARCH_FIELD_HEIGHT, SearchField } from '@/ui/search/SearchField'
 import { space } from '@/ui/theme/theme'

@@ -2,7 +2,7 @@
 import { act, type ReactElement, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import type { AppItem, AppSource } from '@/tarn/apps/records'
+import type { AppItem, AppSource } from '@/tarn/apps/appsListingTypes'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { AppListCache } from '../appListCache'
 import { AppsStore } from '../appsStore'
@@ -23,7 +23,7 @@ vi.mock('@/ui/sheets/BottomSheet', () => ({
 vi.mock('expo-router', () => ({ router: {} }))
 vi.mock('expo-router/react-navigation', () => ({ HeaderHeightContext: {} }))
 vi.mock('@/platform/gradient', () => ({}))
-vi.mock('../useAppsNavigation', () => ({ useAppsNavigation: () => ({}) }))
+vi.mock('../useAppsScreenNavigation', () => ({ useAppsScreenNavigation: () => ({}) }))
 
 const skill: AppItem = {
   id: 'skill:/maps',

@@ -3,7 +3,7 @@ import { type ReactNode, useMemo } from 'react'
 import { View } from 'react-native'
 import { t, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { AppItem, MarketplaceSource } from '@/tarn/apps/records'
+import type { AppItem, MarketplaceSource } from '@/tarn/apps/appsListingTypes'
 import { CardRow } from '@/ui/choices/CardRow'
 import { RowButton } from '@/ui/choices/RowButton'
 import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
@@ -20,7 +20,7 @@ import { useStableCallback } from '@/ui/useStableCallback'
 import { canTurnAppOff, isAdded, matchesTab } from '../appListings'
 import { actionLabel, failureText } from '../appWording'
 import { useApps, useAppsStore } from '../useApps'
-import { useAppsNavigation } from '../useAppsNavigation'
+import { useAppsScreenNavigation } from '../useAppsScreenNavigation'
 import { MarketplaceRow } from './MarketplaceRow'
 import { UnavailableAppsNotice } from './UnavailableAppsNotice'
 import { useMarketplaceActions } from './useMarketplaceActions'
@@ -52,7 +52,7 @@ function InstalledList({ onClose }: { onClose: () => void }) {
   const { items, marketplaces, busy } = useApps()
   const pull = usePullToRefresh(store.refresh)
   const { muted } = useColors()
-  const routes = useAppsNavigation()
+  const routes = useAppsScreenNavigation()
   const actions = useMarketplaceActions()
   const rows = useMemo(() => buildRows(items, marketplaces), [items, marketplaces])
 
@@ -142,7 +142,7 @@ function buildRows(items: readonly AppItem[], marketplaces: readonly Marketplace
   const groupRows = <Entry, Row>(
     group: ItemGroup,
     entries: readonly Entry[],
-    row: (entry: Entry, place: CardPosition) => Row,
+    row: (entry: Entry, position: CardPosition) => Row,
   ) => [
     { kind: 'heading', key: group, group, first: group === 'connections' } as const,
     ...(entries.length === 0 ? [{ kind: 'none', key: `${group} none` } as const] : []),

@@ -1,7 +1,7 @@
 // Row of one plugin marketplace. Marketplaces that came with an agent can't be upgraded or removed.
 import { View } from 'react-native'
 import { t } from '@/i18n'
-import type { MarketplaceSource } from '@/tarn/apps/records'
+import type { MarketplaceSource } from '@/tarn/apps/appsListingTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'

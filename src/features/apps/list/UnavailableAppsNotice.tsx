@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { PillButton } from '@/ui/forms/PillButton'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { type AppsTab, isSourceOnTab } from '../appListings'
@@ -20,13 +20,13 @@ export function UnavailableAppsNotice({ tab }: { tab: AppsTab }) {
   return (
     <View style={styles.card} role="status">
       <View style={{ flex: 1, gap: space.xs }}>
-        <Rows>
+        <LazyRows>
           {[...texts].map(text => (
             <AppText key={text} variant="secondary" tone="inkSecondary">
               {text}
             </AppText>
           ))}
-        </Rows>
+        </LazyRows>
       </View>
       <PillButton label={t({ en: 'Retry', zh: '重试' })} busy={refreshing} onPress={store.refresh} />
     </View>

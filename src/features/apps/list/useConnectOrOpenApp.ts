@@ -1,8 +1,8 @@
 // Connects an item without leaving the list, if a single tap is enough.
 import { useT } from '@/i18n'
-import type { AppItem } from '@/tarn/apps/records'
+import type { AppItem } from '@/tarn/apps/appsListingTypes'
 import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { connectsInOneTap } from '../appListings'
 import { failureText } from '../appWording'
@@ -15,8 +15,8 @@ export function useConnectOrOpenApp(open: (item: AppItem) => void): (item: AppIt
   const connect = async (item: AppItem) => {
     const ifStillHere = guardNavigation()
     try {
-      const reply = await store.connectFromRow(item)
-      if (!reply || reply.pending?.length) ifStillHere(() => open(item))
+      const response = await store.connectFromRow(item)
+      if (!response || response.pending?.length) ifStillHere(() => open(item))
     } catch (failure) {
       tell(failureDialogTitle(failure, t('Could not connect')), failureText(failure))
     }

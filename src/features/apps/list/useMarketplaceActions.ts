@@ -2,7 +2,7 @@
 // marketplaces offer.
 import { useRef, useState } from 'react'
 import { t } from '@/i18n'
-import type { MarketplaceSource } from '@/tarn/apps/records'
+import type { MarketplaceSource } from '@/tarn/apps/appsListingTypes'
 import { ask, failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { failureText } from '../appWording'
 import { useAppsStore } from '../useApps'

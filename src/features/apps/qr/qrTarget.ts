@@ -1,5 +1,5 @@
-import type { AppItem, AppLink } from '@/tarn/apps/records'
-import type { ServicePluginAuthStatus } from '@/tarn/apps/shapes'
+import type { ServicePluginAuthStatus } from '@/tarn/apps/appResponseShapes'
+import type { AppItem, AppLink } from '@/tarn/apps/appsListingTypes'
 
 /** A service that the user connects by scanning a QR code with the service's own app. */
 export interface ServicePluginQrTarget {

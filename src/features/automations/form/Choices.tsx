@@ -3,7 +3,7 @@ import { ActivityIndicator, View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useT } from '@/i18n'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { SettingsCard, SettingsChoiceRow, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import {
@@ -15,14 +15,14 @@ import {
 } from './taskFields'
 import type { TaskForm } from './taskForm'
 
-interface ChoicesProps {
+interface TaskFieldChoicesProps {
   field: TaskOptionField
   form: TaskForm
   resources: TaskFormOptionSources
   onChoose: (change: Partial<TaskForm>) => void
 }
 
-export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
+export function Choices({ field, form, resources, onChoose }: TaskFieldChoicesProps) {
   const t = useT()
   const groups = optionGroupsOf(field, form, resources)
   if (groups.length === 0) {
@@ -37,7 +37,7 @@ export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
   }
   return (
     <View>
-      <Rows>
+      <LazyRows>
         {groups.map(({ title, options }, index) => (
           <View key={title ?? field}>
             {title && <SettingsHeading first={index === 0}>{title}</SettingsHeading>}
@@ -62,7 +62,7 @@ export function Choices({ field, form, resources, onChoose }: ChoicesProps) {
             </SettingsCard>
           </View>
         ))}
-      </Rows>
+      </LazyRows>
     </View>
   )
 }

@@ -3,9 +3,9 @@ import { CRON_MAX_LENGTH, foldCron, readCron } from '@tarn/shared/automations/cr
 import { View } from 'react-native'
 import { getLanguage, useLanguage, useT } from '@/i18n'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
-import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cron'
+import { CRON_PRESETS, cronPreview, cronRunWords, cronWords } from '@/tarn/words/cronScheduleTexts'
 import { Chip } from '@/ui/choices/Chip'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
@@ -102,13 +102,13 @@ function SchedulePreview({ text, timezone }: { text: string; timezone: string })
           <AppText variant="captionMedium" tone="inkSecondary">
             {t('Next runs ({zone})', { zone: timezone })}
           </AppText>
-          <Rows>
+          <LazyRows>
             {runs.map(run => (
               <AppText key={run} variant="secondary" tone="inkSecondary" style={tabularNums}>
                 {cronRunWords(run, timezone)}
               </AppText>
             ))}
-          </Rows>
+          </LazyRows>
         </View>
       )}
     </View>

@@ -7,7 +7,7 @@ import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useT } from '@/i18n'
 import { scheduleWords } from '@/tarn/words/scheduledTaskTexts'
 import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
-import { DeferredFormField } from '@/ui/forms/FormField'
+import { DeferredChangeFormField } from '@/ui/forms/FormField'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
@@ -75,7 +75,7 @@ function TaskFields({ draft, form, task }: TaskFieldsProps) {
     <>
       <SettingsHeading first>{t('What should it do?')}</SettingsHeading>
       <View style={{ gap: space.lg }}>
-        <DeferredFormField
+        <DeferredChangeFormField
           prose
           lines={4}
           label={t('What should it do?')}
@@ -84,7 +84,7 @@ function TaskFields({ draft, form, task }: TaskFieldsProps) {
           value={form.prompt}
           onChangeText={prompt => draft.change({ prompt })}
         />
-        <DeferredFormField
+        <DeferredChangeFormField
           prose
           label={t('Name')}
           title=""

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
-import { DeferredFormField } from '@/ui/forms/FormField'
+import { DeferredChangeFormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
@@ -20,9 +20,9 @@ import { useOwnDraft } from './taskDraft'
 import { TASK_FIELD_TITLES, type TaskOptionField } from './taskFields'
 import { useSaveTask } from './useSaveTask'
 import { useTaskFormResources } from './useTaskFormResources'
-import { type InitialTaskFormSource, useUneditedTaskForm } from './useUneditedTaskForm'
+import { type UneditedTaskFormOptions, useUneditedTaskForm } from './useUneditedTaskForm'
 
-interface TaskFormSheetProps extends InitialTaskFormSource {
+interface TaskFormSheetProps extends UneditedTaskFormOptions {
   open: boolean
   onClose: () => void
 }
@@ -149,7 +149,7 @@ function MainView({ targetName, isRestored, onAdvanced, ...part }: MainViewProps
   return (
     <>
       {isRestored && <SettingsNote>{t('Your last changes were not saved')}</SettingsNote>}
-      <DeferredFormField
+      <DeferredChangeFormField
         prose
         label={t('Name')}
         placeholder={t('e.g. Daily briefing')}
@@ -158,7 +158,7 @@ function MainView({ targetName, isRestored, onAdvanced, ...part }: MainViewProps
         value={form.name}
         onChangeText={name => onChange({ name })}
       />
-      <DeferredFormField
+      <DeferredChangeFormField
         prose
         lines={4}
         label={t('Instructions')}

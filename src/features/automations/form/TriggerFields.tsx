@@ -1,10 +1,10 @@
 // Form fields for when a task runs: on a schedule, or when something changes.
 import { View } from 'react-native'
 import { type TextKey, useLanguage, useT } from '@/i18n'
-import { repeatIntervalWords, scheduleWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
-import { formatWatchSourceHuman } from '@/tarn/words/watchSourceText'
+import { formatRepeatInterval, scheduleWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
+import { formatWatchSourceHuman } from '@/tarn/words/taskWatchDescriptions'
 import { Segments } from '@/ui/choices/Segments'
-import { DeferredFormField } from '@/ui/forms/FormField'
+import { DeferredChangeFormField } from '@/ui/forms/FormField'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
@@ -102,7 +102,7 @@ function ScheduleFields({ form, onChange, onPick, showsTimezone = false }: Trigg
           <TaskFieldRow field="weekday" value={weekdayWord(form.dayOfWeek)} onPick={onPick} />
         )}
         {kind === 'interval' && (
-          <TaskFieldRow field="interval" value={repeatIntervalWords(form.intervalSeconds)} onPick={onPick} />
+          <TaskFieldRow field="interval" value={formatRepeatInterval(form.intervalSeconds)} onPick={onPick} />
         )}
         {kind === 'once' && <TaskFieldRow field="day" value={dayLabel()} onPick={onPick} />}
         {(scheduleRepeatsAtTimeOfDay(kind) || kind === 'once') && (
@@ -163,7 +163,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
         )}
         <TaskFieldRow
           field="watchInterval"
-          value={repeatIntervalWords(form.watchIntervalSeconds)}
+          value={formatRepeatInterval(form.watchIntervalSeconds)}
           onPick={onPick}
         />
         {form.watchClassifyFire.trim() !== '' && (
@@ -171,7 +171,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
         )}
       </SettingsCard>
       {textField && (
-        <DeferredFormField
+        <DeferredChangeFormField
           label={t('What to watch')}
           title={showsFieldTitles ? t(textField.title) : ''}
           placeholder={t(textField.placeholder)}
@@ -179,7 +179,7 @@ function WatchFields({ form, onChange, onPick, showsFieldTitles = false }: Trigg
           onChangeText={text => onChange({ [textField.name]: text })}
         />
       )}
-      <DeferredFormField
+      <DeferredChangeFormField
         prose
         // The placeholder needs two lines.
         lines={2}

@@ -15,9 +15,9 @@ import {
   addTaskEdits,
   type NewTaskRequest,
   newTaskRequestShape,
+  nonEmptyTaskEdits,
   removeOutdatedTaskEdits,
   taskEditsShape,
-  taskEditsToStore,
 } from './taskEdits'
 import type { TaskForm } from './taskForm'
 
@@ -32,7 +32,7 @@ const createDraftState = (fresh: TaskForm, edits: FormEdits<TaskForm>) => ({
   fresh,
   edits,
   form: { ...fresh, ...edits.touched },
-  hasEdits: taskEditsToStore(edits) !== null,
+  hasEdits: nonEmptyTaskEdits(edits) !== null,
 })
 
 export class TaskFormDraft {
@@ -82,7 +82,7 @@ export class TaskFormDraft {
    */
   syncWithTask(uneditedForm: TaskForm, storedEdits: FormEdits<TaskForm> | null, storage: DraftStorage): void {
     this.storage = storage
-    this.updateDraftState(
+    this.applyAndStoreEdits(
       this.isUntouched
         ? removeOutdatedTaskEdits(storedEdits ?? NO_FORM_EDITS, uneditedForm)
         : this.state.edits,
@@ -94,8 +94,8 @@ export class TaskFormDraft {
     this.storage = null
   }
 
-  readonly change = (some: Partial<TaskForm>): void =>
-    this.updateUserEdits(addTaskEdits(this.state.edits, some, this.state.fresh, this.inFlight))
+  readonly change = (changes: Partial<TaskForm>): void =>
+    this.updateUserEdits(addTaskEdits(this.state.edits, changes, this.state.fresh, this.inFlight))
 
   /**
    * Fields that the user has edited and that have changed at the computer since. The user has to choose one version.
@@ -116,12 +116,12 @@ export class TaskFormDraft {
 
   private updateUserEdits(edits: FormEdits<TaskForm>): void {
     this.isUntouched = false
-    this.updateDraftState(edits, this.state.fresh)
+    this.applyAndStoreEdits(edits, this.state.fresh)
   }
 
-  private updateDraftState(edits: FormEdits<TaskForm>, uneditedForm: TaskForm): void {
+  private applyAndStoreEdits(edits: FormEdits<TaskForm>, uneditedForm: TaskForm): void {
     const stored = this.storage?.edits
-    if (!structuralEqual(stored?.read(), taskEditsToStore(edits))) stored?.write(taskEditsToStore(edits))
+    if (!structuralEqual(stored?.read(), nonEmptyTaskEdits(edits))) stored?.write(nonEmptyTaskEdits(edits))
     if (uneditedForm === this.state.fresh && structuralEqual(edits, this.state.edits)) return
     this.state = createDraftState(uneditedForm, edits)
     this.listeners.notify()
@@ -148,8 +148,8 @@ let sharedDraft: TaskFormDraft | null = null
 const listeners = createListeners()
 
 /** Sets the draft that the lists of options show and change. */
-export function startDraft(draftForPickers: TaskFormDraft): void {
-  sharedDraft = draftForPickers
+export function startDraft(draftToEdit: TaskFormDraft): void {
+  sharedDraft = draftToEdit
   listeners.notify()
 }
 

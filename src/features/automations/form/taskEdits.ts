@@ -8,7 +8,7 @@ import {
 } from '@/features/sessions/formEdits'
 import type { TextKey } from '@/i18n'
 import { automationTaskShape } from '@/tarn/live/taskShapes'
-import type { TaskSaveInput } from '@/tarn/methods/automations'
+import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import {
   anything,
   entries,
@@ -18,12 +18,12 @@ import {
   optional,
   or,
   record,
-  type Shape,
+  type ShapeValidator,
   type ShapeValue,
   text,
 } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
-import { savedTaskFormValues, type TaskForm } from './taskForm'
+import { type TaskForm, withOriginalModel } from './taskForm'
 
 type NonEditableField =
   | 'id'
@@ -34,7 +34,7 @@ type NonEditableField =
   | 'isSuggested'
   | 'acknowledgedRisks'
 
-const changesShape: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, NonEditableField>>>({
+const changesShape: ShapeValidator<Partial<TaskForm>> = record<Partial<Omit<TaskForm, NonEditableField>>>({
   name: optional(text),
   prompt: optional(text),
   projectId: optional(text),
@@ -63,7 +63,7 @@ const changesShape: Shape<Partial<TaskForm>> = record<Partial<Omit<TaskForm, Non
   ),
 })
 
-export const taskEditsShape: Shape<FormEdits<TaskForm>> = record({
+export const taskEditsShape: ShapeValidator<FormEdits<TaskForm>> = record({
   touched: or(changesShape, {}),
   from: or(changesShape, {}),
 })
@@ -71,7 +71,7 @@ export const taskEditsShape: Shape<FormEdits<TaskForm>> = record({
 /** Request for a new task. Once the task exists, `made` holds it as this phone last saved it. */
 export const newTaskRequestShape = record({
   askedAt: number,
-  input: anything as Shape<TaskSaveInput>,
+  input: anything as ShapeValidator<TaskSaveInput>,
   made: optional(automationTaskShape),
 })
 export type NewTaskRequest = ShapeValue<typeof newTaskRequestShape>
@@ -97,13 +97,13 @@ export function addTaskEdits(
   fresh: TaskForm,
   inFlight: Partial<TaskForm> | null = null,
 ) {
-  const known = { ...savedTaskFormValues(fresh), ...inFlight }
+  const known = { ...withOriginalModel(fresh), ...inFlight }
   const next = addEdits(edits, change, known, field => TASK_TEXT_FIELD_TITLES.has(field))
   return inFlight ? next : removeFields(next, field => structuralEqual(next.touched[field], known[field]))
 }
 
 /** Null if the user hasn't changed anything, so that nothing is stored. */
-export const taskEditsToStore = (edits: FormEdits<TaskForm>): FormEdits<TaskForm> | null =>
+export const nonEmptyTaskEdits = (edits: FormEdits<TaskForm>): FormEdits<TaskForm> | null =>
   fieldNamesOf(edits.touched).length > 0 ? edits : null
 
 /**
@@ -115,7 +115,7 @@ export function removeOutdatedTaskEdits(
   uneditedForm: TaskForm,
 ): FormEdits<TaskForm> {
   if (!uneditedForm.id) return edits
-  const current = savedTaskFormValues(uneditedForm)
+  const current = withOriginalModel(uneditedForm)
   // Unless the task runs only once, `onceDate` is just the day on which the form was opened. A different day doesn't
   // mean that the computer has a newer value.
   const keepsEdit = (field: keyof TaskForm) =>

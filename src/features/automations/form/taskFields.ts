@@ -4,11 +4,11 @@ import { thinkingWords } from '@/features/models/effort/effort'
 import { effortSetting, type NamedModel, settingsFor, settingValue } from '@/features/models/modelSettings'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { type TextKey, t } from '@/i18n'
-import type { TaskTarget } from '@/tarn/methods/automations'
+import type { TaskTarget } from '@/tarn/methods/automationMethods'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { repeatIntervalWords, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
+import { formatRepeatInterval, weekdayWord } from '@/tarn/words/scheduledTaskTexts'
 import type { IconName } from '@/ui/icons/Icon'
-import { toPermissionMode } from '../task/taskWords'
+import { toPermissionMode } from '../task/taskTexts'
 import {
   dayChoices,
   findSensitivityPreset,
@@ -254,4 +254,4 @@ function simpleOptions(field: SimpleField, form: TaskForm, resources: TaskFormOp
   }
 }
 
-const intervalChoice = (value: number) => ({ value, label: repeatIntervalWords(value) })
+const intervalChoice = (value: number) => ({ value, label: formatRepeatInterval(value) })

@@ -55,13 +55,13 @@ export interface TaskForm {
 }
 
 /** The computer's value for each field that the user can change. */
-export const savedTaskFormValues = (uneditedForm: TaskForm): TaskForm => ({
+export const withOriginalModel = (uneditedForm: TaskForm): TaskForm => ({
   ...uneditedForm,
   model: uneditedForm.originalModel,
 })
 
 /** Template for a new task. */
-export interface NewTaskTemplate {
+export interface TaskFormTemplate {
   id: string
   title: PerLanguage
   prompt: PerLanguage
@@ -181,7 +181,7 @@ const WATCH_FIELDS_BY_TEMPLATE_ID = new Map<string, Partial<TaskForm>>([
 ])
 
 export function formFromTemplate(
-  { id, title, prompt, schedule }: NewTaskTemplate,
+  { id, title, prompt, schedule }: TaskFormTemplate,
   defaultTarget: string,
   language: Language,
   now = new Date(),

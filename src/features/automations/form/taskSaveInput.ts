@@ -2,10 +2,10 @@
 // everything that the user didn't change is sent back as it was.
 import type { TaskSchedule, TaskWatch, WatchSource } from '@tarn/shared/automations/task'
 import { t } from '@/i18n'
-import type { TaskSaveInput } from '@/tarn/methods/automations'
+import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { truncate } from '@/tarn/tools/payloadValues'
-import { cronPreview, parseCron } from '@/tarn/words/cron'
+import { cronPreview, parseCron } from '@/tarn/words/cronScheduleTexts'
 import { isWatchSourceKind, scheduleToFormFields, type TaskForm, watchToFormFields } from './taskForm'
 
 // ---- Schedule

@@ -14,14 +14,14 @@ import { resolveConflicts } from '@/features/sessions/conflicts'
 import { saveUntilUnchanged } from '@/features/sessions/saveUntilUnchanged'
 import { type TextKey, t } from '@/i18n'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
-import { deliveryStatus } from '@/tarn/link/failures'
-import type { TaskSaveInput } from '@/tarn/methods/automations'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
+import type { TaskSaveInput } from '@/tarn/methods/automationMethods'
 import { useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { confirmPendingDiscard } from '@/ui/forms/confirmDiscard'
-import { useNavigationGuard } from '@/ui/navigation/useNavigationGuard'
+import { acceptOpenDiscardQuestion } from '@/ui/forms/confirmDiscard'
+import { useNavigateIfStillOnForm } from '@/ui/navigation/useNavigateIfStillOnForm'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { toPermissionMode } from '../task/taskWords'
+import { toPermissionMode } from '../task/taskTexts'
 import type { TaskFormDraft } from './taskDraft'
 import { type NewTaskRequest, TASK_TEXT_FIELD_TITLES } from './taskEdits'
 import { formFromTask, type TaskForm } from './taskForm'
@@ -77,7 +77,7 @@ export function useSaveTask(
 ) {
   const { command } = useConnection()
   const { busy, run } = useOneAtATime()
-  const guardPageNavigation = useNavigationGuard()
+  const guardPageNavigation = useNavigateIfStillOnForm()
   const [rejectionCount, setRejectionCount] = useState(0)
   const shownTask = useFrozenValue(task ?? null, String(rejectionCount))
 
@@ -172,7 +172,7 @@ export function useSaveTask(
       async () => {
         try {
           const isSaved = await saveUntilUnchanged(() => (draft.isOpen ? touched() : null), saveOnce)
-          if (isSaved && !confirmPendingDiscard()) ifStillHere(onSaved)
+          if (isSaved && !acceptOpenDiscardQuestion()) ifStillHere(onSaved)
         } finally {
           draft.setEditsInFlight(null)
           await revokePermissions()

@@ -6,15 +6,15 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useLanguage } from '@/i18n'
 import { useTaskTargets } from '../useTaskTargets'
-import { formFromTask, formFromTemplate, type NewTaskTemplate, type TaskForm } from './taskForm'
+import { formFromTask, formFromTemplate, type TaskForm, type TaskFormTemplate } from './taskForm'
 
-export interface InitialTaskFormSource {
+export interface UneditedTaskFormOptions {
   task?: AutomationTask | null
-  template?: NewTaskTemplate | null
+  template?: TaskFormTemplate | null
   tarnbotId?: string | null
 }
 
-export function useUneditedTaskForm({ task, template, tarnbotId }: InitialTaskFormSource): TaskForm {
+export function useUneditedTaskForm({ task, template, tarnbotId }: UneditedTaskFormOptions): TaskForm {
   const language = useLanguage()
   const target = useDefaultTarget(tarnbotId)
   const [openedAt] = useState(() => new Date())

@@ -1,9 +1,9 @@
 // Offers to import the scheduled tasks that agents' command-line tools have on the computer.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import type { ExternalCliTask } from '@/tarn/methods/automations'
+import type { ExternalCliTask } from '@/tarn/methods/automationMethods'
 import { externalCliSourceLabel } from '@/tarn/words/scheduledTaskTexts'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
@@ -13,7 +13,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { ImportableTasks } from './useExternalTasks'
+import type { ImportableTasks } from './useImportableTasks'
 
 export function ImportTasksBanner({ count, onPress }: { count: number; onPress: () => void }) {
   const t = useT()
@@ -131,7 +131,7 @@ function ExternalTaskRow({ task, disabled, onPress }: ExternalTaskRowProps) {
     <RowButton
       role="button"
       aria-label={name}
-      {...spokenRow(t, spokenTool, spokenDetail)}
+      {...combineAccessibilityValues(t, spokenTool, spokenDetail)}
       disabled={disabled}
       onPress={onPress}
       style={[styles.found, disabled && styles.disabled]}

@@ -8,7 +8,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import { latestRun, listedTasks, unreadRunCountOfTask } from '@/tarn/live/tasks'
+import { latestRun, listedTasks, unreadRunCountOfTask } from '@/tarn/live/automationTasks'
 import { taskDetail } from '@/tarn/words/scheduledTaskTexts'
 import { CardRow } from '@/ui/choices/CardRow'
 import { Segments } from '@/ui/choices/Segments'
@@ -32,7 +32,7 @@ import { EmptyTaskList } from './EmptyTaskList'
 import { ImportTasksBanner, ImportTasksSheet } from './ImportTasks'
 import { TaskRow } from './TaskRow'
 import { AutomationsLoadingSkeleton, TaskTemplateGrid } from './TemplateGrid'
-import { useImportableTasks } from './useExternalTasks'
+import { useImportableTasks } from './useImportableTasks'
 
 const INITIAL_ROW_COUNT = 10
 

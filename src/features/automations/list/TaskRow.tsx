@@ -4,9 +4,9 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { memo } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import { canPause } from '@/tarn/live/tasks'
+import { canPause } from '@/tarn/live/automationTasks'
 import { runStatusLabel, runTone, runWhen } from '@/tarn/words/scheduledTaskTexts'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { Icon } from '@/ui/icons/Icon'
@@ -44,7 +44,7 @@ export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
       <RowButton
         role="button"
         aria-label={task.name}
-        {...spokenRow(t, spokenNews, spokenDetail, spokenRun)}
+        {...combineAccessibilityValues(t, spokenNews, spokenDetail, spokenRun)}
         onPress={() => onOpen(task)}
         style={styles.open}
       >

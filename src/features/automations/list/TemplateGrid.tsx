@@ -1,7 +1,7 @@
 // Templates for scheduled tasks, in two columns.
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { Icon } from '@/ui/icons/Icon'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { Skeleton, SkeletonCard } from '@/ui/skeleton/Skeleton'
@@ -39,7 +39,7 @@ function TemplateCard({ template, onPress }: { template: TaskTemplate; onPress: 
     <Pressable
       role="button"
       aria-label={title}
-      {...spokenRow(t, spokenSummary, spokenSchedule)}
+      {...combineAccessibilityValues(t, spokenSummary, spokenSchedule)}
       onPress={onPress}
       style={({ pressed }) => [styles.card, pressed && PRESSED_STYLE]}
     >

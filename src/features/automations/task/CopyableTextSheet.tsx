@@ -1,9 +1,9 @@
 // Sheet with the full text of a task's instructions or memory.
 import { StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { haptics } from '@/ui/haptics'
-import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { HeaderButton } from '@/ui/navigation/headerComponents'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, radii, space, themedStyles } from '@/ui/theme/theme'

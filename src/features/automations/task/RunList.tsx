@@ -3,14 +3,14 @@ import type { AutomationRun } from '@tarn/shared/automations/task'
 import { useState } from 'react'
 import { View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
-import { isRunUnread } from '@/tarn/live/tasks'
+import { isRunUnread } from '@/tarn/live/automationTasks'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { RunRow, type TaskRunRowProps } from '../RunRow'
-import { taskPageMessages } from './taskWords'
+import { taskPageMessages } from './taskTexts'
 
 const MAX_SHOWN_RUNS = 20
 

@@ -6,14 +6,14 @@ import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
 import { useLanguage, useT } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import { isRunActive, runsOf } from '@/tarn/live/tasks'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { isRunActive, runsOf } from '@/tarn/live/automationTasks'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { ask, failureDialogTitle, reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
-import { HeaderButton } from '@/ui/navigation/headerPieces'
+import { HeaderButton } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { SettingsButton, SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -32,9 +32,9 @@ import { CopyableTextSheet } from './CopyableTextSheet'
 import { TaskRunList } from './RunList'
 import { TaskRunSettings } from './TaskRunSettings'
 import { TaskStatusCard } from './TaskStatusCard'
-import { taskPageMessages, toSingleLine } from './taskWords'
-import { useOpenTaskRun } from './useOpenTaskRun'
-import { useTaskNotesAndCosts } from './useTaskMemoryAndUsage'
+import { taskPageMessages, toSingleLine } from './taskTexts'
+import { useTaskMemoryAndUsage } from './useTaskMemoryAndUsage'
+import { useTaskRunOpener } from './useTaskRunOpener'
 import { TaskWatchDetails } from './WatchDetails'
 
 export function ScheduledTaskScreen() {
@@ -99,9 +99,9 @@ function TaskPage({ task, runs, onEdit }: TaskPageProps) {
   const { busy, run } = useOneAtATime({ minBusyMs: MIN_USER_REACTION_MS })
   const targets = usePolledTaskTargets()
   const target = targets.find(each => each.id === task.projectId)
-  const { memory, usage } = useTaskNotesAndCosts(id, task.iterationCount)
+  const { memory, usage } = useTaskMemoryAndUsage(id, task.iterationCount)
   const [visibleText, setVisibleText] = useState<'prompt' | 'memory' | null>(null)
-  const openRun = useStableCallback(useOpenTaskRun(task, targets))
+  const openRun = useStableCallback(useTaskRunOpener(task, targets))
   const setTaskEnabled = useSetTaskEnabled()
 
   const showText = (text: typeof visibleText) => {

@@ -5,12 +5,12 @@ import { View } from 'react-native'
 import { useModelName } from '@/features/models/useModelName'
 import { permissionModeWords } from '@/features/sessions/choice/accessModes'
 import { useLanguage, useT } from '@/i18n'
-import type { TaskTarget } from '@/tarn/methods/automations'
+import type { TaskTarget } from '@/tarn/methods/automationMethods'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
-import { taskPageMessages, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskWords'
+import { taskPageMessages, taskTargetKindLabel, toPermissionMode, toSingleLine } from './taskTexts'
 
 interface TaskRunSettingsProps {
   task: AutomationTask

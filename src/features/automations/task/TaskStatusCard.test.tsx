@@ -3,7 +3,7 @@ import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/tas
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { TaskStatusCard, type TaskStatusCardProps } from './TaskStatusCard'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

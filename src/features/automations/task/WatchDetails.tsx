@@ -7,13 +7,13 @@ import {
   formatPredicateHuman,
   formatWatchSourceHuman,
   summarizeAutomationWatchHuman,
-} from '@/tarn/words/watchSourceText'
+} from '@/tarn/words/taskWatchDescriptions'
 import { haptics } from '@/ui/haptics'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { space, themedStyles } from '@/ui/theme/theme'
-import { taskPageMessages } from './taskWords'
+import { taskPageMessages } from './taskTexts'
 
 const DEFAULT_CONFIDENCE = 0.8
 const CHANGE_RULE_PROMPT = { en: 'Change the routine "{name}": ', zh: '修改定时任务「{name}」：' }

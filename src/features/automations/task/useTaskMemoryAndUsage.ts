@@ -1,17 +1,17 @@
 // Loads what a task remembers between its runs, and its usage. Both are loaded again after each run. If that fails, the
 // previous values stay.
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
-import type { AutomationUsage } from '@/tarn/methods/automations'
+import type { AutomationUsage } from '@/tarn/methods/automationMethods'
 
 const DAYS = 7
 
-interface MemoryAndUsage {
+interface TaskMemoryAndUsage {
   /** Empty if the task has no memory. */
   memory: string
   usage: AutomationUsage | null
 }
 
-export function useTaskNotesAndCosts(id: string, iterationCount: number | undefined): MemoryAndUsage {
+export function useTaskMemoryAndUsage(id: string, iterationCount: number | undefined): TaskMemoryAndUsage {
   const memory = useQueryResult(useCachedQuery('automations.memory', { id }), iterationCount)
   const usage = useQueryResult(useCachedQuery('automations.usage', { id, days: DAYS }), iterationCount)
   return { memory: memory.data?.memory.trim() ?? '', usage: usage.data }

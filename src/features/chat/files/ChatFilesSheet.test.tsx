@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/useWorkspace'
 import { pressButton, renderRows, unmount } from '@/features/transcript/testing/renderRows'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { createPagedChat, userTurn } from '../testing/createPagedChat'
 import { ChatFilesSheet } from './ChatFilesSheet'
 

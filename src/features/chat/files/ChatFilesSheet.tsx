@@ -3,18 +3,18 @@ import { ActivityIndicator, View } from 'react-native'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import { isImage, openFile, openImages } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
+import { useFilesWithRealPaths } from '@/features/media/useFilesWithRealPaths'
 import { useExistingFiles } from '@/features/media/useMediaInfo'
-import { useResolvedFiles } from '@/features/media/useResolvedFiles'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { type TextKey, useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
-import type { FileEntry, Turn } from '@/tarn/conversation/types'
+import type { FileEntry, Turn } from '@/tarn/conversation/conversationTypes'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'
@@ -30,7 +30,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { SearchOlderMessagesButton } from '../SearchOlderButton'
+import { SearchOlderMessagesButton } from '../SearchOlderMessagesButton'
 import { type ChatFilesByOrigin, collectChatFiles, formatFileSizeAndType } from './chatFiles'
 
 interface ChatFilesSheetProps {
@@ -94,7 +94,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
   const collected = collectChatFiles(turns)
-  const files = { ...collected, received: useExistingFiles(useResolvedFiles(collected.received)) }
+  const files = { ...collected, received: useExistingFiles(useFilesWithRealPaths(collected.received)) }
   const groups = GROUPS.filter(({ key }) => files[key].length > 0)
   const open = (file: FileEntry, group: readonly FileEntry[]) => {
     haptics.selection()
@@ -116,7 +116,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
           )}
         </View>
       )}
-      <Rows>
+      <LazyRows>
         {groups.map(({ key, title }) => (
           <View key={key} style={styles.group}>
             <AppText variant="captionMedium" tone="inkSecondary" role="heading">
@@ -135,7 +135,7 @@ export function ChatFileGroups(props: ChatFileGroupsProps) {
             </ChoiceCard>
           </View>
         ))}
-      </Rows>
+      </LazyRows>
       {loadOlder && <SearchOlderMessagesButton firstTurnId={turns[0]?.id} loadOlder={loadOlder} />}
     </ScrollView>
   )

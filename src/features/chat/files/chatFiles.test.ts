@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { FileEntry, TurnItem } from '@/tarn/conversation/types'
+import type { FileEntry, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { collectChatFiles, formatFileSizeAndType } from './chatFiles'
 
 const file = (id: string, fields: Partial<FileEntry> = {}): FileEntry => ({

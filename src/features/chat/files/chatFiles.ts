@@ -1,5 +1,5 @@
 // Collects all files of a chat, grouped by their origin.
-import type { FileEntry, Turn } from '@/tarn/conversation/types'
+import type { FileEntry, Turn } from '@/tarn/conversation/conversationTypes'
 
 export interface ChatFilesByOrigin {
   /** Files that the user has sent. */

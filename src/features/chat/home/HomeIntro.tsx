@@ -7,20 +7,20 @@ import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { haptics } from '@/ui/haptics'
 import { HomeMiddle } from './HomeMiddle'
-import { type NeedsYouCard, needsYou } from './needsYou'
+import { type NeedsYouCard, needsYou } from './needsYouCards'
 import type { NewChatWorkspace } from './workspaceCues'
 
 interface HomeIntroProps extends NewChatWorkspace {
   onPickProject: () => void
 }
 
-export function HomeIntro({ onPickProject, ...target }: HomeIntroProps) {
+export function HomeIntro({ onPickProject, ...newChatWorkspace }: HomeIntroProps) {
   const { projects } = useWorkspace()
   return (
     <HomeMiddle
-      {...target}
-      cards={useNeedsYouCards()}
-      colorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
+      {...newChatWorkspace}
+      needsYouCards={useNeedsYouCards()}
+      projectColorOf={projectId => projects.find(({ id }) => id === projectId)?.color ?? ''}
       hasProjects={projects.length > 0}
       onPickProject={() => {
         haptics.selection()

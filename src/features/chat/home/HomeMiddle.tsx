@@ -1,7 +1,7 @@
 // Layout of the page that a chat shows before its first message.
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, View } from 'react-native'
-import { useComposerOverlay } from '@/features/composer/seams/composerOverlay'
+import { useComposerOverlay } from '@/features/composer/seams/composerSheetState'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
@@ -12,35 +12,45 @@ import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { defaultEasingTiming, useReduceMotion } from '@/ui/theme/animationTimings'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
-import { NeedsYouCardStack } from './NeedsYouDeck'
-import type { NeedsYouCard } from './needsYou'
+import { NeedsYouCardStack } from './NeedsYouCardStack'
+import type { NeedsYouCard } from './needsYouCards'
 import { homeGreetingHeadline, homeWorkspaceCues, type NewChatWorkspace } from './workspaceCues'
 
-interface HomeMiddleProps extends NewChatWorkspace {
-  cards: readonly NeedsYouCard[]
+interface HomeGreetingProps extends NewChatWorkspace {
+  needsYouCards: readonly NeedsYouCard[]
   /** Returns '' for a project that this phone doesn't show. */
-  colorOf: (projectId: string) => string
+  projectColorOf: (projectId: string) => string
   hasProjects: boolean
   onPickProject: () => void
 }
 
-export function HomeMiddle({ cards, colorOf, hasProjects, onPickProject, ...target }: HomeMiddleProps) {
+export function HomeMiddle({
+  needsYouCards,
+  projectColorOf,
+  hasProjects,
+  onPickProject,
+  ...newChatWorkspace
+}: HomeGreetingProps) {
   const t = useT()
   const styles = useStyles()
   const isLow = useIsShortWindow()
   return (
     <GreetingPage>
-      <View style={[styles.greeting, cards.length === 0 && styles.alone]}>
+      <View style={[styles.greeting, needsYouCards.length === 0 && styles.alone]}>
         {/* In landscape, a phone has no room for both the logo and the text. */}
         {!isLow && <TarnMark size={48} />}
         <FadeWhilePlusOpen>
           <AppText variant="hero" tone="ink" role="heading" style={styles.headline}>
-            {homeGreetingHeadline(target.project?.name, t)}
+            {homeGreetingHeadline(newChatWorkspace.project?.name, t)}
           </AppText>
-          <WorkspaceCueRow target={target} hasProjects={hasProjects} onPickProject={onPickProject} />
+          <WorkspaceCueRow
+            newChatWorkspace={newChatWorkspace}
+            hasProjects={hasProjects}
+            onPickProject={onPickProject}
+          />
         </FadeWhilePlusOpen>
       </View>
-      <NeedsYouCardStack cards={cards} colorOf={colorOf} />
+      <NeedsYouCardStack cards={needsYouCards} projectColorOf={projectColorOf} />
     </GreetingPage>
   )
 }
@@ -60,16 +70,16 @@ function FadeWhilePlusOpen({ children }: { children: ReactNode }) {
 }
 
 interface WorkspaceCueRowProps {
-  target: NewChatWorkspace
+  newChatWorkspace: NewChatWorkspace
   hasProjects: boolean
   onPickProject: () => void
 }
 
-function WorkspaceCueRow({ target, hasProjects, onPickProject }: WorkspaceCueRowProps) {
+function WorkspaceCueRow({ newChatWorkspace, hasProjects, onPickProject }: WorkspaceCueRowProps) {
   const t = useT()
   const styles = useStyles()
   const { inkSecondary } = useColors()
-  const cues = homeWorkspaceCues(target, t)
+  const cues = homeWorkspaceCues(newChatWorkspace, t)
   if (!cues) {
     return hasProjects ? (
       <Cue icon="folder" color={inkSecondary} label={t('Choose project')} onPress={onPickProject} />

@@ -7,7 +7,7 @@ import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
 import { chatHref, openConversation } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
-import { userRequestText } from '@/tarn/words/userRequest'
+import { waitingForUserText } from '@/tarn/words/waitingForUserText'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -24,19 +24,19 @@ import {
   useColors,
   useElevation,
 } from '@/ui/theme/theme'
-import type { NeedsYouCard } from './needsYou'
+import type { NeedsYouCard } from './needsYouCards'
 
-interface WaitingCardProps {
+interface WaitingForUserCardProps {
   card: NeedsYouCard
-  colorOf: (projectId: string) => string
+  projectColorOf: (projectId: string) => string
 }
 
-export function WaitingCard({ card, colorOf }: WaitingCardProps) {
+export function WaitingCard({ card, projectColorOf }: WaitingForUserCardProps) {
   const t = useT()
   const styles = useStyles()
   const { flat } = useElevation()
   const { inkHint } = useColors()
-  const { figure, title, detail, open } = cardContentOf(card, colorOf, t)
+  const { figure, title, detail, open } = cardContentOf(card, projectColorOf, t)
   return (
     <RowButton
       role="button"
@@ -79,7 +79,7 @@ interface CardContent {
 
 function cardContentOf(
   card: NeedsYouCard,
-  colorOf: (projectId: string) => string,
+  projectColorOf: (projectId: string) => string,
   t: ReturnType<typeof useT>,
 ): CardContent {
   if (card.kind === 'runs') {
@@ -96,7 +96,7 @@ function cardContentOf(
     return {
       figure: <Icon name="layers" size={sizes.iconLg} />,
       title: name,
-      detail: userRequestText(waiting),
+      detail: waitingForUserText(waiting),
       open: () => openConversation({ pathname: '/hub-chat/[hubId]', params }, '/'),
     }
   }
@@ -107,12 +107,12 @@ function cardContentOf(
       const { id, projectId, title, waiting } = row.chat
       return {
         figure: row.project ? (
-          <ProjectTile name={row.project} color={colorOf(projectId)} size={28} />
+          <ProjectTile name={row.project} color={projectColorOf(projectId)} size={28} />
         ) : (
           <TarnMark size={26} />
         ),
         title,
-        detail: userRequestText(waiting),
+        detail: waitingForUserText(waiting),
         open: () => openConversation(chatHref(projectId, id), '/'),
       }
     }

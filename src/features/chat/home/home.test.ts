@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import { t } from '@/i18n'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
-import { needsYou } from './needsYou'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import { needsYou } from './needsYouCards'
 import { homeWorkspaceCues } from './workspaceCues'
 
 const project = (fields: Partial<Project>) => ({ id: 'p', name: 'Lamp', branch: '', ...fields }) as Project

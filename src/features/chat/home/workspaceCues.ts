@@ -1,6 +1,6 @@
 // The labels under the greeting that say where a new chat will work: project, working copy and branch.
 import type { t } from '@/i18n'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 
 interface WorkspaceCues {
   projectName: string

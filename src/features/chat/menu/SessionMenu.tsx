@@ -2,11 +2,11 @@
 // files.
 import { useEffect, useState } from 'react'
 import { useProjectWorktrees } from '@/features/projects/useProjectWorktrees'
-import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { useChatSummary, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { ChatMenu } from './ChatMenu'
-import { useGitChangedFileCount } from './useChangedFileCount'
+import { useGitChangedFileCount } from './useGitChangedFileCount'
 
 interface SessionMenuProps {
   project: Project

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { otherWorkingSessions } from './otherWorkingSessions'
 
 const chat = (id: string, updatedAt: number, fields: Partial<SessionSummary>) =>

@@ -1,7 +1,7 @@
 // Lists the chats that are working or waiting for the user, except the one on screen. Waiting chats come first.
 
 import { chatActivity } from '@/tarn/adapter/activityStatus'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 
 export function otherWorkingSessions(
   sessions: readonly SessionSummary[],

@@ -1,10 +1,10 @@
 // Replaces a question that this version of the app can't show, for example because Tarn on the computer is newer.
 import type { ReactNode } from 'react'
 import { useT } from '@/i18n'
-import { joinLinesIntoParagraph } from '@/i18n/visibleText'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
+import { joinLinesIntoParagraph } from '@/i18n/invisibleCharacters'
+import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { AppText } from '@/ui/text/AppText'
-import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
+import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
 
 export function AnswerOnComputerCard({ prompt, stepper }: { prompt: QuestionPrompt; stepper: ReactNode }) {
   const t = useT()

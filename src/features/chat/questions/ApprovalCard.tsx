@@ -1,9 +1,9 @@
 // Asks the user to approve what an agent wants to run, change or read. One tap shows all details.
 import { type ReactNode, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
+import { ComposerFocus } from '@/features/composer/seams/ComposerActionContexts'
 import { useLanguage, useT } from '@/i18n'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
+import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { type ApprovalMessageKey, approvalMessage } from '@/tarn/words/approvalCardTexts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
@@ -17,9 +17,9 @@ import { MONO_FONT } from '@/ui/text/fonts'
 import { VerbatimText } from '@/ui/text/Text'
 import { useTruncatedText } from '@/ui/text/useTruncatedText'
 import { RADIUS_CURVE, radii, space, themedStyles, useColors } from '@/ui/theme/theme'
+import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
 import { type Approval, type ApprovalDecision, approvalReasonUnlessRepeated, approvalReply } from './approval'
-import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
-import type { QuestionCardLayout } from './useCardLayout'
+import type { QuestionCardLayout } from './useQuestionCardLayout'
 import { useSubmitAnswer } from './useSubmitAnswer'
 
 interface ApprovalCardProps {

@@ -3,22 +3,22 @@ import { act, useEffect, useImperativeHandle } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createJsonDraft, currentFieldDraftKey } from '@/features/sessions/fieldDrafts'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   type DisplayedQuestion,
   type ObservableWorkspace,
   WorkspaceContext,
 } from '@/features/sessions/useWorkspace'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
+import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { answersDraftFieldName, questionAnswersShape } from '@/tarn/outgoing/quotesAndAnswers'
 import type { FadingScrollViewProps } from '@/ui/consent/FadingScrollView'
-import { ANSWER_DELAY_MS } from '@/ui/consent/useCanAnswer'
+import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
 import { QuestionCard } from './QuestionCard'
-import type { QuestionCardLayout } from './useCardLayout'
-import { createPromptKey, useMoveOrphanedAnswersToDraft } from './useStoredAnswers'
+import type { QuestionCardLayout } from './useQuestionCardLayout'
+import { createPromptKey, useMoveOrphanedAnswersToDraft } from './useStoredQuestionAnswers'
 import { REFUSED_ANSWER_MESSAGE_DELAY_MS } from './useSubmitAnswer'
 
 ;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
@@ -49,9 +49,9 @@ const resize = () =>
   })
 
 const layout: Partial<QuestionCardLayout> = {}
-vi.mock('./useCardLayout', async importOriginal => {
-  const { useCardLayout } = await importOriginal<typeof import('./useCardLayout')>()
-  return { useCardLayout: () => ({ ...useCardLayout(), ...layout }) }
+vi.mock('./useQuestionCardLayout', async importOriginal => {
+  const { useQuestionCardLayout } = await importOriginal<typeof import('./useQuestionCardLayout')>()
+  return { useQuestionCardLayout: () => ({ ...useQuestionCardLayout(), ...layout }) }
 })
 
 const answerQuestion = vi.fn<(...given: unknown[]) => Promise<void>>()
@@ -77,7 +77,7 @@ afterEach(async () => {
 const wait = (ms: number) => act(async () => vi.advanceTimersByTime(ms))
 const renderAndWait = async (prompt: Omit<DisplayedQuestion, 'displayId'>) => {
   await render(prompt)
-  await wait(ANSWER_DELAY_MS)
+  await wait(MIN_QUESTION_READING_MS)
 }
 const render = (prompt: Omit<DisplayedQuestion, 'displayId'>) =>
   act(async () =>
@@ -153,10 +153,10 @@ test('a tap meant for one card never answers the card that replaces it', async (
   await renderAndWait(approval('npm test'))
   await render(approval('rm -rf ~'))
   await press('Allow once')
-  await wait(ANSWER_DELAY_MS / 2)
+  await wait(MIN_QUESTION_READING_MS / 2)
   await press('Allow once')
   expect(answerQuestion).not.toHaveBeenCalled()
-  await wait(ANSWER_DELAY_MS / 2)
+  await wait(MIN_QUESTION_READING_MS / 2)
   await press('Allow once')
   expect(answerQuestion.mock.calls.map(([, asked]) => asked)).toMatchObject([approval('rm -rf ~')])
 })
@@ -240,7 +240,7 @@ test('restores partial answers when the user returns to the chat, and moves thei
   expect(host.textContent).toContain('2 of 2')
   expect((findByLabel('Type your answer') as HTMLTextAreaElement).value).toBe('Blue')
   await act(async () => root.render(<ChatWithoutCard prompt={null} />))
-  expect(outgoingContent.drafts.readDraft('draft')).toBe('Blue')
+  expect(outgoingMessageManager.drafts.readDraft('draft')).toBe('Blue')
   await renderAndWait(asked)
   expect(host.textContent).toContain('1 of 2')
 })
@@ -257,7 +257,7 @@ test('moves typed text to the draft if somebody else has answered the question',
       ),
     )
   await chat(asked)
-  await wait(ANSWER_DELAY_MS)
+  await wait(MIN_QUESTION_READING_MS)
   await press('Other')
   await typeInto('Type your answer', 'Old Tom')
   let refuse = (_reason: Error) => {}
@@ -271,7 +271,7 @@ test('moves typed text to the draft if somebody else has answered the question',
   await chat(null)
   await wait(REFUSED_ANSWER_MESSAGE_DELAY_MS)
   expect(getActiveDialog()?.title).toBe('Answered elsewhere')
-  expect(outgoingContent.drafts.readDraft('draft')).toContain('Old Tom')
+  expect(outgoingMessageManager.drafts.readDraft('draft')).toContain('Old Tom')
 })
 
 test('does not move an answer to the draft while it is being sent, even if the card was touched since', async () => {
@@ -284,7 +284,7 @@ test('does not move an answer to the draft while it is being sent, even if the c
   await press('Skip')
   await act(async () => findByLabel('Type your answer')?.focus())
   await act(async () => root.render(<ChatWithoutCard prompt={null} />))
-  expect(outgoingContent.drafts.readDraft('draft')).not.toContain('Violet')
+  expect(outgoingMessageManager.drafts.readDraft('draft')).not.toContain('Violet')
 })
 
 test('shows the sent answer while it is being sent; if sending fails, shows what another window has chosen', async () => {
@@ -322,7 +322,7 @@ test("if a request's question changes, the previous choice is cleared and the ne
   await press('Yes')
   await press('Send')
   expect(answerQuestion).not.toHaveBeenCalled()
-  await wait(ANSWER_DELAY_MS)
+  await wait(MIN_QUESTION_READING_MS)
   await press('Send')
   expect(answerQuestion).toHaveBeenCalledTimes(1)
 })

@@ -9,8 +9,8 @@ import { ApprovalCard } from './ApprovalCard'
 import { approvalOf } from './approval'
 import { QuestionForm } from './QuestionForm'
 import { Stepper } from './Stepper'
-import { useCardLayout } from './useCardLayout'
-import { createPromptKey } from './useStoredAnswers'
+import { useQuestionCardLayout } from './useQuestionCardLayout'
+import { createPromptKey } from './useStoredQuestionAnswers'
 
 interface QuestionCardProps {
   conversationId: string
@@ -34,7 +34,7 @@ export function QuestionCard({
     // user doesn't know the folder in which it works.
     return chat?.worktreePath ?? (project?.container ? undefined : project?.path)
   })
-  const layout = useCardLayout()
+  const layout = useQuestionCardLayout()
   const [selectedId, setSelectedId] = useState<string | null>(null)
   const { queue = [], displayId } = prompt
   const index = Math.max(

@@ -1,22 +1,24 @@
 // Form for an agent's questions. The user answers them one by one, and all answers are sent together.
 import { type ReactNode, type RefObject, use, useRef, useState } from 'react'
 import { useWindowDimensions, View } from 'react-native'
-import { ComposerFocus } from '@/features/composer/seams/ComposerSeams'
+import { ComposerFocus } from '@/features/composer/seams/ComposerActionContexts'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { canAutoFocus } from '@/platform/autoFocus'
 import { submitOnEnterProps } from '@/platform/enterKeyProps'
-import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
 import { useKeyboardResizesWindow } from '@/platform/keyboard'
-import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/types'
+import { useOverlayFocusProps } from '@/platform/overlayFocusProps'
+import type { PromptQuestion, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { FadingScrollView, type ScrollViewHandle } from '@/ui/consent/FadingScrollView'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles, typography } from '@/ui/theme/theme'
+import { AgentPromptCard, AgentPromptHeading } from './AgentPromptCard'
 import { AnswerCountdown } from './AnswerCountdown'
+import { ANSWER_OPTION_LABEL_INSET, AnswerOptionRow } from './AnswerOptionRow'
 import {
   buildReply,
   chooseOption,
@@ -29,10 +31,8 @@ import {
   type QuestionAnswers,
   setCustomAnswer,
 } from './answers'
-import { ANSWER_OPTION_LABEL_INSET, AnswerOptionRow } from './OptionRow'
-import { AgentPromptCard, AgentPromptHeading } from './PromptCard'
-import type { QuestionCardLayout } from './useCardLayout'
-import { createPromptKey, useStoredQuestionAnswers } from './useStoredAnswers'
+import type { QuestionCardLayout } from './useQuestionCardLayout'
+import { createPromptKey, useStoredQuestionAnswers } from './useStoredQuestionAnswers'
 import { useSubmitAnswer } from './useSubmitAnswer'
 
 const MAX_BODY_HEIGHT = 300
@@ -235,7 +235,7 @@ function QuestionText({ question: { prompt, multiSelect }, isNext }: QuestionTex
   const t = useT()
   const styles = useStyles()
   return (
-    <View {...useFocusWhileOpenProps(isNext)} role={isNext ? undefined : 'alert'} style={styles.content}>
+    <View {...useOverlayFocusProps(isNext)} role={isNext ? undefined : 'alert'} style={styles.content}>
       <AppText tone="ink">{prompt}</AppText>
       {multiSelect && (
         <AppText variant="caption" tone="inkSecondary">
@@ -275,7 +275,7 @@ function QuestionOptions({ question, answers, disabled, onChange, onEnter }: Que
     <>
       {options.length === 0 && allowCustom && customAnswerField}
       <View role={multiSelect ? 'group' : 'radiogroup'} aria-label={prompt} style={styles.options}>
-        <Rows>
+        <LazyRows>
           {options.map((option, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: two options can have the same text
             <View key={i}>
@@ -295,7 +295,7 @@ function QuestionOptions({ question, answers, disabled, onChange, onEnter }: Que
               )}
             </View>
           ))}
-        </Rows>
+        </LazyRows>
       </View>
     </>
   )

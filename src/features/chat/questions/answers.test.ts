@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { PromptQuestion } from '@/tarn/conversation/types'
+import type { PromptQuestion } from '@/tarn/conversation/conversationTypes'
 import {
   buildReply,
   chooseOption,

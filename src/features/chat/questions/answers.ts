@@ -1,8 +1,8 @@
 // The answers that the user has given so far to an agent's questions, and the reply built from them.
 
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
-import type { QuestionReply } from '@/tarn/adapter/records'
-import type { PromptOption, PromptQuestion } from '@/tarn/conversation/types'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import type { QuestionReply } from '@/tarn/adapter/workspaceCatalog'
+import type { PromptOption, PromptQuestion } from '@/tarn/conversation/conversationTypes'
 
 /** Id of the "Other" option that the app adds if the agent offers none. */
 export const CUSTOM_OPTION_ID = '__custom__'

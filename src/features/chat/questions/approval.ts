@@ -6,10 +6,10 @@ import {
   joinLinesIntoParagraph,
   markInvisibleCharacters,
   trimSpaces,
-} from '@/i18n/visibleText'
-import type { QuestionReply } from '@/tarn/adapter/records'
+} from '@/i18n/invisibleCharacters'
+import type { QuestionReply } from '@/tarn/adapter/workspaceCatalog'
+import type { ItemToApprove, QuestionPrompt } from '@/tarn/conversation/conversationTypes'
 import { APPROVAL_PREFIX, APPROVAL_QUESTION_ID } from '@/tarn/conversation/question'
-import type { ApprovalTarget, QuestionPrompt } from '@/tarn/conversation/types'
 import { relativeInsideDir } from '@/tarn/files/paths'
 import { unwrapShellInvocation } from '@/tarn/tools/shell/unwrapShellCommand'
 
@@ -84,7 +84,7 @@ const WINDOWS_PATH = /^(?:[a-z]:|\\\\)/i
  * Returns the lines to show on the card. A command's working directory gets its own line, unless it is the chat's
  * folder.
  */
-function shortenTarget(asked: readonly ApprovalTarget[], folder: string, size: ApprovalTextLimits) {
+function shortenTarget(asked: readonly ItemToApprove[], folder: string, size: ApprovalTextLimits) {
   const workingDirectory = asked.find(({ is, text }) => is === 'folder' && relativePath(folder, text) !== '')
   const lines = asked.flatMap(({ is, text }) => {
     if (is === 'folder') return []

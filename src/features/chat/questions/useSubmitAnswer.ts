@@ -1,14 +1,14 @@
 // Sends the user's answer to an agent's question or approval request. After an answer has arrived, the card stays
 // locked, because the answer can't be changed.
 import { useEffect, useRef, useState } from 'react'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { QuestionCancelledError } from '@/tarn/adapter/answerQuestion'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
-import type { QuestionReply } from '@/tarn/adapter/records'
-import type { QuestionPrompt } from '@/tarn/conversation/types'
-import { deliveryStatus } from '@/tarn/link/failures'
+import type { QuestionReply } from '@/tarn/adapter/workspaceCatalog'
+import type { QuestionPrompt } from '@/tarn/conversation/conversationTypes'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
@@ -28,11 +28,11 @@ export interface AnswerSubmissionState {
   answer: (reply: QuestionReply) => Promise<boolean>
 }
 
-/** `shown` is the text that the user reads before answering. When it changes, answering is locked for a moment. */
+/** `shownText` is the text that the user reads before answering. When it changes, answering is locked for a moment. */
 export function useSubmitAnswer(
   conversationId: string,
   prompt: QuestionPrompt,
-  shown: string,
+  shownText: string,
 ): AnswerSubmissionState {
   const t = useT()
   const trackTitle = useTrackChatTitle(conversationId)
@@ -40,7 +40,7 @@ export function useSubmitAnswer(
   // A ref, because React state updates too late to stop the second of two quick taps.
   const isSentRef = useRef(false)
   const [isSent, setIsSent] = useState(false)
-  const canAnswer = useCanAnswer(`${prompt.requestId}\n${shown}`)
+  const canAnswer = useCanAnswer(`${prompt.requestId}\n${shownText}`)
   const isMounted = useRef(false)
   useEffect(() => {
     isMounted.current = true

@@ -7,7 +7,7 @@ import { useConversation, useConversationTurns } from '@/features/sessions/useCo
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { CopyIconButton } from '@/features/transcript/sheets/CopyIconButton'
 import { useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { PillButton } from '@/ui/forms/PillButton'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'

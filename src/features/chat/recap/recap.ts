@@ -1,5 +1,5 @@
 // Builds the text that the computer summarizes for a recap, and parses its response.
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { asList, firstNonBlankText, isRecord } from '@/tarn/tools/payloadValues'
 
 /** Returns one line for each message, such as "Anna: Hello". `userName` is the name of the user in these lines. */

@@ -4,28 +4,28 @@ import { type ReactNode, useEffect } from 'react'
 import { Keyboard } from 'react-native'
 import { appChatTarget } from '@/features/apps/appChatSelection'
 import { Composer, type ComposerProps } from '@/features/composer/Composer'
-import { setModelSheetOpen } from '@/features/composer/seams/composerOverlay'
-import type { HostScreenChip } from '@/features/composer/surface/ComposerChips'
+import { setModelSheetOpen } from '@/features/composer/seams/composerSheetState'
+import type { ComposerContextChip } from '@/features/composer/surface/ComposerChips'
 import { useComputerId } from '@/features/connection/useConnection'
-import { ModelChipContext } from '@/features/models/chip/ModelChip'
+import { ModelChipContext } from '@/features/models/chip/ModelChipButton'
 import { PermissionSheet } from '@/features/models/PermissionSheet'
 import { ModelSheet } from '@/features/models/sheet/ModelSheet'
-import { NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { accessMode, DEFAULT_ACCESS } from '@/features/sessions/choice/accessModes'
-import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { t } from '@/i18n'
 import { pickProject } from '@/ui/projects/projectPick'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
-import { type ProjectAndChat, projectIdUnlessContainer } from './chatScope'
 import { DictationButton } from './DictationButton'
 import { ImageRatioPicker } from './ImageRatioPicker'
-import { type ImageGenerationMode, imageModeChipLabel } from './imageMode'
+import { type ImageGenerationMode, imageModeChipLabel } from './imageGenerationMode'
+import { type ProjectAndChat, projectIdUnlessContainer } from './projectAndChat'
 import type { ChatSettingSheet, ChatSettings } from './useChatSettings'
 import { useChatSlashCommands } from './useChatSlashCommands'
 import { useMentionCandidates } from './useMentionCandidates'
 
 export interface ChatComposerProps {
-  chatScope: ProjectAndChat
+  projectAndChat: ProjectAndChat
   settings: ChatSettings
   /** The chat's screen is on top. */
   focused: boolean
@@ -42,14 +42,14 @@ interface BaseChatComposerProps extends ChatComposerProps {
 }
 
 export function BaseChatComposer(props: BaseChatComposerProps) {
-  const { chatScope, settings, focused, onOpenApps, children, onPickProject, composerProps } = props
-  const { project, sessionId } = chatScope
+  const { projectAndChat, settings, focused, onOpenApps, children, onPickProject, composerProps } = props
+  const { project, sessionId } = projectAndChat
   const { model, access, plan, image, setImage, sheet, setSheet } = settings
   const fingerprint = useComputerId()
 
-  const open = (which: ChatSettingSheet) => {
+  const open = (settingSheet: ChatSettingSheet) => {
     Keyboard.dismiss()
-    setSheet(which)
+    setSheet(settingSheet)
   }
   useEffect(() => {
     setModelSheetOpen(sheet !== null)
@@ -58,7 +58,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
 
   const mentionCandidates = useMentionCandidates(projectIdUnlessContainer(project))
   const commands = useChatSlashCommands({
-    chatScope,
+    projectAndChat,
     model,
     focused,
     openModelSheet: () => open('model'),
@@ -69,7 +69,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
   // For a chat without a project, `project` is a placeholder. Only the placeholder of a hub has a name.
   const isHub = hasNoProject && project.name !== ''
 
-  const contextChips: HostScreenChip[] = []
+  const contextChips: ComposerContextChip[] = []
   if (onPickProject && !project.container) {
     contextChips.push({
       id: 'project',
@@ -152,7 +152,7 @@ export function BaseChatComposer(props: BaseChatComposerProps) {
 const imageChip = (
   image: ImageGenerationMode,
   onChange: (mode: ImageGenerationMode | null) => void,
-): HostScreenChip => ({
+): ComposerContextChip => ({
   id: 'mode:image',
   label: imageModeChipLabel(image),
   icon: 'images',

@@ -2,11 +2,15 @@
 // provides the props with which this conversation's composer sends messages.
 import type { ComposerProps } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoingContent, useChatDraftKey, useQuarantinedOutgoing } from '@/features/sessions/outgoing'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
+import {
+  outgoingMessageManager,
+  useChatDraftKey,
+  useQuarantinedOutgoing,
+} from '@/features/sessions/outgoingMessages'
 import { useSessionErrorNotice } from '@/features/sessions/sessionErrors'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
 import type { ChatMessageControls } from '@/features/sessions/useChatMessageControls'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
@@ -18,7 +22,7 @@ import { approvalMessage } from '@/tarn/words/approvalCardTexts'
 import { useIsShortWindow, useIsWindowTooShortForTabBar } from '@/ui/windowShape'
 import { approvalOf } from '../questions/approval'
 import { QuestionCard } from '../questions/QuestionCard'
-import { useMoveOrphanedAnswersToDraft } from '../questions/useStoredAnswers'
+import { useMoveOrphanedAnswersToDraft } from '../questions/useStoredQuestionAnswers'
 
 interface CardsAboveComposerProps {
   conversationId: string
@@ -95,7 +99,7 @@ export function useConversationComposerProps(
     sendsOffline: true,
     trackTitle: useTrackChatTitle(conversationId),
     inboxKey: conversationId,
-    uploads: composerUploads(command, conversationId, outgoingContent),
+    uploads: composerUploads(command, conversationId, outgoingMessageManager),
     notice,
   }
 }
@@ -109,6 +113,6 @@ function useComposerNotice(conversationId: string, isLimited: boolean) {
   return {
     text: t('Pending messages were kept for their original computer. They will not send automatically.'),
     isInfo: true,
-    dismiss: () => outgoingContent.outbox.acknowledgeMessagesForOtherComputers(),
+    dismiss: () => outgoingMessageManager.outbox.hideMessagesForOtherComputers(),
   }
 }

@@ -4,23 +4,23 @@ import { useIsFocused, useRouter } from 'expo-router'
 import { type ReactElement, useEffect, useSyncExternalStore } from 'react'
 import { Keyboard } from 'react-native'
 import { useMarkTaskRunsRead } from '@/features/automations/unreadRuns'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
-import { useFirstOutgoingMessage } from '@/features/sessions/outgoing'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
+import { useFirstOutgoingMessage } from '@/features/sessions/outgoingMessages'
 import { useConversation } from '@/features/sessions/useConversation'
 import { type ConversationStatus, useChatSummary, useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { openNewChat } from '@/features/shell/navigate'
-import { TranscriptViewChanges } from '@/features/transcript/contexts'
 import { NoMessagesNotice } from '@/features/transcript/list/TranscriptLoading'
+import { TranscriptViewChanges } from '@/features/transcript/transcriptContexts'
 import { t } from '@/i18n'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { SessionMenu } from '../menu/SessionMenu'
 import { useShouldHideTabBar } from './CardsAboveComposer'
-import { projectIdUnlessContainer } from './chatScope'
+import { projectIdUnlessContainer } from './projectAndChat'
 import { SessionComposer } from './SessionComposer'
 import { SessionTranscript } from './SessionTranscript'
 import { useApplyOneShotParams } from './useApplyOneShotParams'
@@ -58,8 +58,8 @@ export function ChatScreen(props: ChatScreenProps) {
   const status = useChatStatus(sessionId, startingMessage)
   useHandleImageEditRequests(sessionId, status)
   useMarkTaskRunsRead(sessionId, sessionId, focused)
-  const chatScope = { project, sessionId }
-  const settings = useChatSettings(chatScope)
+  const projectAndChat = { project, sessionId }
+  const settings = useChatSettings(projectAndChat)
   const hidesTabBar = useShouldHideTabBar(status)
   const { harness, label } = settings.model
   const openApps = useOpenAppsScreen(sessionId)
@@ -110,7 +110,7 @@ export function ChatScreen(props: ChatScreenProps) {
       }
       composer={
         <SessionComposer
-          chatScope={chatScope}
+          projectAndChat={projectAndChat}
           sessionId={sessionId}
           settings={settings}
           status={status}

@@ -5,7 +5,7 @@ import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
-import { IMAGE_RATIOS, type ImageGenerationMode, imageRatioLabel } from './imageMode'
+import { IMAGE_RATIOS, type ImageGenerationMode, imageRatioLabel } from './imageGenerationMode'
 
 export function ImageRatioPicker({
   mode,

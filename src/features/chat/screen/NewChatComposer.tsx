@@ -4,7 +4,7 @@ import { useEffect } from 'react'
 import type { MessageComposition } from '@/features/composer/messageComposition'
 import { messageCompositionFor } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { newChatRequestEvents } from '@/features/shell/navigate'
 import { whenReadyToAutoFocus } from '@/platform/autoFocus'
 import { hasMouse } from '@/platform/mouse'
@@ -12,8 +12,8 @@ import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { BaseChatComposer, type ChatComposerProps } from './BaseChatComposer'
-import { projectIdUnlessContainer } from './chatScope'
-import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageMode'
+import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageGenerationMode'
+import { projectIdUnlessContainer } from './projectAndChat'
 import type { ChatSettings } from './useChatSettings'
 
 interface NewChatComposerProps extends ChatComposerProps {
@@ -35,15 +35,15 @@ export function NewChatComposer({
   onOpen,
   ...shared
 }: NewChatComposerProps) {
-  const { chatScope, settings } = shared
-  const { project } = chatScope
+  const { projectAndChat, settings } = shared
+  const { project } = projectAndChat
   const homeComposition = messageCompositionFor(useChatDraftKey())
   useFocusOnTyping(homeComposition, shared.focused)
   const newChatDraftKey = useChatDraftKey(newChatId)
   const { command } = useConnection()
   const onSend = async (text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
     const { image, setImage } = settings
-    const sent = outgoingContent.outbox.submitMessage({
+    const sent = outgoingMessageManager.outbox.submitMessage({
       conversationId: newChatId,
       text: formatImageGenerationPrompt(text, image),
       attachments,
@@ -75,7 +75,7 @@ export function NewChatComposer({
         },
         sendsOffline: true,
         newChatTarget: [project.id, copy].join('\n'),
-        uploads: composerUploads(command, newChatId, outgoingContent),
+        uploads: composerUploads(command, newChatId, outgoingMessageManager),
       }}
     />
   )

@@ -1,7 +1,7 @@
 // The home screen of the chats. The user starts a new chat here by sending its first message.
 import { useIsFocused, useRouter } from 'expo-router'
 import { useState } from 'react'
-import { noProject } from '@/features/sessions/chatPlace'
+import { noProject } from '@/features/sessions/chatProject'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { chatHref } from '@/features/shell/navigate'
@@ -18,12 +18,12 @@ interface NewChatScreenProps extends NewChatWorkspace {
   onPickProject: () => void
 }
 
-export function NewChatScreen({ onPickProject, ...target }: NewChatScreenProps) {
+export function NewChatScreen({ onPickProject, ...newChatWorkspace }: NewChatScreenProps) {
   const router = useRouter()
   const focused = useIsFocused()
   useDrawerSwipe()
-  const chatScope = { project: target.project ?? noProject() }
-  const settings = useChatSettings(chatScope)
+  const projectAndChat = { project: newChatWorkspace.project ?? noProject() }
+  const settings = useChatSettings(projectAndChat)
   const openApps = useOpenAppsScreen()
   useApplyOneShotParams(undefined, settings.setImage)
   const [newChatId, setNewChatId] = useState(randomUuid)
@@ -32,19 +32,19 @@ export function NewChatScreen({ onPickProject, ...target }: NewChatScreenProps) 
       {...useHeaderStrip(focused)}
       composer={
         <NewChatComposer
-          chatScope={chatScope}
-          copy={target.copy}
+          projectAndChat={projectAndChat}
+          copy={newChatWorkspace.copy}
           settings={settings}
           focused={focused}
           onOpenApps={openApps}
           onPickProject={onPickProject}
           newChatId={newChatId}
           onSent={() => setNewChatId(randomUuid())}
-          onOpen={chatId => router.push(chatHref(chatScope.project.id, chatId))}
+          onOpen={chatId => router.push(chatHref(projectAndChat.project.id, chatId))}
         />
       }
     >
-      <HomeIntro {...target} onPickProject={onPickProject} />
+      <HomeIntro {...newChatWorkspace} onPickProject={onPickProject} />
     </SessionScreen>
   )
 }

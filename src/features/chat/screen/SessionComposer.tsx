@@ -4,10 +4,10 @@ import { useChatMessageControls } from '@/features/sessions/useChatMessageContro
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import type { AppMention } from '@/tarn/appChatReference'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { markOpen } from '@/ui/perf/chatOpenTimeProbe'
+import { markOpen } from '@/ui/perf/measureChatOpening'
 import { BaseChatComposer, type ChatComposerProps } from './BaseChatComposer'
 import { CardsAboveComposer, useConversationComposerProps } from './CardsAboveComposer'
-import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageMode'
+import { clearImageModeOnSend, formatImageGenerationPrompt } from './imageGenerationMode'
 
 interface SessionComposerProps extends ChatComposerProps {
   sessionId: string
@@ -17,7 +17,7 @@ interface SessionComposerProps extends ChatComposerProps {
 }
 
 export function SessionComposer({ sessionId, status, above, ...shared }: SessionComposerProps) {
-  const { chatScope, settings } = shared
+  const { projectAndChat, settings } = shared
   const { image, setImage } = settings
   const chat = useChatMessageControls(sessionId, status, text => formatImageGenerationPrompt(text, image))
   const onSend = (text: string, attachments: readonly Attachment[], appMention?: AppMention) =>
@@ -33,7 +33,7 @@ export function SessionComposer({ sessionId, status, above, ...shared }: Session
       {above}
       <CardsAboveComposer
         conversationId={sessionId}
-        projectId={chatScope.project.id}
+        projectId={projectAndChat.project.id}
         status={status}
         chat={chat}
         onSwitchModel={() => settings.setSheet('model')}

@@ -4,28 +4,28 @@ import { View } from 'react-native'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { scrollIntoViewHorizontally } from '@/features/markdown/blocks/WideContentScroll'
 import { SearchHighlightContext } from '@/features/markdown/search/searchHighlight'
-import { useOutgoing } from '@/features/sessions/outgoing'
+import { useOutgoing } from '@/features/sessions/outgoingMessages'
 import { useLiveSessionError, useReportSessionError } from '@/features/sessions/sessionErrors'
 import { useConversationTurns } from '@/features/sessions/useConversation'
-import { useSessionLayout } from '@/features/shell/frame/sessionLayout'
+import { useSessionLayout } from '@/features/shell/frame/sessionScreenLayout'
 import { removeDeletedMessages } from '@/features/transcript/list/removeDeletedMessages'
 import { splitLongTurns } from '@/features/transcript/list/splitLongTurns'
 import { Transcript, type TranscriptHandle } from '@/features/transcript/list/Transcript'
 import { TranscriptLoading } from '@/features/transcript/list/TranscriptLoading'
-import { useDeletedMessageIds } from '@/features/transcript/menus/deletedMessages'
-import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
+import { useDeletedMessageIds } from '@/features/transcript/menus/locallyDeletedMessageIds'
+import { useCollapsedToolCalls } from '@/features/transcript/steps/collapseToolCallsPreference'
 import type { TranscriptTarnbot } from '@/features/transcript/steps/TarnbotHeader'
 import { useTranscriptActions } from '@/features/transcript/transcriptActions'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { outboxTurns } from '@/tarn/outgoing/outboxTurns'
 import { space } from '@/ui/theme/theme'
-import { SearchOlderMessagesButton } from '../SearchOlderButton'
+import { SearchOlderMessagesButton } from '../SearchOlderMessagesButton'
 import { InChatSearchBar } from '../search/InChatSearchBar'
 import {
-  estimateOccurrenceLeft,
-  estimateOccurrenceTop,
+  estimateOccurrenceX,
+  estimateOccurrenceY,
   findOccurrencePosition,
-} from '../search/occurrencePosition'
+} from '../search/searchOccurrencePosition'
 import { IN_CHAT_SEARCH_BAR_SPACE, useInChatSearch } from '../search/useInChatSearch'
 import { TranscriptProviders } from './TranscriptProviders'
 
@@ -112,8 +112,8 @@ function SearchableTranscript(props: SessionTranscriptProps & { turns: readonly 
       list.current?.scrollToItem(turnIndex, itemId, item => {
         const position = findOccurrencePosition(item, occurrence)
         if (!position) return 0
-        scrollIntoViewHorizontally(position.element, estimateOccurrenceLeft(position))
-        return estimateOccurrenceTop(position) - item.getBoundingClientRect().top
+        scrollIntoViewHorizontally(position.element, estimateOccurrenceX(position))
+        return estimateOccurrenceY(position) - item.getBoundingClientRect().top
       }),
   })
   return (

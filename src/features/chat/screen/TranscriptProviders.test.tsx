@@ -6,7 +6,7 @@ import { type ObservableWorkspace, WorkspaceContext } from '@/features/sessions/
 import { ReplyBlock } from '@/features/transcript/rows/ReplyBlock'
 import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
 import { connection, renderRows, unmount } from '@/features/transcript/testing/renderRows'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { referencedFiles } from '@/tarn/files/referencedFiles'
 import { TranscriptProviders } from './TranscriptProviders'
 

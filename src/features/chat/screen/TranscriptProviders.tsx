@@ -5,15 +5,15 @@ import { openFileFromRouteParams } from '@/features/files/browser/openWorkingFil
 import { useOpenDevServerPreview } from '@/features/files/devPreview/useOpenDevServerPreview'
 import { FileOpener, LocalPreviewOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
 import { ThreadTitleLookup } from '@/features/markdown/threads/TranscriptThreadChip'
-import { InlineVisualLoader } from '@/features/markdown/visuals/visualSource'
-import { OutboxCancel, outgoingContent, useOutgoingFiles } from '@/features/sessions/outgoing'
+import { InlineVisualLoader } from '@/features/markdown/visuals/useInlineVisualContent'
+import { OutboxCancel, outgoingMessageManager, useOutgoingFiles } from '@/features/sessions/outgoingMessages'
 import { useWorkspaceStore } from '@/features/sessions/useWorkspace'
 import {
   CreateFilePathResolverContext,
   LocalAttachmentPreviews,
   TranscriptConversationId,
-} from '@/features/transcript/contexts'
-import type { Turn } from '@/tarn/conversation/types'
+} from '@/features/transcript/transcriptContexts'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { fileOpenRouteParams, KnownFilePaths, resolveFileMention } from '@/tarn/files/openTarget'
 import { collectTurnKnownPaths } from '@/tarn/files/referencedFiles'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
@@ -28,7 +28,7 @@ const knownPathsIn = memoizePerObject(
   (turns: readonly Turn[]) => new KnownFilePaths(collectTurnKnownPaths(turns)),
 )
 
-const cancelOutgoing = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
+const cancelOutgoing = (id: string) => outgoingMessageManager.outbox.cancelOutgoing(id)
 
 interface TranscriptProvidersProps {
   sessionId: string

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { insertTaskSetupPrompt } from './insertTaskSetupPrompt'
 
 test('the user can continue typing after the starter; a new starter replaces it, but not the user’s own text', () => {
-  const { drafts } = outgoingContent
+  const { drafts } = outgoingMessageManager
   const key = draftKey('desk')
   insertTaskSetupPrompt(key)
   expect(drafts.readDraft(key)).toBe('Set up a routine: ')

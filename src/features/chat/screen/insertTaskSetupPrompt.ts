@@ -1,8 +1,8 @@
 // Inserts a text such as "Set up a routine: " into the composer. The user completes the text and sends it.
 import { SCHEDULED_TASK_TEMPLATES } from '@/features/automations/templates'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { getLanguage } from '@/i18n'
-import { toSingleVisibleLine } from '@/i18n/visibleText'
+import { toSingleVisibleLine } from '@/i18n/invisibleCharacters'
 
 /** Longer prompts are ignored, because the user has to see the complete prompt in the text field. */
 const MAX_PROMPT_LENGTH = 400
@@ -32,7 +32,7 @@ const isStarter = (text: string): boolean =>
 
 export function insertTaskSetupPrompt(draftKey: string, setupPrompt?: string, templateId?: string): void {
   const text = routineStarterText(setupPrompt, templateId)
-  const { drafts } = outgoingContent
+  const { drafts } = outgoingMessageManager
   // Replace an inserted text that the user hasn't changed or sent. Otherwise, the message would ask for both routines.
   const isUntouched = isStarter(drafts.readDraft(draftKey).trim())
   if (isUntouched && drafts.readDraftFiles(draftKey).length === 0) drafts.clearDraft(draftKey)

@@ -1,7 +1,7 @@
 // The slash commands that an agent itself provides.
 import { useDeferredValue } from 'react'
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
-import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
+import type { ProviderCommand } from '@/tarn/adapter/slashCommandsAndVisuals'
 
 interface AgentCommandsOptions {
   harness?: string

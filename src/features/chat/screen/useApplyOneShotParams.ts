@@ -2,12 +2,12 @@
 // after it was applied.
 import { useRouter } from 'expo-router'
 import { useEffect } from 'react'
-import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { CLEARED_ONE_TIME_CHAT_PARAMS } from '@/features/shell/navigate'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { ImageGenerationMode } from './imageMode'
+import type { ImageGenerationMode } from './imageGenerationMode'
 
 export function useApplyOneShotParams(
   sessionId: string | undefined,

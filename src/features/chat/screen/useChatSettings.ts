@@ -4,21 +4,21 @@ import { useEffect } from 'react'
 import { CHAT_CATALOG_REFRESH_DEFER_MS, useModelCatalog } from '@/features/models/catalog/useModelCatalog'
 import type { ModelPick } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
 import type { ModelCatalog } from '@/tarn/models/modelCatalog'
-import { describeChatModel } from './chatModel'
-import { type ProjectAndChat, projectAndChatKey } from './chatScope'
-import { updateDraftMessageOptions, useDraftMessageOptions } from './draftOptions'
-import type { ImageGenerationMode } from './imageMode'
+import { describeChatModel } from './chatAgentModel'
+import { updateDraftMessageOptions, useDraftMessageOptions } from './draftMessageOptions'
+import type { ImageGenerationMode } from './imageGenerationMode'
+import { type ProjectAndChat, projectAndChatKey } from './projectAndChat'
 import { useStateWithResetKey } from './useStateWithResetKey'
 
 export type ChatSettingSheet = 'model' | 'access'
 export type ChatSettings = ReturnType<typeof useChatSettings>
 
-export function useChatSettings(chatScope: ProjectAndChat) {
-  const { project, sessionId } = chatScope
-  const scopeKey = projectAndChatKey(chatScope)
+export function useChatSettings(projectAndChat: ProjectAndChat) {
+  const { project, sessionId } = projectAndChat
+  const resetKey = projectAndChatKey(projectAndChat)
   const choice = useSessionChoice(project, sessionId)
   const { catalog } = useModelCatalog(project.id, sessionId, {
     deferRefreshMs: CHAT_CATALOG_REFRESH_DEFER_MS,
@@ -29,7 +29,7 @@ export function useChatSettings(chatScope: ProjectAndChat) {
   const plan = sessionId
     ? { on: choice.plansFirst === true, change: choice.pickPlan }
     : { on: plansFirst === true, change: (on: boolean) => updateDraftMessageOptions(draftKey, { plan: on }) }
-  const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheet | null>(scopeKey, null)
+  const [sheet, setSheet] = useStateWithResetKey<ChatSettingSheet | null>(resetKey, null)
   // Close the sheet when a notification, a link or the drawer opens another chat. Otherwise it would still be open when
   // the user comes back.
   useEffect(() => externalNavigationEvents.subscribe(() => setSheet(null)), [setSheet])

@@ -3,26 +3,26 @@ import { mergeSlashCommands, type SlashCommand } from '@/features/composer/slash
 import { useConnection } from '@/features/connection/useConnection'
 import { openNewChat } from '@/features/shell/navigate'
 import { useLanguage } from '@/i18n'
-import type { NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
-import type { DisplayedChatModel } from './chatModel'
-import { type ProjectAndChat, projectIdUnlessContainer } from './chatScope'
+import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
+import type { DisplayedChatModel } from './chatAgentModel'
+import { type ProjectAndChat, projectIdUnlessContainer } from './projectAndChat'
 import { useAgentCommands } from './useAgentCommands'
 
-interface ChatCommandsOptions {
-  chatScope: ProjectAndChat
+interface ChatSlashCommandsOptions {
+  projectAndChat: ProjectAndChat
   model: DisplayedChatModel
   focused: boolean
   openModelSheet: () => void
   togglePlanFirst: () => void
 }
 
-export function useChatSlashCommands(options: ChatCommandsOptions) {
-  const { chatScope, model, focused, openModelSheet, togglePlanFirst } = options
+export function useChatSlashCommands(options: ChatSlashCommandsOptions) {
+  const { projectAndChat, model, focused, openModelSheet, togglePlanFirst } = options
   const { command } = useConnection()
   const language = useLanguage()
   const { harness, accountId } = model
-  const { sessionId } = chatScope
-  const projectId = projectIdUnlessContainer(chatScope.project)
+  const { sessionId } = projectAndChat
+  const projectId = projectIdUnlessContainer(projectAndChat.project)
 
   const agentCommands = useAgentCommands({ harness, accountId, projectId }, focused)
   const slashCommands: SlashCommand[] = mergeSlashCommands(agentCommands, language)

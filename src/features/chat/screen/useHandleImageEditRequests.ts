@@ -2,7 +2,7 @@
 // it may change the image.
 import { useEffect } from 'react'
 import { setChatEditHandler } from '@/features/media/chatEditHandlers'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
 import type { ConversationStatus } from '@/features/sessions/useWorkspace'
 import { getLanguage } from '@/i18n'
@@ -22,7 +22,9 @@ export function useHandleImageEditRequests(conversationId: string, status: Conve
     ]
     // Save the images as separate files. If they were part of the stored message, each change to it would write several
     // megabytes again.
-    const saved = await Promise.all(pictures.map(picture => saveContent(outgoingContent.files, picture)))
+    const saved = await Promise.all(
+      pictures.map(picture => saveContent(outgoingMessageManager.files, picture)),
+    )
     await sendMessageToChat(
       conversationId,
       status,

@@ -5,7 +5,7 @@ import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useProjectNotificationPrefs } from '@/features/projects/projectPreferences'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import type { ScreenChrome } from '@/features/shell/frame/screenChrome'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { otherWorkingSessions, WorkingSessionsPill } from '../otherChats/WorkingSessionsPill'
 
 const PILL_HEIGHT = 34

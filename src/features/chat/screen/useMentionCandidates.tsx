@@ -8,9 +8,9 @@ import { useConnectionStore, useIsComputerConnected } from '@/features/connectio
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { t, tMaybe } from '@/i18n'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { chatApp } from '@/tarn/appChatReference'
-import type { AppItem } from '@/tarn/apps/records'
+import type { AppItem } from '@/tarn/apps/appsListingTypes'
 import { useWhileVisible } from '@/ui/activity/useWhileVisible'
 
 /** Delay before the first refresh, so that it doesn't slow down the opening of the chat. */

@@ -1,7 +1,7 @@
 // Finds text in the messages of a chat.
 import { plainText } from '@/features/markdown/text/plainText'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import type { DoneTurnHeaderItem, Turn, TurnItem } from '@/tarn/conversation/types'
+import type { DoneTurnHeaderItem, Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
 
 /** One occurrence of the query. `start` and `end` are positions in the normalized text of the item. */

@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { findInChatMatches } from './findInChatMatches'
 import { type InChatSearch, useInChatSearch } from './useInChatSearch'
 

@@ -2,11 +2,11 @@
 // match.
 import { useEffect, useState } from 'react'
 import type { SearchHighlight } from '@/features/markdown/search/searchHighlight'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { findInChatMatches, type InChatMatch } from './findInChatMatches'
 import type { InChatSearchBarProps } from './InChatSearchBar'
-import { matchToOccurrence, type SearchOccurrence } from './occurrencePosition'
+import { matchToOccurrence, type SearchOccurrence } from './searchOccurrencePosition'
 
 /** Space for the search bar above the first turn of the transcript. */
 export const IN_CHAT_SEARCH_BAR_SPACE = 52

@@ -1,10 +1,10 @@
 // Lets a guest follow a chat live through a one-time link. A message from the guest is sent only after the user has
 // approved it.
 import { useEffect, useState } from 'react'
-import { adapterFor } from '@/features/connection/phoneServices'
+import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { haptics } from '@/ui/haptics'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
 import { BottomSheet } from '@/ui/sheets/BottomSheet'

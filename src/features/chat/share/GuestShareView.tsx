@@ -2,15 +2,15 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
-import { markInvisibleCharacters } from '@/i18n/visibleText'
+import { markInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { clipboard } from '@/platform/clipboard'
 import { canShareText, shareText } from '@/platform/share'
-import type { GuestMessage } from '@/tarn/live/records'
+import type { GuestMessage } from '@/tarn/live/projectAndThreadRecords'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
 import { AppText } from '@/ui/text/AppText'
@@ -64,7 +64,7 @@ export function GuestShareView(props: GuestShareViewProps) {
               <AppText variant="captionMedium" tone="inkSecondary" role="heading">
                 {t('Waiting for your approval')}
               </AppText>
-              <Rows>
+              <LazyRows>
                 {share.waiting.map(message => (
                   <ProposedMessage
                     key={message.id}
@@ -73,7 +73,7 @@ export function GuestShareView(props: GuestShareViewProps) {
                     onDecide={decision => onDecide(message, decision)}
                   />
                 ))}
-              </Rows>
+              </LazyRows>
             </View>
           )}
           <PillButton variant="danger" label={t('Stop sharing')} disabled={busy} onPress={onStop} />

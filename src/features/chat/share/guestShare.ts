@@ -1,7 +1,7 @@
 // The state of a chat that the user shares with a guest, in the format that the share sheet shows.
 import type { Stop } from '@/tarn/clock'
-import type { GuestMessage, GuestShare as ShareRecord } from '@/tarn/live/records'
-import type { TarnLive } from '@/tarn/live/tarnLive'
+import type { TarnLive } from '@/tarn/live/liveDesktopState'
+import type { GuestMessage, GuestShare as ShareRecord } from '@/tarn/live/projectAndThreadRecords'
 import { asText } from '@/tarn/tools/payloadValues'
 
 export interface GuestShare {

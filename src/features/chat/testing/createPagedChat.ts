@@ -1,5 +1,5 @@
 // A chat whose older turns are still on the computer.
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { createListeners } from '@/ui/listeners'
 
 export const userTurn = (id: string): Turn => ({

@@ -1,12 +1,12 @@
 // Attaches pasted and dropped files to the visible chat. A separate component, so that the composer doesn't rerender
 // whenever a sheet covers it.
 import { useEffect } from 'react'
-import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
+import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionScreenLayout'
 import { onPasteOrDrop } from '@/platform/pasteAndDrop'
-import { useIsVisible } from '@/ui/consent/coveringWindows'
+import { useIsVisible } from '@/ui/consent/screenVisibility'
 import type { MessageComposition } from '../messageComposition'
-import { attach } from './attachFiles'
 import { createPastedOrDroppedFilesPicker } from './attachmentPickers'
+import { attach } from './composerAttachments'
 
 export function PasteAndDropListener({
   composition,

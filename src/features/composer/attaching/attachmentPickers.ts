@@ -5,23 +5,23 @@ import { t } from '@/i18n'
 import { appFileStorage } from '@/platform/appFileStorage'
 import { clipboard } from '@/platform/clipboard'
 import { chooseFiles, type PickedFile } from '@/platform/documentPicker'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import type { InsertedFile } from '@/platform/pasteAndDrop'
 import { type PickedPhoto, photoPicker } from '@/platform/photoPicker'
-import { linkingApi } from '@/platform/platformLinks'
 import { randomUuid } from '@/platform/random'
-import { store } from '@/platform/store'
+import { appKeyValueStore } from '@/platform/store'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { ATTACHMENT_LOST_TEXT } from '@/tarn/outgoing/fileStore'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { permissionStep } from '../../sessions/choice/accessModes'
-import { defaultPhotoName, fromPhoto } from './attachedPhotos'
+import { defaultPhotoName, fromPhoto } from './attachmentFromPhoto'
 import {
   AttachRefused,
   isHeic,
   mimeFor,
   removeTooLargeFiles,
   truncateToAttachmentLimit,
-} from './attachmentLimits'
+} from './attachmentSizeLimits'
 
 /**
  * Lets the user pick up to `limit` files. Resolves to an empty array if the user cancels. `onPicked` receives
@@ -51,8 +51,8 @@ async function runPicker<Result>(kind: PickerKind, open: () => Promise<Result>):
 
 function storeOpenPicker(kind: PickerKind | null): void {
   try {
-    if (kind) store.set(OPEN_PICKER_KEY, kind)
-    else store.remove(OPEN_PICKER_KEY)
+    if (kind) appKeyValueStore.set(OPEN_PICKER_KEY, kind)
+    else appKeyValueStore.remove(OPEN_PICKER_KEY)
   } catch {
     // Continue without storage. The only disadvantage is that a pick can't be recovered if the system closes the app.
   }
@@ -191,11 +191,11 @@ export async function cameraAllowed(): Promise<boolean> {
     message: t("To take photos here, turn on the camera for Tarn in your phone's Settings."),
     confirm: t('Open Settings'),
   })
-  if (opensSettings) linkingApi.openPhoneSettings().catch(() => {})
+  if (opensSettings) externalLinkApi.openPhoneSettings().catch(() => {})
   return false
 }
 
-interface RecoveredPick {
+interface InterruptedPickResult {
   attachments: Attachment[]
   /** The user was picking something, but the result couldn't be recovered. */
   lost: boolean
@@ -207,20 +207,22 @@ let hasRecovered = false
  * Returns the files that the user was picking when the system closed the app. Only the first call after startup can
  * find any.
  */
-export async function recoverPick(limit: number): Promise<RecoveredPick> {
+export async function recoverPick(maxAttachments: number): Promise<InterruptedPickResult> {
   const kind = hasRecovered ? null : readOpenPicker()
   hasRecovered = true
   if (!kind) return { attachments: [], lost: false }
   storeOpenPicker(null)
   const photos = kind === 'files' ? null : await photoPicker.recoverPending().catch(() => null)
   if (!photos) return { attachments: [], lost: true }
-  const found = photos.slice(0, limit).map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
+  const found = photos
+    .slice(0, maxAttachments)
+    .map(photo => ({ name: photo.fileName, read: () => fromPhoto(photo) }))
   return { attachments: await readAttachments(found), lost: false }
 }
 
 function readOpenPicker(): string | null {
   try {
-    return store.get(OPEN_PICKER_KEY)
+    return appKeyValueStore.get(OPEN_PICKER_KEY)
   } catch {
     return null
   }

@@ -1,9 +1,9 @@
 // Attaches a photo that the user tapped in the strip of recent photos.
 import { type LibraryPhoto, photoLibrary } from '@/platform/photoLibrary'
 import { randomUuid } from '@/platform/random'
-import { fromPhoto } from './attachedPhotos'
-import { mimeFor } from './attachmentLimits'
+import { fromPhoto } from './attachmentFromPhoto'
 import type { AttachmentPicker } from './attachmentPickers'
+import { mimeFor } from './attachmentSizeLimits'
 
 /** How many photos the strip shows. */
 export const RECENT_PHOTO_COUNT = 60

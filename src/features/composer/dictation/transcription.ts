@@ -2,9 +2,9 @@
 
 import { phoneNetwork } from '@/features/connection/phoneNetwork'
 import { formatLocale, t } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/failurePatterns'
-import { failureMessage } from '@/i18n/failures/plainFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { isNetworkFailure, UPDATE_TARN } from '@/i18n/failures/knownFailureMessages'
+import { failureMessage } from '@/i18n/failures/plainFailureText'
 import { isRecord } from '@/tarn/tools/payloadValues'
 
 export const VOICE_TRANSCRIPTION_PATH = '/api/voice/transcribe'

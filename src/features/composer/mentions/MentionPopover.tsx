@@ -1,9 +1,9 @@
 // Suggests apps, Tarnbots, skills and files while the user types "@" and a name.
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import { type LocalizedText, phoneWord } from '@/i18n/words'
+import { type LabelWithPhoneVariant, phoneWord } from '@/i18n/localizedLabels'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, themedStyles } from '@/ui/theme/theme'
@@ -17,9 +17,9 @@ const WORDS = {
   manage: { en: 'Manage connected apps', zh: '管理已连接应用' },
   browse: { en: 'Browse apps & skills', zh: '浏览应用与技能' },
   connect: { en: 'Connect', zh: '去连接' },
-} as const satisfies Record<string, LocalizedText>
+} as const satisfies Record<string, LabelWithPhoneVariant>
 
-const CATEGORIES: Record<MentionCategory, { heading: LocalizedText; icon: IconName }> = {
+const CATEGORIES: Record<MentionCategory, { heading: LabelWithPhoneVariant; icon: IconName }> = {
   app: { heading: { en: 'Connected apps', zh: '已连接应用' }, icon: 'plug' },
   bot: { heading: { en: 'Assistants', zh: '我的助手' }, icon: 'bot' },
   skill: { heading: { en: 'Skills', zh: '技能与指令' }, icon: 'sparkle' },
@@ -77,13 +77,13 @@ export function MentionPopover({
           )}
         </View>
       )}
-      <Rows>
+      <LazyRows>
         {groups.map(({ category, items }, index) => (
           <View key={category} style={index > 0 && styles.group}>
             <AppText variant="caption" tone="muted" style={styles.heading}>
               {phoneWord(CATEGORIES[category].heading, language)}
             </AppText>
-            <Rows>
+            <LazyRows>
               {items.map(candidate => (
                 <SuggestionRow
                   key={candidate.id}
@@ -102,10 +102,10 @@ export function MentionPopover({
                   onPress={() => onSelect(candidate)}
                 />
               ))}
-            </Rows>
+            </LazyRows>
           </View>
         ))}
-      </Rows>
+      </LazyRows>
     </SuggestionPopover>
   )
 }

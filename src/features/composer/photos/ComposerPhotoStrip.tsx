@@ -7,8 +7,8 @@ import { onKeyboardDidHide } from '@/ui/keyboard/keyboardHide'
 import { lazyComponent } from '@/ui/lazyComponent'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
 import type { AnchorRect } from '@/ui/menus/popoverPosition'
-import { attach, removeAttachment } from '../attaching/attachFiles'
 import { pickPhotos } from '../attaching/attachmentPickers'
+import { attach, removeAttachment } from '../attaching/composerAttachments'
 import { createRecentPhotoPicker, RECENT_PHOTO_COUNT } from '../attaching/recentPhotoPicker'
 import type { MessageComposition } from '../messageComposition'
 import { useDraftValue } from '../useComposition'
@@ -69,12 +69,12 @@ function keyboardGone(): Promise<void> {
   })
 }
 
-interface QuickPhotosProps extends ReturnType<typeof useComposerPhotoStrip> {
+interface ComposerPhotoStripProps extends ReturnType<typeof useComposerPhotoStrip> {
   composition: MessageComposition
   strip: PhotoStrip
 }
 
-export function ComposerPhotoStrip({ composition, strip, open, close }: QuickPhotosProps) {
+export function ComposerPhotoStrip({ composition, strip, open, close }: ComposerPhotoStripProps) {
   const attachments = useDraftValue(composition, written => written.attachments)
   return (
     <QuickPhotoPicker

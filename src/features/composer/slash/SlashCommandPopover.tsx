@@ -1,7 +1,7 @@
 // Suggests the commands that match the text after "/".
 import { View } from 'react-native'
 import { t } from '@/i18n'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
 import { SuggestionPopover, SuggestionRow } from '../surface/SuggestionPopover'
@@ -40,7 +40,7 @@ export function SlashCommandPopover({
           <AppText tone="muted">{t('No matching commands')}</AppText>
         </View>
       )}
-      <Rows>
+      <LazyRows>
         {commands.map(command => (
           <SuggestionRow
             key={command.id}
@@ -55,7 +55,7 @@ export function SlashCommandPopover({
             onPress={() => onSelect(command)}
           />
         ))}
-      </Rows>
+      </LazyRows>
     </SuggestionPopover>
   )
 }

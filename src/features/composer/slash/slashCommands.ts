@@ -1,7 +1,7 @@
 // Commands that begin with "/": the phone's own commands and those of the chat's agent.
 import type { Language, PerLanguage } from '@/i18n'
 import { isOneWord } from '@/i18n/names'
-import type { ProviderCommand } from '@/tarn/adapter/agentRequests'
+import type { ProviderCommand } from '@/tarn/adapter/slashCommandsAndVisuals'
 import { rankMatches } from '../rankMatches'
 
 export interface SlashCommand {

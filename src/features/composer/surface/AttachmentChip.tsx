@@ -17,7 +17,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { isImage } from '../attaching/attachmentLimits'
+import { isImage } from '../attaching/attachmentSizeLimits'
 import { UploadRing } from '../controls/UploadRing'
 
 interface AttachmentChipProps {

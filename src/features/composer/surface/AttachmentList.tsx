@@ -3,10 +3,10 @@ import { View } from 'react-native'
 import { t } from '@/i18n'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
 import type { Attachment } from '@/tarn/outgoing/attachments'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { space } from '@/ui/theme/theme'
-import { removeAttachment, sendOriginal, startAttachmentUploads } from '../attaching/attachFiles'
+import { removeAttachment, sendOriginal, startAttachmentUploads } from '../attaching/composerAttachments'
 import type { MessageComposition } from '../messageComposition'
 import {
   useAttachmentUploadState,
@@ -26,11 +26,11 @@ export function AttachmentList({ composition }: { composition: MessageCompositio
       style={{ height: 76, flexGrow: 0 }}
       contentContainerStyle={{ paddingHorizontal: space.xl, gap: space.md, alignItems: 'center' }}
     >
-      <Rows>
+      <LazyRows>
         {attachments.map(attachment => (
           <Chip key={attachment.id} composition={composition} attachment={attachment} />
         ))}
-      </Rows>
+      </LazyRows>
       {waitingForFiles && <WaitingMessage attachments={attachments} />}
     </HorizontalScroll>
   )

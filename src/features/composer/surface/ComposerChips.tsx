@@ -6,7 +6,7 @@ import { Gradient } from '@/platform/gradient'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
@@ -14,7 +14,7 @@ import type { MessageComposition } from '../messageComposition'
 import { useMessageCompositionState } from '../useComposition'
 
 /** A chip that the surrounding screen adds to the composer. */
-export interface HostScreenChip {
+export interface ComposerContextChip {
   id: string
   label: string
   icon?: IconName
@@ -27,7 +27,7 @@ export function ComposerChips({
   contextChips,
 }: {
   composition: MessageComposition
-  contextChips: readonly HostScreenChip[]
+  contextChips: readonly ComposerContextChip[]
 }) {
   const styles = useStyles()
   const { paper } = useColors()
@@ -46,12 +46,12 @@ export function ComposerChips({
         onScroll={({ nativeEvent }) => setScroll(now => ({ ...now, offset: nativeEvent.contentOffset.x }))}
         contentContainerStyle={styles.chips}
       >
-        <Rows>
+        <LazyRows>
           {contextChips.map(chip => (
             <Chip key={chip.id} {...chip} />
           ))}
-        </Rows>
-        <Rows>
+        </LazyRows>
+        <LazyRows>
           {chips.map(chip => (
             <Chip
               key={chip.id}
@@ -64,7 +64,7 @@ export function ComposerChips({
               }}
             />
           ))}
-        </Rows>
+        </LazyRows>
       </HorizontalScroll>
       {hiddenWidth.left > MIN_HIDDEN_WIDTH && (
         <Gradient towards="left" colors={fade} style={[styles.fade, { left: 0 }]} />
@@ -82,7 +82,7 @@ function Chip({
   onPress,
   onRemove,
   isMention = false,
-}: Omit<HostScreenChip, 'id'> & { isMention?: boolean }) {
+}: Omit<ComposerContextChip, 'id'> & { isMention?: boolean }) {
   const styles = useStyles()
   const { accent, ink, inkSecondary } = useColors()
   const color = isMention ? accent : ink

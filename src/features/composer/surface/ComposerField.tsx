@@ -1,7 +1,7 @@
 // The text field of the composer. A keystroke renders only this component.
 import type { RefObject } from 'react'
 import { PixelRatio, useWindowDimensions } from 'react-native'
-import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionLayout'
+import { COMPOSER_INPUT_ID } from '@/features/shell/frame/sessionScreenLayout'
 import { submitOnEnterProps } from '@/platform/enterKeyProps'
 import { GrowingInput, type GrowingInputHandle } from '@/platform/growingInput'
 import { useKeyboardHeight } from '@/platform/keyboard'
@@ -9,10 +9,10 @@ import { AppText } from '@/ui/text/AppText'
 import { MAX_FONT_SCALE, typography, useColors, useScheme } from '@/ui/theme/theme'
 import { useIsLandscapePhone } from '@/ui/windowShape'
 import type { MessageComposition } from '../messageComposition'
-import { sendComposition } from '../sendComposition'
+import { sendComposedMessage } from '../sendComposedMessage'
 import { handleSuggestionKey } from '../suggestions'
 import { useDraftValue, useDraftValueNow } from '../useComposition'
-import { fieldHeights } from './composerSizes'
+import { fieldHeights } from './composerLayout'
 
 interface ComposerFieldProps {
   composition: MessageComposition
@@ -75,7 +75,7 @@ export function ComposerField({
       <GrowingInput
         {...props}
         {...submitOnEnterProps(
-          () => sendComposition(composition),
+          () => sendComposedMessage(composition),
           (key, caret) => handleSuggestionKey(composition, key, caret),
         )}
         ref={input}

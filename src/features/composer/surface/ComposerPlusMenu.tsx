@@ -1,7 +1,6 @@
 // Opens the plus sheet for the composer, and adds what the user chooses to the message.
 import { useRouter } from 'expo-router'
 import { useEffect, useRef } from 'react'
-import { attach } from '../attaching/attachFiles'
 import {
   type AttachmentPicker,
   cameraAllowed,
@@ -11,11 +10,12 @@ import {
   takePhoto,
 } from '../attaching/attachmentPickers'
 import { useHasClipboardImage } from '../attaching/clipboardImage'
+import { attach } from '../attaching/composerAttachments'
 import type { MessageComposition } from '../messageComposition'
-import { setPlusOpen } from '../seams/composerOverlay'
+import { setPlusOpen } from '../seams/composerSheetState'
 import { PlusSheet, type PlusSheetOptions } from './PlusSheet'
 
-interface PlusMenuProps {
+interface ComposerPlusMenuProps {
   composition: MessageComposition
   open: boolean
   options?: PlusSheetOptions
@@ -24,7 +24,7 @@ interface PlusMenuProps {
   onDismiss: () => void
 }
 
-export function ComposerPlusMenu({ composition, open, options, onClose, onDismiss }: PlusMenuProps) {
+export function ComposerPlusMenu({ composition, open, options, onClose, onDismiss }: ComposerPlusMenuProps) {
   const router = useRouter()
   const canPaste = useHasClipboardImage()
   const hasChosen = useRef(false)

@@ -13,12 +13,12 @@ import {
 } from '../suggestions'
 import { useDraftValue, useMessageCompositionState } from '../useComposition'
 
-interface SuggestionsProps extends ComposerSuggestionSources {
+interface ComposerSuggestionsProps extends ComposerSuggestionSources {
   composition: MessageComposition
   onBrowseApps?: () => void
 }
 
-export function ComposerSuggestions({ composition, onBrowseApps, ...sources }: SuggestionsProps) {
+export function ComposerSuggestions({ composition, onBrowseApps, ...sources }: ComposerSuggestionsProps) {
   const state = useMessageCompositionState(composition)
   const text = useDraftValue(composition, written => (canHaveSuggestions(written.text) ? written.text : ''))
   const list = suggestionsFor(text, state, sources)

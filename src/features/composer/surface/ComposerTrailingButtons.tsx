@@ -9,12 +9,12 @@ import { RoundButton } from '@/ui/forms/RoundButton'
 import { Icon } from '@/ui/icons/Icon'
 import { sizes, useColors } from '@/ui/theme/theme'
 import type { MessageComposition } from '../messageComposition'
-import { sendComposition } from '../sendComposition'
+import { sendComposedMessage } from '../sendComposedMessage'
 import { useDraftValue } from '../useComposition'
-import { trailingAction } from './composerSizes'
+import { trailingAction } from './composerLayout'
 import { type AgentPermissionIndicator, PermissionButton } from './PermissionButton'
 
-interface TrailingButtonsProps {
+interface ComposerTrailingButtonsProps {
   composition: MessageComposition
   expanded: boolean
   busy: boolean
@@ -29,7 +29,7 @@ interface TrailingButtonsProps {
   permissionIndicator?: AgentPermissionIndicator | null
 }
 
-export function ComposerTrailingButtons(props: TrailingButtonsProps) {
+export function ComposerTrailingButtons(props: ComposerTrailingButtonsProps) {
   const { composition, expanded, busy, onStop, offline, sendsOffline, dictation, permissionIndicator } = props
   const canSend = useDraftValue(
     composition,
@@ -49,7 +49,7 @@ export function ComposerTrailingButtons(props: TrailingButtonsProps) {
           icon="send"
           label={t('Send')}
           hint={offline && !sendsOffline ? t('Available once your computer reconnects') : undefined}
-          onPress={() => sendComposition(composition)}
+          onPress={() => sendComposedMessage(composition)}
         />
       )}
       {action === 'send' && offline && (

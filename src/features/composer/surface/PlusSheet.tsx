@@ -3,7 +3,7 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { t, useLanguage } from '@/i18n'
-import { type LocalizedText, phoneWord } from '@/i18n/words'
+import { type LabelWithPhoneVariant, phoneWord } from '@/i18n/localizedLabels'
 import { TarnSwitch } from '@/ui/forms/TarnSwitch'
 import { haptics } from '@/ui/haptics'
 import type { IconName } from '@/ui/icons/Icon'
@@ -14,7 +14,7 @@ import { BottomSheet } from '@/ui/sheets/BottomSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
-import { limitsLine } from '../attaching/attachmentLimits'
+import { limitsLine } from '../attaching/attachmentSizeLimits'
 import { CaptureTile, SheetRow } from './plusSheetParts'
 
 interface ToggleOption {
@@ -38,7 +38,7 @@ export interface PlusSheetOptions {
   onSkills?: () => void
 }
 
-interface PlusSheetProps {
+interface ComposerPlusSheetProps {
   open: boolean
   onClose: () => void
   options?: PlusSheetOptions
@@ -56,11 +56,17 @@ const WORDS = {
   permissions: { en: 'Permissions', zh: '权限' },
   connectors: { en: 'Connectors', zh: '连接器' },
   skills: { en: 'Skills', zh: '技能' },
-} as const satisfies Record<string, LocalizedText>
+} as const satisfies Record<string, LabelWithPhoneVariant>
 
 const DETENTS = [0.65, 0.88] as const
 
-export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }: PlusSheetProps) {
+export function PlusSheet({
+  open,
+  onClose,
+  options = {},
+  onSkills,
+  ...attachHandlers
+}: ComposerPlusSheetProps) {
   const styles = useStyles()
   const language = useLanguage()
   const word = (name: keyof typeof WORDS) => phoneWord(WORDS[name], language)
@@ -86,11 +92,11 @@ export function PlusSheet({ open, onClose, options = {}, onSkills, ...capture }:
     >
       <ScrollView showsVerticalScrollIndicator={false} contentContainerStyle={styles.content}>
         <View style={styles.tiles}>
-          <CaptureTile icon="camera" label={t('Camera')} onPress={closeThen(capture.onCamera)} />
-          <CaptureTile icon="image" label={t('Photos')} onPress={closeThen(capture.onPhotos)} />
-          <CaptureTile icon="file" label={t('Files')} onPress={closeThen(capture.onFiles)} />
-          {capture.onPaste && (
-            <CaptureTile icon="copy" label={t('Paste Image')} onPress={closeThen(capture.onPaste)} />
+          <CaptureTile icon="camera" label={t('Camera')} onPress={closeThen(attachHandlers.onCamera)} />
+          <CaptureTile icon="image" label={t('Photos')} onPress={closeThen(attachHandlers.onPhotos)} />
+          <CaptureTile icon="file" label={t('Files')} onPress={closeThen(attachHandlers.onFiles)} />
+          {attachHandlers.onPaste && (
+            <CaptureTile icon="copy" label={t('Paste Image')} onPress={closeThen(attachHandlers.onPaste)} />
           )}
         </View>
         <AppText variant="caption" tone="muted" style={CENTERED_TEXT}>

@@ -43,10 +43,18 @@ interface SheetRowProps {
   onPress?: () => void
 }
 
-export function SheetRow({ icon, leading, label, value, trailing, onPress, ...spoken }: SheetRowProps) {
+export function SheetRow({
+  icon,
+  leading,
+  label,
+  value,
+  trailing,
+  onPress,
+  ...accessibility
+}: SheetRowProps) {
   const styles = useStyles()
   const { inkHint } = useColors()
-  const name = spoken.accessibilityLabel ?? label
+  const name = accessibility.accessibilityLabel ?? label
   const content = (
     <>
       <View style={styles.mark}>{leading ?? (icon && <Icon name={icon} size={18} />)}</View>

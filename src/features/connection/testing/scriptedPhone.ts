@@ -2,10 +2,10 @@
 import { randomUuid } from '@/platform/random'
 import { createMemoryStore } from '@/platform/store.web'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
-import { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
+import { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
-import type { Pairing } from '@/tarn/pairing/records'
-import { createPlatformHttpClient } from '@/tarn/platformFetch'
+import { createPlatformHttpClient } from '@/tarn/platformHttpClient'
 import { settle } from '@/tarn/testing/manualClock'
 import { ScriptedComputer } from '@/tarn/testing/scriptedComputer'
 import { TurnCache } from '@/tarn/turns/turnCache'
@@ -25,7 +25,7 @@ export class ScriptedPhone {
   /** How often something was stored on the phone. */
   writeCount = 0
   readonly store = this.createCountingStore()
-  readonly outgoing = new OutgoingContent({
+  readonly outgoing = new OutgoingMessageManager({
     store: this.store,
     files: createMemoryFileStore(),
     clock: this.clock,
@@ -56,7 +56,7 @@ export class ScriptedPhone {
       app,
       http: createPlatformHttpClient({ clock, standard: fetch, loadNative: async () => null }),
       pairingStore: new PairingStore(this.store, secrets),
-      adapters: {
+      computerAdapters: {
         adapterFor: () => computer.adapter,
         releaseAdapter: () => computer.adapter.dispose(),
         resetAdapter: () => {},

@@ -5,17 +5,17 @@ import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { createMemoryStore } from '@/platform/store.web'
 import { ComputerAdapterRegistry } from '@/tarn/adapter/adapterRegistry'
 import { type Clock, systemClock } from '@/tarn/clock'
-import { ComputerStores } from '@/tarn/computerStore'
 import { TarnLink } from '@/tarn/link/TarnLink'
 import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
-import { OutgoingContent } from '@/tarn/outgoing/outgoingContent'
+import { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
 import { PairingStore } from '@/tarn/pairing/pairingStore'
-import { createPlatformHttpClient } from '@/tarn/platformFetch'
+import { ComputerStores } from '@/tarn/perComputerStorage'
+import { createPlatformHttpClient } from '@/tarn/platformHttpClient'
 import { SimulatedBrowser } from '@/tarn/testing/outgoingPhone'
 import { TurnCache } from '@/tarn/turns/turnCache'
-import type { WorkspaceServices } from '../../sessions/workspaceCore'
+import type { WorkspaceDependencies } from '../../sessions/sharedWorkspaceServices'
 import { WorkspaceStore } from '../../sessions/workspaceStore'
-import { ComputerConnection, type ConnectionServices } from '../connection'
+import { ComputerConnection, type ConnectionDependencies } from '../connection'
 import type { ConnectionValue } from '../useConnection'
 import { AppRun, createMemoryFileStore, NetworkSwitch, TrafficMonitor } from './appRun'
 
@@ -37,7 +37,7 @@ export class TestPhone {
   readonly pairingRequests: string[] = []
   connection!: ComputerConnection
   workspace!: WorkspaceStore
-  outgoing!: OutgoingContent
+  outgoing!: OutgoingMessageManager
   readonly traffic: TrafficMonitor
   /** Stays the same when the app restarts. */
   readonly network = new NetworkSwitch()
@@ -100,12 +100,12 @@ export class TestPhone {
 
   private launch(): void {
     this.run = new AppRun(this.traffic, this.network)
-    const services = this.createServices(this.run)
+    const services = this.createConnectionDependencies(this.run)
     const { clock, newId } = services
     const outgoingOptions = this.browser?.sharedOutgoing.open(clock, this.window)
     this.window = outgoingOptions?.windows.own ?? ''
     const store = this.run.store(this.store)
-    this.outgoing = new OutgoingContent({
+    this.outgoing = new OutgoingMessageManager({
       store,
       files: this.run.files(this.files),
       clock,
@@ -120,7 +120,7 @@ export class TestPhone {
       if (this.deviceKey === connection.value().deviceKey) return
       this.deviceKey = connection.value().deviceKey
       stopWorkspace()
-      this.workspace = new WorkspaceStore(connection, this.createWorkspaceServices(services))
+      this.workspace = new WorkspaceStore(connection, this.createWorkspaceDependencies(services))
       stopWorkspace = this.workspace.start()
     }
     this.connection = connection
@@ -134,7 +134,12 @@ export class TestPhone {
     }
   }
 
-  private createWorkspaceServices({ clock, app, newId, adapters }: ConnectionServices): WorkspaceServices {
+  private createWorkspaceDependencies({
+    clock,
+    app,
+    newId,
+    computerAdapters,
+  }: ConnectionDependencies): WorkspaceDependencies {
     return {
       clock,
       app,
@@ -142,11 +147,11 @@ export class TestPhone {
       outgoing: this.outgoing,
       turnCache: new TurnCache(this.run.store(this.store)),
       scroll: { isListScrolling: () => false, onScrollIdle: () => () => {} },
-      openWatch: (pairing, id, window) => adapters.adapterFor(pairing).openWatch(id, window),
+      openWatch: (pairing, id, window) => computerAdapters.adapterFor(pairing).openWatch(id, window),
     }
   }
 
-  private createServices(run: AppRun): ConnectionServices {
+  private createConnectionDependencies(run: AppRun): ConnectionDependencies {
     const { secrets } = this
     const clock = run.clock(this.clock)
     const { fetch } = run
@@ -163,7 +168,7 @@ export class TestPhone {
       http,
       newId: randomUuid,
       phoneName: () => 'Test phone',
-      adapters: new ComputerAdapterRegistry(
+      computerAdapters: new ComputerAdapterRegistry(
         {
           clock,
           newId: randomUuid,

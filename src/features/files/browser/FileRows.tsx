@@ -3,7 +3,7 @@ import { memo } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
-import type { FileNameMatch } from '@/tarn/methods/files'
+import type { FileNameMatch } from '@/tarn/methods/fileMethods'
 import type { ContentMatch } from '@/tarn/words/git'
 import { RowButton, type RowButtonProps } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
@@ -11,7 +11,7 @@ import { Icon } from '@/ui/icons/Icon'
 import { type CardRowPosition, ListCardRow } from '@/ui/lists/ListCardRow'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
-import { StartTruncatedText } from '@/ui/text/StartTruncatedText'
+import { TextTruncatedAtStart } from '@/ui/text/TextTruncatedAtStart'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import type { FileTreeRow } from './folderTree'
 
@@ -89,9 +89,9 @@ export function MatchRow({ file, onPress }: { file: FileNameMatch; onPress: () =
         {file.name}
       </AppText>
       {folder !== '' && (
-        <StartTruncatedText variant="secondary" tone="muted" style={{ flex: 1, minWidth: 60 }}>
+        <TextTruncatedAtStart variant="secondary" tone="muted" style={{ flex: 1, minWidth: 60 }}>
           {folder}
-        </StartTruncatedText>
+        </TextTruncatedAtStart>
       )}
     </PressableRow>
   )

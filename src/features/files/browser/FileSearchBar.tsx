@@ -1,14 +1,14 @@
 // The search field that floats at the bottom of the file list, or above the keyboard.
 import { useRef, useState } from 'react'
 import { View } from 'react-native'
-import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useKeyboardLift, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import Animated from '@/platform/motion'
 import { LiquidView } from '@/ui/glass/LiquidView'
 import { Icon } from '@/ui/icons/Icon'
 import { GLASS_SEARCH_FIELD_HEIGHT, SearchField } from '@/ui/search/SearchField'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
-import { centeredColumnStyle, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, space, themedStyles, useColors } from '@/ui/theme/theme'
 
 interface FileSearchBarProps {
   value: string
@@ -54,7 +54,7 @@ export function FileSearchBar({ value, onChange }: FileSearchBarProps) {
 const useStyles = themedStyles(() => ({
   dock: { position: 'absolute', left: 0, right: 0, paddingHorizontal: 20, pointerEvents: 'box-none' },
   bar: {
-    ...centeredColumnStyle(widths.page),
+    ...centeredColumnStyle(maxContentWidths.page),
     flexDirection: 'row',
     gap: space.md,
     pointerEvents: 'box-none',

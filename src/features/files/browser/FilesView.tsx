@@ -2,12 +2,12 @@
 import { useState } from 'react'
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
-import type { ProjectOrWorktree } from '@/tarn/methods/git'
-import { isUnavailable } from '@/tarn/unavailableParts'
+import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { List } from '@/ui/lists/List'
 import { ListCardRow } from '@/ui/lists/ListCardRow'
@@ -16,7 +16,7 @@ import { GradualBlur } from '@/ui/navigation/GradualFade'
 import { GLASS_SEARCH_FIELD_HEIGHT } from '@/ui/search/SearchField'
 import { AppText } from '@/ui/text/AppText'
 import { useFontScale } from '@/ui/text/useFontScale'
-import { centeredColumnStyle, sizes, space, useColors, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, sizes, space, useColors } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { FILE_TREE_ROW_HEIGHT, FolderTreeRow, LineRow, MatchRow, treeRowDividerInset } from './FileRows'
 import { FileSearchBar } from './FileSearchBar'
@@ -50,7 +50,7 @@ export function FilesView(folder: ProjectOrWorktree) {
 function useListPadding() {
   const { pageTop, dockBottom } = useSessionInsets()
   return {
-    ...centeredColumnStyle(widths.page + 20),
+    ...centeredColumnStyle(maxContentWidths.page + 20),
     // Start the list below the header's fade.
     paddingTop: pageTop + 16,
     paddingHorizontal: 10,
@@ -63,7 +63,7 @@ function FileTreeList({ folder }: { folder: ProjectOrWorktree }) {
   const { accent, surfaceRaised } = useColors()
   const { pageTop } = useSessionInsets()
   const padding = useListPadding()
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   const { rows, ready, error, toggle, refresh } = useFileTree(folder)
   const pull = usePullToRefresh(refresh)
   const height = FILE_TREE_ROW_HEIGHT * useFontScale()

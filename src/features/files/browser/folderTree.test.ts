@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { FolderEntry } from '@/tarn/methods/files'
+import type { FolderEntry } from '@/tarn/methods/fileMethods'
 import { FolderTree } from './folderTree'
 
 const folder = (name: string): FolderEntry => ({ name, isDir: true })

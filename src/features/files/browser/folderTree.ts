@@ -1,10 +1,10 @@
 // Loads and caches the folders of a project, one level per request. Visible folders are loaded in advance, so that they
 // open at once.
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
-import type { FolderEntry } from '@/tarn/methods/files'
-import { sameList } from '@/tarn/sameItems'
+import type { FolderEntry } from '@/tarn/methods/fileMethods'
+import { sameList } from '@/tarn/reuseUnchangedItems'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
 /** Returns the entries of a folder. The top folder has an empty path. */

@@ -1,7 +1,7 @@
 // Opens a file by its path: images in the image viewer, everything else on the file page.
 import { router } from 'expo-router'
 import { isImage, openImages } from '@/features/media/openFile'
-import type { FileScope } from '@/tarn/conversation/types'
+import type { FileScope } from '@/tarn/conversation/conversationTypes'
 import { fileNameOf } from '@/tarn/files/fileKind'
 import type { FileRouteParams } from '@/tarn/files/openTarget'
 

@@ -1,8 +1,8 @@
 // Finds files in a folder whose name or content matches the typed text.
 import { useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
-import type { FileSearchResult } from '@/tarn/methods/files'
-import type { ProjectOrWorktree } from '@/tarn/methods/git'
+import type { FileSearchResult } from '@/tarn/methods/fileMethods'
+import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 import { useDebounced } from '@/ui/useDebounced'
 
 const DEBOUNCE_MS = 150

@@ -3,7 +3,7 @@ import { useSyncExternalStore } from 'react'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
 import { useConnectionStore } from '@/features/connection/useConnection'
 import { usePolling } from '@/features/connection/usePolledQuery'
-import type { ProjectOrWorktree } from '@/tarn/methods/git'
+import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 import { type FileTreeState, FolderTree } from './folderTree'
 
 const folderTreeCache = cachePerPairing(() => new Map<string, FolderTree>())

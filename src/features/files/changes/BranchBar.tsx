@@ -3,7 +3,7 @@
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import type { GitStatusSummary, ProjectOrWorktree } from '@/tarn/methods/git'
+import type { GitStatusSummary, ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'

@@ -2,8 +2,8 @@
 // request.
 import { ActivityIndicator, View } from 'react-native'
 import { t } from '@/i18n'
-import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/git'
-import { valueOr } from '@/tarn/unavailableParts'
+import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/gitMethods'
+import { valueOr } from '@/tarn/unavailableResponseParts'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'

@@ -1,9 +1,9 @@
 // The row of a changed file: a checkbox to stage it, its name and status, and how many lines were added and removed.
 import { useRouter } from 'expo-router'
 import { Pressable, View } from 'react-native'
-import { useDiffTheme } from '@/features/code/diffTheme'
+import { useDiffTheme } from '@/features/code/diffColors'
 import { useT } from '@/i18n'
-import type { WorkingTreeFile } from '@/tarn/methods/git'
+import type { WorkingTreeFile } from '@/tarn/methods/gitMethods'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { FileTypeIcon } from '@/ui/files/FileTypeIcon'
@@ -16,7 +16,7 @@ import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/t
 import { splitPath } from '../splitPath'
 import { buildDiffLines } from './buildDiffLines'
 import { ChangedLineCounts, STATUS_LETTER } from './ChangedLineCounts'
-import { cacheDiff } from './diffCache'
+import { cacheDiffAndGetId } from './diffCache'
 import { isFullyStaged } from './useStaging'
 
 interface StageCheckboxProps {
@@ -40,7 +40,10 @@ export function FileChange({ file, onToggle, onOpen }: FileChangeProps) {
   const hasDiff = file.lines.length > 0 || Boolean(file.became || file.movedFrom)
   const open = () => {
     onOpen()
-    router.push({ pathname: '/diff', params: { id: cacheDiff({ ...file, lines: buildDiffLines(file) }) } })
+    router.push({
+      pathname: '/diff',
+      params: { id: cacheDiffAndGetId({ ...file, lines: buildDiffLines(file) }) },
+    })
   }
   return (
     <View style={styles.row}>

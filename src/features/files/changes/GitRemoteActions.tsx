@@ -1,14 +1,14 @@
 // The buttons to sync a branch with its remote, and to create or view its pull request.
 import { View } from 'react-native'
 import { t } from '@/i18n'
-import { linkingApi } from '@/platform/platformLinks'
-import type { GitStatusSummary } from '@/tarn/methods/git'
-import { isUnavailable, valueOr } from '@/tarn/unavailableParts'
+import { externalLinkApi } from '@/platform/externalLinkApi'
+import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
+import { isUnavailable, valueOr } from '@/tarn/unavailableResponseParts'
 import { PillButton } from '@/ui/forms/PillButton'
 import { space } from '@/ui/theme/theme'
 import type { CommitFormAction } from './useCommitForm'
 
-interface RemoteActionsProps {
+interface GitRemoteActionsProps {
   status: GitStatusSummary
   changedCount: number
   busy: CommitFormAction | null
@@ -16,7 +16,7 @@ interface RemoteActionsProps {
   onCreatePullRequest: () => void
 }
 
-export function GitRemoteActions(props: RemoteActionsProps) {
+export function GitRemoteActions(props: GitRemoteActionsProps) {
   const { status, changedCount, busy, onSync, onCreatePullRequest } = props
   const { pr } = status
   const sync = gitSyncLabel(status)
@@ -42,7 +42,7 @@ export function GitRemoteActions(props: RemoteActionsProps) {
           icon="branch"
           label={t('View PR #{number}', { number: pr.number })}
           onPress={() => {
-            if (pr.url) linkingApi.open(pr.url).catch(() => {})
+            if (pr.url) externalLinkApi.open(pr.url).catch(() => {})
           }}
         />
       ) : (

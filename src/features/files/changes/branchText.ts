@@ -1,9 +1,9 @@
 // Texts about branches on the screens for changes.
-import { type Language, messagesFrom } from '@/i18n'
-import type { GitStatusSummary } from '@/tarn/methods/git'
-import { isUnavailable } from '@/tarn/unavailableParts'
+import { createMessageFormatter, type Language } from '@/i18n'
+import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
 
-export const translateBranchText = messagesFrom({
+export const translateBranchText = createMessageFormatter({
   branches: { en: 'Branches', zh: '切换或新建分支' },
   newName: { en: 'New branch name…', zh: '输入新分支名称…' },
   create: { en: 'Create branch', zh: '新建分支' },

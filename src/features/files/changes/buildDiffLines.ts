@@ -3,7 +3,7 @@
 import { type TextKey, t } from '@/i18n'
 import type { ChangedFile, DiffLine } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
-import type { WorkingTreeFile } from '@/tarn/methods/git'
+import type { WorkingTreeFile } from '@/tarn/methods/gitMethods'
 
 const TYPE_CHANGE_TEXTS: Readonly<Record<NonNullable<ChangedFile['became']>, TextKey>> = {
   link: 'Symbolic link',

@@ -8,7 +8,7 @@ const diffsById = new Map<string, ChangedFile>()
 let lastId = 0
 pairingEndListeners.subscribe(() => diffsById.clear())
 
-export function cacheDiff(file: ChangedFile): string {
+export function cacheDiffAndGetId(file: ChangedFile): string {
   const id = String(++lastId)
   diffsById.set(id, file)
   const [oldest] = diffsById.keys()

@@ -1,7 +1,7 @@
 // The step that the user probably wants to take next with the changes. A floating button offers it.
 import { t } from '@/i18n'
-import type { GitStatusSummary } from '@/tarn/methods/git'
-import { valueOr } from '@/tarn/unavailableParts'
+import type { GitStatusSummary } from '@/tarn/methods/gitMethods'
+import { valueOr } from '@/tarn/unavailableResponseParts'
 import type { IconName } from '@/ui/icons/Icon'
 
 export interface NextGitStep {

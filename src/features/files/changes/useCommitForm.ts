@@ -4,17 +4,17 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { fieldDraft, useFieldDraft, useSentDraftPurpose } from '@/features/sessions/fieldDrafts'
 import { useDraftWhileOpen } from '@/features/sessions/formDrafts'
 import { t } from '@/i18n'
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
-import { linkingApi } from '@/platform/platformLinks'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import type { ChangedFile } from '@/tarn/files/unifiedPatch'
 import { isSameChange } from '@/tarn/git/changedFiles'
-import { deliveryStatus } from '@/tarn/link/failures'
-import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/git'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
+import type { GitStatusSummary, WorkingTreeFile } from '@/tarn/methods/gitMethods'
 import { list, number, or, readJson, record, text } from '@/tarn/shapes/shapes'
-import { isUnavailable } from '@/tarn/unavailableParts'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
 import { useFreezeKey, useFrozenValue } from '@/ui/consent/useFrozenValue'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import type { ProjectGitState } from './useProjectGit'
 
 /**
@@ -159,7 +159,7 @@ export function useCommitForm({
       const ifStillHere = guardNavigation()
       void runTask('pr', t("Couldn't create the pull request"), async () => {
         const { url } = await run({ action: 'pr', seen: seenStatus })
-        if (url) ifStillHere(() => void linkingApi.open(url).catch(() => {}))
+        if (url) ifStillHere(() => void externalLinkApi.open(url).catch(() => {}))
       })
     },
   }

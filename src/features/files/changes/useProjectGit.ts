@@ -1,9 +1,9 @@
 // Reads the git status of a folder, and runs git actions there.
-import { makeCommandId } from '@/features/connection/phoneServices'
+import { makeCommandId } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { type PolledQueryResult, usePolledQuery } from '@/features/connection/usePolledQuery'
 import type { GitAction, GitActionResult } from '@/tarn/git/gitActions'
-import type { ProjectOrWorktree } from '@/tarn/methods/git'
+import type { ProjectOrWorktree } from '@/tarn/methods/gitMethods'
 
 /** Resolves when git has finished, however long that takes. Rejects if the action fails. */
 export type RunGitAction = (action: GitAction) => Promise<GitActionResult>

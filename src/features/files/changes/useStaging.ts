@@ -1,8 +1,8 @@
 // Stages and unstages files. The list shows each change immediately, before git has finished.
 import { useEffect, useRef, useState } from 'react'
 import { t } from '@/i18n'
-import type { WorkingTreeFile } from '@/tarn/methods/git'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import type { WorkingTreeFile } from '@/tarn/methods/gitMethods'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import type { RunGitAction } from './useProjectGit'

@@ -4,7 +4,7 @@ import { View } from 'react-native'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
-import { centeredColumnStyle, space, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, space } from '@/ui/theme/theme'
 
 export interface DocumentPadding {
   /** Padding at the top and bottom. Default 0. */
@@ -17,7 +17,7 @@ export function DocumentPage({ top = 0, bottom = 0, children }: DocumentPadding 
     <ScrollView
       tabIndex={0}
       contentContainerStyle={{
-        ...centeredColumnStyle(widths.chat),
+        ...centeredColumnStyle(maxContentWidths.chat),
         gap: space.md,
         paddingHorizontal: space.xl,
         // Start the page below the header's fade.

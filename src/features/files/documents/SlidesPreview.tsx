@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocSlide } from '@/tarn/files/docPreview'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { DocumentBulletPoint, type DocumentPadding, DocumentPage, EmptyDocumentNotice } from './DocumentPage'
@@ -14,12 +14,12 @@ export function SlidesPreview({ slides, ...insets }: DocumentPadding & { slides:
       {slides.length === 0 && (
         <EmptyDocumentNotice>{t('This presentation has no slides yet.')}</EmptyDocumentNotice>
       )}
-      <Rows>
+      <LazyRows>
         {slides.map((slide, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: slides have no ids
           <Slide key={index} slide={slide} number={slide.index ?? index + 1} />
         ))}
-      </Rows>
+      </LazyRows>
     </DocumentPage>
   )
 }
@@ -45,12 +45,12 @@ function Slide({ slide, number }: { slide: DocSlide; number: number }) {
           {body}
         </AppText>
       )}
-      <Rows>
+      <LazyRows>
         {bullets.map((bullet, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: bullet points have no ids
           <DocumentBulletPoint key={index}>{bullet}</DocumentBulletPoint>
         ))}
-      </Rows>
+      </LazyRows>
       {notes && (
         <View style={styles.notes}>
           <AppText variant="captionMedium" tone="inkSecondary">

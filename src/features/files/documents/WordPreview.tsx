@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { DocBlock } from '@/tarn/files/docPreview'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, space, themedStyles } from '@/ui/theme/theme'
@@ -23,12 +23,12 @@ export function WordPreview({ title, blocks, ...insets }: WordPreviewProps) {
         </AppText>
       )}
       {blocks.length === 0 && <EmptyDocumentNotice>{t('This document is empty.')}</EmptyDocumentNotice>}
-      <Rows>
+      <LazyRows>
         {blocks.map((block, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no ids
           <Block key={index} block={block} />
         ))}
-      </Rows>
+      </LazyRows>
     </DocumentPage>
   )
 }
@@ -67,11 +67,11 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
       {/* Without `flexGrow: 0`, phones would make the table as high as the page, and the text below it couldn't be reached. */}
       <ScrollView horizontal tabIndex={0} style={{ flexGrow: 0 }}>
         <View role="table">
-          <Rows>
+          <LazyRows>
             {rows.map((row, line) => (
               // biome-ignore lint/suspicious/noArrayIndexKey: rows have no ids
               <View key={line} role="row" style={[styles.row, line === 0 && styles.header]}>
-                <Rows>
+                <LazyRows>
                   {row.map((text, column) => (
                     <View
                       // biome-ignore lint/suspicious/noArrayIndexKey: cells have no ids
@@ -84,10 +84,10 @@ function WordTable({ rows }: { rows: readonly (readonly string[])[] }) {
                       </AppText>
                     </View>
                   ))}
-                </Rows>
+                </LazyRows>
               </View>
             ))}
-          </Rows>
+          </LazyRows>
         </View>
       </ScrollView>
     </View>

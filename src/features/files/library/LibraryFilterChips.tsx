@@ -1,9 +1,9 @@
 // Buttons that select which part of the library is shown.
 import { Pressable } from 'react-native'
 import { useT } from '@/i18n'
-import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/fileLibrary'
+import type { LibraryFilter, LibraryFolderRow } from '@/tarn/words/libraryFiles'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
@@ -12,7 +12,7 @@ import { toggleProps } from '@/ui/toggleProps'
 
 const filterKey = (filter: LibraryFilter) => (filter.kind === 'folder' ? `folder:${filter.id}` : filter.kind)
 
-interface FilterChipsProps {
+interface LibraryFilterChipsProps {
   filter: LibraryFilter
   folders: readonly LibraryFolderRow[]
   /** The trash contains files, or is being shown. */
@@ -27,7 +27,7 @@ export function LibraryFilterChips({
   shouldShowTrash,
   onSelect,
   onNewFolder,
-}: FilterChipsProps) {
+}: LibraryFilterChipsProps) {
   const t = useT()
   const styles = useStyles()
   const { ink } = useColors()
@@ -44,7 +44,7 @@ export function LibraryFilterChips({
       style={styles.strip}
       contentContainerStyle={styles.chips}
     >
-      <Rows>
+      <LazyRows>
         {chips.map(({ label, count, to }) => {
           const isSelected = filterKey(to) === filterKey(filter)
           const tone = isSelected ? 'paper' : 'ink'
@@ -70,7 +70,7 @@ export function LibraryFilterChips({
             </Pressable>
           )
         })}
-      </Rows>
+      </LazyRows>
       <Pressable
         role="button"
         aria-label={t('New folder')}

@@ -14,12 +14,12 @@ import {
   type LibraryRow as LibraryEntry,
   type LibraryFilter,
   type LibraryFolderRow,
-} from '@/tarn/words/fileLibrary'
+} from '@/tarn/words/libraryFiles'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { promptText } from '@/ui/dialogs/TextPrompt'
 import { PillButton } from '@/ui/forms/PillButton'
 import { List } from '@/ui/lists/List'
-import type { ChoiceItem, ChoiceSection } from '@/ui/menus/menuChoices'
+import type { ChoiceItem, ChoiceSection } from '@/ui/menus/menuItemsAndOverflow'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SETTINGS_PAGE_COLUMN_STYLE, SettingsOpaqueHeaderContext } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'

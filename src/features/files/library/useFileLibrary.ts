@@ -5,7 +5,7 @@ import { useConnection } from '@/features/connection/useConnection'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useCachedQuery } from '@/features/connection/useRemote'
 import { type TextKey, t } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { RunCommand } from '@/tarn/methods/command'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 

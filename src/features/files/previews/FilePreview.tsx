@@ -20,12 +20,12 @@ import { HtmlFilePreview } from './HtmlFilePreview'
 import { PreviewLoader } from './PreviewLoader'
 import { useOpenInSystem } from './useOpenInSystem'
 
-interface PreviewProps {
+interface FilePreviewProps {
   file: MediaFile
   kind: FileKind
 }
 
-type Preview = (props: PreviewProps) => React.ReactNode
+type Preview = (props: FilePreviewProps) => React.ReactNode
 
 const PREVIEWS_BY_KIND: Partial<Record<FileKind, Preview>> = {
   html: PagePreview,
@@ -42,7 +42,7 @@ const PREVIEWS_BY_KIND: Partial<Record<FileKind, Preview>> = {
 /**
  * `kind` is "file" if the content isn't text, although the name suggests it. The file name then selects the preview.
  */
-export function FilePreview({ file, kind }: PreviewProps) {
+export function FilePreview({ file, kind }: FilePreviewProps) {
   const kindByName = /\.xlsm$/i.test(file.name) ? 'excel' : fileKind(file.name)
   const PreviewComponent = PREVIEWS_BY_KIND[kind] ?? PREVIEWS_BY_KIND[kindByName] ?? FileSummary
   return <PreviewComponent file={file} kind={kind} />
@@ -52,11 +52,11 @@ function usePreviewInsets() {
   return { top: use(HeaderHeightContext) ?? 0, bottom: useSafeAreaInsets().bottom }
 }
 
-function PagePreview({ file }: PreviewProps) {
+function PagePreview({ file }: FilePreviewProps) {
   return <HtmlFilePreview file={file} top={usePreviewInsets().top} />
 }
 
-function PdfFilePreview({ file, kind }: PreviewProps) {
+function PdfFilePreview({ file, kind }: FilePreviewProps) {
   const { top } = usePreviewInsets()
   const params = isOnComputerDisk(file.ref) ? { ref: file.ref } : null
   const { data, error, loading, retry } = useMediaCommand('media.localPdfViewer', params)
@@ -65,7 +65,7 @@ function PdfFilePreview({ file, kind }: PreviewProps) {
   return <DocumentView page={{ uri: data.uri }} title={file.name} top={top} enableScripts />
 }
 
-function StructuredDocPreview({ file, kind }: PreviewProps) {
+function StructuredDocPreview({ file, kind }: FilePreviewProps) {
   const insets = usePreviewInsets()
   const params = isOnComputerDisk(file.ref) ? { ref: file.ref } : null
   const { data, error, loading, retry } = useMediaCommand('media.localDocPreview', params)
@@ -81,7 +81,7 @@ function useReloadableSource({ ref }: MediaFile, asLocalCopy = false) {
   return { source, error: connected ? error : null, retry: () => setReload(reload + 1) }
 }
 
-function ImagePreview({ file, kind }: PreviewProps) {
+function ImagePreview({ file, kind }: FilePreviewProps) {
   const t = useT()
   const { top, bottom } = usePreviewInsets()
   const { source, error, retry } = useReloadableSource(file, true)
@@ -100,7 +100,7 @@ function ImagePreview({ file, kind }: PreviewProps) {
   )
 }
 
-function MediaPreview({ file, kind }: PreviewProps) {
+function MediaPreview({ file, kind }: FilePreviewProps) {
   const { top, bottom } = usePreviewInsets()
   const { open } = useOpenInSystem(file)
   const { source, error, retry } = useReloadableSource(file)

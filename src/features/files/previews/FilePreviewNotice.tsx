@@ -4,13 +4,13 @@ import { MissingContentNotice } from '@/features/connection/MissingContentNotice
 import { Icon } from '@/ui/icons/Icon'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 
-interface FileNoticeProps {
+interface FilePreviewNoticeProps {
   message: string
   /** Omitted if trying again can't help. */
   onRetry?: () => void
 }
 
-export function FilePreviewNotice({ message, onRetry }: FileNoticeProps) {
+export function FilePreviewNotice({ message, onRetry }: FilePreviewNoticeProps) {
   const { content } = useColors()
   return (
     <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 }}>

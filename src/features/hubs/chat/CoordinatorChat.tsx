@@ -3,10 +3,10 @@
 import { useRouter } from 'expo-router'
 import { useMemo, useState } from 'react'
 import { ChatScreen } from '@/features/chat/screen/ChatScreen'
-import { useOutgoing, useQueued } from '@/features/sessions/outgoing'
+import { useOutgoing, useQueued } from '@/features/sessions/outgoingMessages'
 import { useConversation, useConversationTurns } from '@/features/sessions/useConversation'
 import { openConversationFromPage } from '@/features/shell/navigate'
-import { UserMessageFooterContext } from '@/features/transcript/contexts'
+import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { ProjectSettingsSheet } from '../settings/ProjectSettingsSheet'
 import { toProjectSettingsData } from '../settings/toProjectSettingsData'
@@ -17,7 +17,7 @@ import { HubGreeting, StarterPromptsAboveComposer } from './StarterPrompts'
 import type { HubIdentity } from './useHubIdentity'
 import { useHubProject } from './useHubProject'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './workLines/ProjectWorkLines'
-import { useWorkLineStore } from './workLines/useWorkLineStore'
+import { useHubWorkerStore } from './workLines/useHubWorkerStore'
 
 interface CoordinatorChatProps {
   hubId: string
@@ -30,18 +30,18 @@ export function CoordinatorChat({ hubId, hub, identity }: CoordinatorChatProps) 
   const [settingsOpen, setSettingsOpen] = useState(false)
   const { overview, refresh, onHubChange } = hub
   const { name, icon, color, goal, chatId } = identity
-  const workLineStore = useWorkLineStore(hubId, chatId, onHubChange)
+  const hubWorkerStore = useHubWorkerStore(hubId, chatId, onHubChange)
   const workLinesContext = useMemo(
     () =>
-      workLineStore && {
-        lines: workLineStore,
+      hubWorkerStore && {
+        lines: hubWorkerStore,
         open: ({ workerThreadId, title }: { workerThreadId?: string; title: string }) => {
           if (!workerThreadId) return
           const params = { hubId, threadId: workerThreadId, title }
           openConversationFromPage({ pathname: '/hub-chat/[hubId]', params })
         },
       },
-    [workLineStore, hubId],
+    [hubWorkerStore, hubId],
   )
   // Memoized, because a new element would re-render the transcript.
   const greeting = useMemo(

@@ -4,13 +4,13 @@ import { useT } from '@/i18n'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { sizes } from '@/ui/theme/theme'
 
-interface OverviewButtonProps {
+interface HubOverviewButtonProps {
   hubId: string
   /** True if a chat of the hub is waiting for the user. */
   needsYou: boolean
 }
 
-export function HubOverviewButton({ hubId, needsYou }: OverviewButtonProps) {
+export function HubOverviewButton({ hubId, needsYou }: HubOverviewButtonProps) {
   const t = useT()
   const router = useRouter()
   return (

@@ -1,7 +1,7 @@
 // Suggested first messages for a hub, each sent with one tap.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { sendMessageToChat } from '@/features/sessions/useChatMessageControls'
 import { useConversation } from '@/features/sessions/useConversation'
 import { GreetingPage } from '@/features/shell/frame/GreetingPage'

@@ -11,7 +11,7 @@ vi.mock('@/platform/keyboard', async original => ({
 }))
 vi.mock('@/features/sessions/useChatMessageControls', () => ({ sendMessageToChat: vi.fn(async () => {}) }))
 vi.mock('@/features/sessions/useConversation', () => ({ useConversation: () => ({}) }))
-vi.mock('@/features/sessions/trackChatTitle', () => ({ useTrackChatTitle: () => () => ({}) }))
+vi.mock('@/features/sessions/chatDialogTitles', () => ({ useTrackChatTitle: () => () => ({}) }))
 afterEach(unmount)
 
 test('while the keyboard is open, the starter prompts above the composer work, but not those of the hidden greeting', async () => {

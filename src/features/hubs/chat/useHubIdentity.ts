@@ -1,6 +1,6 @@
 // The name, icon, color and goal of a hub. They are stored on the phone, so that the hub's chat opens at once.
 import { useEffect, useMemo } from 'react'
-import { computerStores } from '@/features/connection/phoneServices'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { id, nullable, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'

@@ -1,8 +1,8 @@
 // Creates the project that `ChatScreen` needs for a chat in a hub. It is only a placeholder, because these chats offer
 // no project files or changes.
 import { useMemo } from 'react'
-import { noProject } from '@/features/sessions/chatPlace'
-import type { Project } from '@/tarn/adapter/records'
+import { noProject } from '@/features/sessions/chatProject'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 
 /** `projectId` is the id of the project in whose folder the chat works. */
 export function useHubProject(projectId: string, name = '', color?: string | null): Project {

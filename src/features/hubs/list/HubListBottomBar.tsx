@@ -13,14 +13,14 @@ const DOCK_HEIGHT = 88
 /** Height of the dock. The list needs the same bottom padding, so that the dock doesn't cover its last row. */
 export const useHubListBottomBarHeight = () => useSafeAreaInsets().bottom + DOCK_HEIGHT
 
-interface HubsDockProps {
+interface HubListBottomBarProps {
   /** Null while the search is closed. */
   search: string | null
   onSearch: (search: string | null) => void
   onNew: () => void
 }
 
-export function HubListBottomBar({ search, onSearch, onNew }: HubsDockProps) {
+export function HubListBottomBar({ search, onSearch, onNew }: HubListBottomBarProps) {
   const t = useT()
   const styles = useStyles()
   const { bottom } = useSafeAreaInsets()

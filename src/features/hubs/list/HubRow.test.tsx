@@ -2,7 +2,7 @@
 import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
-import { type Hub, hubShape } from '@/tarn/hubs/hubs'
+import { type Hub, hubShape } from '@/tarn/hubs/hubProjects'
 import { HubRow } from './HubRow'
 
 vi.mock('./useHubRowMenu', () => ({ useHubRowMenu: () => [] }))

@@ -7,8 +7,8 @@ import {
 } from '@/features/projects/projectPreferences'
 import { useT } from '@/i18n'
 import { hubActivityStatus } from '@/tarn/adapter/activityStatus'
-import type { Hub } from '@/tarn/hubs/hubs'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import type { Hub } from '@/tarn/hubs/hubProjects'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon } from '@/ui/icons/Icon'
 import { ChoiceMenu } from '@/ui/menus/ChoiceMenu'
@@ -54,7 +54,7 @@ export const HubRow = memo(function HubRow({
       <RowButton
         role="button"
         aria-label={hub.name}
-        {...spokenRow(t, spokenWork, spokenState)}
+        {...combineAccessibilityValues(t, spokenWork, spokenState)}
         onPress={() => onOpen(hub)}
         style={styles.open}
       >

@@ -1,8 +1,8 @@
 // Navigation stack for the pages about coordinated projects.
 import { Stack } from 'expo-router'
 import { useT } from '@/i18n'
+import { sheetScreenLayout } from '@/ui/navigation/headerComponents'
 import { modalStackOptions, TAB_PAGE_HEADER } from '@/ui/navigation/headerOptions'
-import { sheetScreenLayout } from '@/ui/navigation/headerPieces'
 import { useColors } from '@/ui/theme/theme'
 
 export function HubsLayout() {

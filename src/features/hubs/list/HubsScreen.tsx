@@ -9,7 +9,7 @@ import { usePinnedProjectIds, useProjectNotificationPrefs } from '@/features/pro
 import { openConversationFromPage } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
 import { KEYBOARD_DISMISS_MODE } from '@/platform/keyboardDismissMode'
-import type { Hub } from '@/tarn/hubs/hubs'
+import type { Hub } from '@/tarn/hubs/hubProjects'
 import { Segments } from '@/ui/choices/Segments'
 import { haptics } from '@/ui/haptics'
 import { List } from '@/ui/lists/List'

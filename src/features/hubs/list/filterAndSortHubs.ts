@@ -1,6 +1,6 @@
 // Filters and sorts the list of hubs, which are projects whose coordinator directs other agents.
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import type { Hub } from '@/tarn/hubs/hubs'
+import type { Hub } from '@/tarn/hubs/hubProjects'
 
 export type HubFilter = 'all' | 'pinned' | 'archived'
 

@@ -1,6 +1,6 @@
 // Which hubs the list shows, their order, and when they are loaded.
 import { expect, test } from 'vitest'
-import type { Hub } from '@/tarn/hubs/hubs'
+import type { Hub } from '@/tarn/hubs/hubProjects'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { filterAndSortHubs, type HubFilter } from './filterAndSortHubs'
 import { HubListLoader } from './hubListLoader'

@@ -1,11 +1,11 @@
 // Loads all hubs of a computer. Starts with the hubs stored on the phone, and reloads them whenever projects or chats
 // change.
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import type { Clock, Stop } from '@/tarn/clock'
 import { coalesceCalls } from '@/tarn/coalesceCalls'
-import type { ComputerStore } from '@/tarn/computerStore'
-import { type Hub, hubShape } from '@/tarn/hubs/hubs'
+import { type Hub, hubShape } from '@/tarn/hubs/hubProjects'
 import { Listeners } from '@/tarn/listeners'
+import type { ComputerStore } from '@/tarn/perComputerStorage'
 import { list } from '@/tarn/shapes/shapes'
 import { structuralEqual } from '@/tarn/structuralEqual'
 
@@ -16,7 +16,7 @@ export interface HubListState {
   error: string | null
 }
 
-interface HubListOptions {
+interface HubListLoaderOptions {
   read: () => Promise<Hub[]>
   onChange: (listener: () => void) => Stop
   computerStore: Pick<ComputerStore, 'read' | 'write'>
@@ -35,9 +35,9 @@ export class HubListLoader {
   private stops: Stop[] = []
   private cancelReload: Stop | null = null
   private readonly listeners = new Listeners()
-  private readonly options: HubListOptions
+  private readonly options: HubListLoaderOptions
 
-  constructor(options: HubListOptions) {
+  constructor(options: HubListLoaderOptions) {
     this.options = options
     this.state = { hubs: readCachedHubs(options.computerStore), error: null }
   }
@@ -91,7 +91,7 @@ export class HubListLoader {
   }
 }
 
-const readCachedHubs = (computerStore: HubListOptions['computerStore']) =>
+const readCachedHubs = (computerStore: HubListLoaderOptions['computerStore']) =>
   computerStore.read(STORE_NAME, list(hubShape))
-const writeCachedHubs = (computerStore: HubListOptions['computerStore'], hubs: readonly Hub[]) =>
+const writeCachedHubs = (computerStore: HubListLoaderOptions['computerStore'], hubs: readonly Hub[]) =>
   computerStore.write(STORE_NAME, hubs)

@@ -1,6 +1,6 @@
 // The hubs of the paired computer. All lists of hubs share one `HubListLoader`.
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
-import { adapterFor, computerStores } from '@/features/connection/phoneServices'
+import { adapterFor, computerStores } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
 import type { TarnAdapter } from '@/tarn/adapter/tarnAdapter'
@@ -9,7 +9,7 @@ import { HubListLoader, type HubListState } from './hubListLoader'
 
 const hubLists = new WeakMap<TarnAdapter, HubListLoader>()
 
-function hubListOf(adapter: TarnAdapter, command: RunCommand, computerId: string): HubListLoader {
+function hubListLoaderOf(adapter: TarnAdapter, command: RunCommand, computerId: string): HubListLoader {
   const hubList =
     hubLists.get(adapter) ??
     new HubListLoader({
@@ -38,7 +38,7 @@ export interface UseHubsResult extends HubListState {
 export function useHubs(isVisible = true): UseHubsResult {
   const { pairing, connected, command } = useConnection()
   const hubList = useMemo(
-    () => pairing && hubListOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
+    () => pairing && hubListLoaderOf(adapterFor(pairing), command, pairing.desktop.fingerprint),
     [pairing, command],
   )
   useEffect(

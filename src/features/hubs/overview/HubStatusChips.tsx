@@ -3,10 +3,10 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { RowButton } from '@/ui/choices/RowButton'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { formatTokenCount } from '../settings/formatTokenCount'
@@ -26,13 +26,13 @@ export function HubStatusChips({ hub, onUsage }: { hub: HubOverview; onUsage: ()
       <RowButton role="button" aria-label={usage} hitSlop={space.sm} onPress={onUsage} style={styles.button}>
         <StatusChip icon="metrics">{usage}</StatusChip>
       </RowButton>
-      <Rows>
+      <LazyRows>
         {hub.linkedProjects.map(({ id, title }) => (
           <StatusChip key={id} icon="branch">
             {title}
           </StatusChip>
         ))}
-      </Rows>
+      </LazyRows>
     </View>
   )
 }

@@ -3,7 +3,7 @@ import { Pressable, View } from 'react-native'
 import { haptics } from '@/ui/haptics'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
-import { centeredColumnStyle, radii, sizes, themedStyles, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, maxContentWidths, radii, sizes, themedStyles } from '@/ui/theme/theme'
 
 interface TabStripProps<Tab extends string> {
   tabs: readonly { tab: Tab; label: string }[]
@@ -40,7 +40,7 @@ export function TabStrip<Tab extends string>({ tabs, selectedTab, onSelect }: Ta
 }
 
 const useStyles = themedStyles(colors => ({
-  strip: { ...centeredColumnStyle(widths.page), flexDirection: 'row' },
+  strip: { ...centeredColumnStyle(maxContentWidths.page), flexDirection: 'row' },
   tab: { flex: 1, height: sizes.touch, alignItems: 'center', justifyContent: 'center' },
   bar: {
     position: 'absolute',

@@ -1,12 +1,12 @@
 // Lists the artifacts of a hub: pages and files that its chats have created in the space, and the files of its library.
 import type { SpaceArtifact } from '@/features/space/viewer/viewedItem'
 import { fileKind } from '@/tarn/files/fileKind'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { normalizeSpaceItemKind } from '@/tarn/space/spaceItems'
-import type { SpaceOutput, SpacePage } from '@/tarn/space/spaceShapes'
+import type { SpaceOutput, SpacePage } from '@/tarn/space/spaceResponseShapes'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { parseIsoTime } from '@/tarn/tools/payloadValues'
-import { valueOr } from '@/tarn/unavailableParts'
+import { valueOr } from '@/tarn/unavailableResponseParts'
 
 export interface HubArtifact extends SpaceArtifact {
   source: 'space' | 'library'

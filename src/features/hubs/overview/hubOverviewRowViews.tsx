@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { siteNameOfUrl } from '@/i18n/names'
-import { pullRepo } from '@/tarn/hubs/hubs'
+import { pullRepo } from '@/tarn/hubs/hubProjects'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'

@@ -1,5 +1,5 @@
 // Rows of the selected tab in a hub's overview. A collapsed section consists of its heading only.
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import type { LibraryItem } from '@/tarn/tarnbots/libraryItems'
 import {
   groupThreadsIntoSections,

@@ -1,9 +1,9 @@
 // Groups the chats and pull requests of a hub's overview into sections by their state.
 import type { TextKey } from '@/i18n'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import { HUB_THREAD_STATES, type HubThreadState } from '@/tarn/hubs/hubs'
-import type { PullRequest } from '@/tarn/live/records'
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import { HUB_THREAD_STATES, type HubThreadState } from '@/tarn/hubs/hubProjects'
+import type { PullRequest } from '@/tarn/live/projectAndThreadRecords'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 
 export type HubOverviewThread = HubOverview['threads'][number]
 export type ThreadWithPullRequest = HubOverviewThread & { pr: PullRequest }

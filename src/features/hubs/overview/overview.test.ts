@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { HubThread } from '@/tarn/hubs/hubs'
+import type { HubThread } from '@/tarn/hubs/hubProjects'
 import { createPullRequestOpener } from './createPullRequestOpener'
 import { collectHubArtifacts, groupArtifactsByThread } from './hubArtifacts'
 import { buildHubOverviewRows } from './hubOverviewRows'

@@ -2,7 +2,7 @@
 // user returns from another page.
 import { useIsFocused } from 'expo-router'
 import { useEffect } from 'react'
-import { adapterFor } from '@/features/connection/phoneServices'
+import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { useCachedQuery, useQueryResult } from '@/features/connection/useRemote'
 import { useStableCallback } from '@/ui/useStableCallback'

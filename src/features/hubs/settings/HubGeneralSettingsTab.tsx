@@ -10,17 +10,21 @@ import { ProjectGlyph } from '@/ui/projects/ProjectGlyph'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { sizes, space } from '@/ui/theme/theme'
 import { TitleAndHint, TWO_LINE_ROW_STYLE } from './TitleAndHint'
-import { type HubGeneralSettings, type HubGeneralSettingsForm, MAX_HUB_GOAL_LENGTH } from './useGeneralForm'
+import {
+  type HubGeneralSettings,
+  type HubGeneralSettingsForm,
+  MAX_HUB_GOAL_LENGTH,
+} from './useHubGeneralSettingsForm'
 
 const NAME_MAX = 160
 
-interface GeneralTabProps {
+interface HubGeneralSettingsTabProps {
   settings: HubGeneralSettings
   form: HubGeneralSettingsForm
   onPickAppearance: () => void
 }
 
-export function HubGeneralSettingsTab({ settings, form, onPickAppearance }: GeneralTabProps) {
+export function HubGeneralSettingsTab({ settings, form, onPickAppearance }: HubGeneralSettingsTabProps) {
   const t = useT()
   /**
    * Marks fields with unsaved text. The text is kept when the sheet closes, and must not look saved when the sheet

@@ -3,12 +3,12 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { ActivityIndicator, StyleSheet, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason } from '@/features/connection/useConnectionLine'
-import { EditedText, hasConflict } from '@/features/sessions/editedText'
+import { EditableText, hasConflict } from '@/features/sessions/editableText'
 import { unsavedTextDraft } from '@/features/sessions/formDrafts'
 import { useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
-import { DeferredFormField } from '@/ui/forms/FormField'
+import { DeferredChangeFormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
@@ -23,14 +23,14 @@ const DOCUMENTS = [
 ] as const
 export type HubMemoryDocumentPath = (typeof DOCUMENTS)[number]['value']
 
-interface MemoryTabProps {
+interface HubMemoryTabProps {
   hubId: string
   path: HubMemoryDocumentPath
   onPathChange: (path: HubMemoryDocumentPath) => void
   onUpdated: () => Promise<void>
 }
 
-export function HubMemoryTab({ hubId, path, onPathChange, onUpdated }: MemoryTabProps) {
+export function HubMemoryTab({ hubId, path, onPathChange, onUpdated }: HubMemoryTabProps) {
   return (
     <>
       <Segments options={DOCUMENTS} value={path} onChange={onPathChange} fitToLabels silent />
@@ -40,11 +40,11 @@ export function HubMemoryTab({ hubId, path, onPathChange, onUpdated }: MemoryTab
 }
 
 /** Each document has its own editor, so that a late response can't end up in another document. */
-function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPathChange'>) {
+function DocumentEditor({ hubId, path, onUpdated }: Omit<HubMemoryTabProps, 'onPathChange'>) {
   const t = useT()
   const colors = useColors()
   const { connected } = useConnection()
-  const document = useEditedDocument(hubId, path)
+  const document = useEditableDocument(hubId, path)
   const state = useSyncExternalStore(document.subscribe, document.snapshot, document.snapshot)
   const { known, own, failure, isSaving } = state
   useEffect(() => {
@@ -86,7 +86,7 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
         </View>
       )}
       {visibleVersion ? (
-        <DeferredFormField
+        <DeferredChangeFormField
           key={isOwnVisible ? 'own' : 'computer'}
           label={path}
           title={visibleVersion === own ? t('Not saved yet') : t('Saved')}
@@ -125,11 +125,11 @@ function DocumentEditor({ hubId, path, onUpdated }: Omit<MemoryTabProps, 'onPath
   )
 }
 
-function useEditedDocument(hubId: string, logicalPath: string): EditedText {
+function useEditableDocument(hubId: string, logicalPath: string): EditableText {
   const { command } = useConnection()
   return useMemo(
     () =>
-      new EditedText({
+      new EditableText({
         async read() {
           const { content, revision } = await command('projectHubs.readDocument', { hubId, logicalPath })
           return { text: content, hash: String(revision) }

@@ -20,8 +20,8 @@ import { type HubMemoryDocumentPath, HubMemoryTab } from './HubMemoryTab'
 import { HubRepositoriesTab } from './HubRepositoriesTab'
 import { HubUsageTab } from './HubUsageTab'
 import type { ProjectSettingsData } from './toProjectSettingsData'
-import { useGeneralForm } from './useGeneralForm'
 import { useHubActionRunner } from './useHubActionRunner'
+import { useHubGeneralSettingsForm } from './useHubGeneralSettingsForm'
 
 const TABS = [
   { id: 'general', label: 'General' },
@@ -59,7 +59,7 @@ export function ProjectSettingsSheet({
   // This state is kept while the sheet is closed, so that typed text is still there when the sheet opens again.
   const [tab, setTab] = useState<Tab>('general')
   const [path, setPath] = useState<HubMemoryDocumentPath>('instructions.md')
-  const form = useGeneralForm(open, data, onUpdated)
+  const form = useHubGeneralSettingsForm(open, data, onUpdated)
   const actions = useHubActionRunner()
   const [isPickerOpen, setIsPickerOpen] = useState(false)
   const missingReason = useMissingContentReason(data !== null, error)

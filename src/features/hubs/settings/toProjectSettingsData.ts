@@ -1,7 +1,7 @@
 // Extracts the data for a hub's settings from its overview.
-import type { HubOverview } from '@/tarn/methods/projectHubs'
+import type { HubOverview } from '@/tarn/methods/projectHubMethods'
 import { asRecord } from '@/tarn/tools/payloadValues'
-import type { HubGeneralSettings } from './useGeneralForm'
+import type { HubGeneralSettings } from './useHubGeneralSettingsForm'
 
 type OverviewFields = Pick<
   HubOverview,

@@ -5,10 +5,10 @@ import { structuralEqual } from '@/tarn/structuralEqual'
 import { Text } from '@/ui/text/Text'
 import { MAX_FONT_SCALE, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 import { Inlines } from '../inline/Inlines'
-import { InlineVisualCard, MathDisplay, VurezadBlock } from '../lazyViews'
-import { parseMarkdownLinkTarget } from '../links/linkTarget'
+import { InlineVisualCard, MathDisplay, VurezadBlock } from '../lazyMarkdownViews'
+import { parseMarkdownLinkTarget } from '../links/markdownLinkTarget'
 import {
-  IsMarkdownBlockGrowingContext,
+  IsMarkdownBlockStreamingContext,
   MarkdownFileScope,
   MarkdownMuted,
   MarkdownSelectable,
@@ -18,14 +18,14 @@ import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
 import { Picture } from '../pictures/Picture'
 import { VUREZAD_FENCE_LANGUAGE } from '../text/markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from '../text/markdownTree'
-import { wordIndexAfterBlock } from '../text/markdownWords'
+import { nextWordIndexAfterBlock } from '../text/markdownWords'
 import { parseVisualTreeSource } from '../visuals/parseVisualTree'
 import { CodeBlock } from './CodeBlock'
 import { ListBlock } from './ListBlock'
 import { Alert, QuoteBlock } from './QuoteBlock'
 import { TableBlock } from './TableBlock'
 
-interface BlockViewProps {
+interface MarkdownBlockViewProps {
   block: MarkdownBlock
   fade: WordFadeState | null
   /**
@@ -35,17 +35,21 @@ interface BlockViewProps {
   deferHighlight?: boolean
 }
 
-export const BlockView = memo(function BlockView({ block, fade, deferHighlight = false }: BlockViewProps) {
+export const BlockView = memo(function BlockView({
+  block,
+  fade,
+  deferHighlight = false,
+}: MarkdownBlockViewProps) {
   // The blocks inside a growing list or quote are still growing, too.
-  const growing = use(IsMarkdownBlockGrowingContext) || deferHighlight
+  const streaming = use(IsMarkdownBlockStreamingContext) || deferHighlight
   return (
-    <IsMarkdownBlockGrowingContext value={growing}>
+    <IsMarkdownBlockStreamingContext value={streaming}>
       <BlockContent block={block} fade={fade} deferHighlight={deferHighlight} />
-    </IsMarkdownBlockGrowingContext>
+    </IsMarkdownBlockStreamingContext>
   )
 }, sameBlock)
 
-function BlockContent({ block, fade, deferHighlight = false }: BlockViewProps): ReactNode {
+function BlockContent({ block, fade, deferHighlight = false }: MarkdownBlockViewProps): ReactNode {
   const { hairline } = useColors()
   const muted = use(MarkdownMuted)
   switch (block.type) {
@@ -72,14 +76,14 @@ function BlockContent({ block, fade, deferHighlight = false }: BlockViewProps): 
   }
 }
 
-interface BlocksProps {
+interface MarkdownBlocksProps {
   blocks: readonly MarkdownBlock[]
   fade: WordFadeState | null
   gap?: number
 }
 
 /** The content of a list item, quote or alert. During a fade, only blocks with fading words are rendered again. */
-export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
+export function Blocks({ blocks, fade, gap = space.lg }: MarkdownBlocksProps) {
   return (
     <View style={{ gap }}>
       {blocks.map((block, i) => (
@@ -87,7 +91,7 @@ export function Blocks({ blocks, fade, gap = space.lg }: BlocksProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: blocks have no id
           key={i}
           block={block}
-          fade={fade && wordIndexAfterBlock(block) > fade.from ? fade : null}
+          fade={fade && nextWordIndexAfterBlock(block) > fade.from ? fade : null}
         />
       ))}
     </View>
@@ -157,8 +161,8 @@ function CodeOrVisual({
   deferHighlight: boolean
 }) {
   const key = lang.toLowerCase()
-  const growing = use(IsMarkdownBlockGrowingContext) && open === true
-  const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} growing={growing} />
+  const streaming = use(IsMarkdownBlockStreamingContext) && open === true
+  const code = <CodeBlock text={text} language={lang} deferHighlight={deferHighlight} streaming={streaming} />
   if (!open) {
     const visualId = VISUAL_FENCE_LANGUAGES.has(key) ? (text.trim().split('\n', 1)[0] ?? '').trim() : ''
     if (visualId) return <MarkdownVisualBlock visualId={visualId} />
@@ -176,7 +180,7 @@ export function MarkdownVisualBlock({ visualId, title }: { visualId: string; tit
   return <InlineVisualCard visualId={visualId} threadId={threadId} title={title} />
 }
 
-export function sameBlock(previousProps: BlockViewProps, after: BlockViewProps): boolean {
+export function sameBlock(previousProps: MarkdownBlockViewProps, after: MarkdownBlockViewProps): boolean {
   if (previousProps.fade !== after.fade || previousProps.deferHighlight !== after.deferHighlight) return false
   return structuralEqual(previousProps.block, after.block)
 }

@@ -23,7 +23,7 @@ import {
 import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
 import { MarkdownSelectable } from '../markdownContexts'
 import { HighlightedCode } from '../search/HighlightedCode'
-import { useCodeColors } from './codeColors'
+import { useSyntaxHighlighting } from './syntaxHighlighting'
 import { WideContentScroll } from './WideContentScroll'
 
 interface CodeBlockProps {
@@ -33,14 +33,14 @@ interface CodeBlockProps {
   /** Set while the text is still growing. It is highlighted only once it is complete. */
   deferHighlight?: boolean
   /** Whether the last lines are still being written. */
-  growing?: boolean
+  streaming?: boolean
 }
 
-export function CodeBlock({ text, language, deferHighlight = false, growing = false }: CodeBlockProps) {
+export function CodeBlock({ text, language, deferHighlight = false, streaming = false }: CodeBlockProps) {
   const styles = useStyles()
   const selectable = use(MarkdownSelectable)
   const viewRef = useRef<ComponentRef<typeof View>>(null)
-  const colors = useCodeColors({ text, language, defer: deferHighlight, growing, viewRef })
+  const coloredLines = useSyntaxHighlighting({ text, language, defer: deferHighlight, streaming, viewRef })
   const { label, fileName } = codeFenceHeader(language)
   return (
     <View ref={viewRef} testID="markdown-code-block" style={styles.card}>
@@ -50,11 +50,11 @@ export function CodeBlock({ text, language, deferHighlight = false, growing = fa
         <AppText variant="caption" tone="inkHint" numberOfLines={1} style={{ flexShrink: 1 }}>
           {label}
         </AppText>
-        {!growing && <LengthHint text={text} />}
+        {!streaming && <LengthHint text={text} />}
       </View>
       <WideContentScroll contentContainerStyle={styles.scrolled}>
         <Text selectable={selectable} maxFontSizeMultiplier={MAX_FONT_SCALE} style={styles.code}>
-          <HighlightedCode text={text} lines={colors} />
+          <HighlightedCode text={text} lines={coloredLines} />
         </Text>
       </WideContentScroll>
     </View>

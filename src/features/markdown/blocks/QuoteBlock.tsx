@@ -2,21 +2,21 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { useLanguage } from '@/i18n'
-import { ALERT_WORDS, phoneWord } from '@/i18n/words'
+import { ALERT_WORDS, phoneWord } from '@/i18n/localizedLabels'
 import { GlyphIcon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, useColors, useScheme } from '@/ui/theme/theme'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
-import type { AlertKind } from '../text/markdownTree'
-import { ALERT_GLYPHS, alertColor, MARKDOWN_ALERTS } from './alerts'
+import type { MarkdownAlertKind } from '../text/markdownTree'
+import { ALERT_GLYPHS, alertColor, MARKDOWN_ALERTS } from './markdownAlertStyles'
 
 export function QuoteBlock({ children }: { children: ReactNode }) {
   const { fillActive } = useColors()
   return <LeftBorderBlock color={fillActive}>{children}</LeftBorderBlock>
 }
 
-export function Alert({ kind, children }: { kind: AlertKind; children: ReactNode }) {
+export function Alert({ kind, children }: { kind: MarkdownAlertKind; children: ReactNode }) {
   const colors = useColors()
   const scheme = useScheme()
   const language = useLanguage()

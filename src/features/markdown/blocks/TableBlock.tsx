@@ -8,7 +8,7 @@ import { MAX_FONT_SCALE, space, tabularNums, themedStyles, typography } from '@/
 import { Inlines } from '../inline/Inlines'
 import { MarkdownSelectable, type WordFadeState } from '../markdownContexts'
 import { EMPHASIS_FONT_WEIGHT } from '../markdownTextStyles'
-import { wordIndexAfterInlines } from '../text/markdownWords'
+import { nextWordIndexAfterInlines } from '../text/markdownWords'
 import {
   cachedTableLayout,
   initialTableWidth,
@@ -59,7 +59,7 @@ function groupRows(rows: MarkdownTableRows): MarkdownTableRows[] {
 }
 
 function hasFadingWords(row: MarkdownTableRows[number], fade: WordFadeState): boolean {
-  return row.some(cell => wordIndexAfterInlines(cell) > fade.from)
+  return row.some(cell => nextWordIndexAfterInlines(cell) > fade.from)
 }
 
 interface RowsProps {

@@ -7,15 +7,15 @@ import {
   type PositionedChartLabel,
 } from './cartesianChartLayout'
 import { Cells, Line, Marker, Measured } from './chartElements'
-import { type AxisTextStyle, SERIES_COLOR_COUNT, useAxis, useVisualColor } from './visualColors'
+import { type ChartAxisTextStyle, SERIES_COLOR_COUNT, useAxis, useVisualColor } from './chartStyles'
 
-type CartesianProps = Omit<CartesianChartInput, 'width' | 'colors'>
+type CartesianChartProps = Omit<CartesianChartInput, 'width' | 'colors'>
 
-export function Cartesian(props: CartesianProps) {
+export function Cartesian(props: CartesianChartProps) {
   return <Measured height={props.height}>{width => <CartesianSvg {...props} width={width} />}</Measured>
 }
 
-function CartesianSvg(props: CartesianProps & { width: number }) {
+function CartesianSvg(props: CartesianChartProps & { width: number }) {
   const { width, height, series } = props
   const { content } = useColors()
   const areaOpacity = useScheme() === 'dark' ? 0.07 : 0.04
@@ -69,7 +69,7 @@ function CartesianSvg(props: CartesianProps & { width: number }) {
   )
 }
 
-function ChartLabel({ x, y, text, anchor, axis }: PositionedChartLabel & { axis: AxisTextStyle }) {
+function ChartLabel({ x, y, text, anchor, axis }: PositionedChartLabel & { axis: ChartAxisTextStyle }) {
   return (
     <Text {...axis} x={x} y={y} textAnchor={anchor}>
       {text}

@@ -4,12 +4,12 @@ import Svg, { Text } from 'react-native-svg'
 import { createNumberFormatter } from '@/i18n/formats'
 import { BROWSER_FONT } from '@/ui/text/fonts'
 import { useColors, weights } from '@/ui/theme/theme'
+import { ChartText } from './ChartText'
 import { Cells } from './chartElements'
 import { estimateLabelWidth, truncateLabel } from './chartLabels'
 import { formatCompactNumber, formatPercent } from './chartScale'
-import { DONUT_CENTER, DONUT_INNER_RADIUS, DONUT_SIZE, donutCellPaths } from './ringCells'
-import { VisualText } from './VisualText'
-import { SERIES_COLOR_COUNT, useAxis, useVisualColor } from './visualColors'
+import { SERIES_COLOR_COUNT, useAxis, useVisualColor } from './chartStyles'
+import { DONUT_CENTER, DONUT_INNER_RADIUS, DONUT_SIZE, donutPathsByColor } from './gaugeAndDonutPaths'
 
 interface DonutSlice {
   label: string
@@ -38,7 +38,7 @@ export function Donut({ slices, label, value }: DonutProps) {
       {/* In a narrow column, the ring shrinks instead of being cut off at the side. */}
       <View style={{ width: DONUT_SIZE, maxWidth: '100%', aspectRatio: 1 }}>
         <Svg width="100%" height="100%" viewBox={`0 0 ${DONUT_SIZE} ${DONUT_SIZE}`}>
-          <Cells paths={donutCellPaths(values, colors)} />
+          <Cells paths={donutPathsByColor(values, colors)} />
           {label && (
             <Text {...axis} x={DONUT_CENTER} y={DONUT_CENTER - 12} textAnchor="middle">
               {truncateLabel(label.toUpperCase(), 2 * DONUT_INNER_RADIUS - 10)}
@@ -62,12 +62,12 @@ export function Donut({ slices, label, value }: DonutProps) {
           // biome-ignore lint/suspicious/noArrayIndexKey: two slices may have the same label
           <View key={i} style={{ flexDirection: 'row', alignItems: 'center', gap: 8 }}>
             <View style={{ width: 9, height: 9, backgroundColor: colors[i] }} />
-            <VisualText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>
+            <ChartText size={12} opacity={0.8} numberOfLines={1} style={{ flex: 1 }}>
               {slice.label}
-            </VisualText>
-            <VisualText size={12} opacity={0.5} mono>
+            </ChartText>
+            <ChartText size={12} opacity={0.5} mono>
               {formatSlice(slice.value, total)}
-            </VisualText>
+            </ChartText>
           </View>
         ))}
       </View>

@@ -5,8 +5,8 @@ import { useColors, weights, withAlpha } from '@/ui/theme/theme'
 import { Cells, Measured } from './chartElements'
 import { estimateLabelWidth, wrapLabel } from './chartLabels'
 import { formatCompactNumber, formatPercent } from './chartScale'
-import { computeGaugeRing, gaugeCells, MAX_GAUGE_SIZE } from './ringCells'
-import { useAxis } from './visualColors'
+import { useAxis } from './chartStyles'
+import { computeGaugeRing, gaugePathsByColor, MAX_GAUGE_SIZE } from './gaugeAndDonutPaths'
 
 interface GaugeProps {
   label: string
@@ -41,7 +41,7 @@ function GaugeSvg({ label, value, min, max, unit, tint, width }: GaugeProps & { 
   const maxTextWidth = Math.max(2 * radius - thickness - 16, 16)
   return (
     <Svg width={width} height={HEIGHT}>
-      <Cells paths={gaugeCells(ring, HEIGHT, filled, tint, withAlpha(tint, 0.14))} x={left} />
+      <Cells paths={gaugePathsByColor(ring, HEIGHT, filled, tint, withAlpha(tint, 0.14))} x={left} />
       <Text
         x={centerX}
         y={size / 2 - 4 + 0.05 * size}

@@ -1,10 +1,14 @@
 // A heatmap that shows each value as a block of dots. If there isn't enough space, only the latest columns are shown.
 import Svg, { Text } from 'react-native-svg'
 import { useColors, withAlpha } from '@/ui/theme/theme'
-import { HEATMAP_BLOCK_SIZE_PX, heatmapCells, hiddenHeatmapColumnCount } from './blockCells'
 import { Cells, Measured } from './chartElements'
 import { estimateLabelWidth, truncateLabel } from './chartLabels'
-import { useAxis } from './visualColors'
+import { useAxis } from './chartStyles'
+import {
+  HEATMAP_BLOCK_SIZE_PX,
+  heatmapPathsByColor,
+  hiddenHeatmapColumnCount,
+} from './heatmapAndProgressPaths'
 
 interface HeatmapProps {
   values: readonly (readonly number[])[]
@@ -32,7 +36,7 @@ export function Heatmap({ values, rows, columns, tint }: HeatmapProps) {
       {width => (
         <Svg width={width} height={height}>
           <Cells
-            paths={heatmapCells(values, width - left, tint, withAlpha(content, 0.07))}
+            paths={heatmapPathsByColor(values, width - left, tint, withAlpha(content, 0.07))}
             x={left}
             y={top}
           />

@@ -2,10 +2,10 @@
 import { View } from 'react-native'
 import Svg from 'react-native-svg'
 import { withAlpha } from '@/ui/theme/theme'
-import { PROGRESS_BAR_HEIGHT, progressCells } from './blockCells'
+import { ChartText } from './ChartText'
 import { Cells, Measured } from './chartElements'
 import { formatPercent } from './chartScale'
-import { VisualText } from './VisualText'
+import { PROGRESS_BAR_HEIGHT, progressBarPathsByColor } from './heatmapAndProgressPaths'
 
 interface ProgressProps {
   label: string
@@ -20,24 +20,24 @@ export function Progress({ label, value, max, detail, tint }: ProgressProps) {
   return (
     <View style={{ gap: 8 }}>
       <View style={{ flexDirection: 'row', alignItems: 'baseline', gap: 8 }}>
-        <VisualText size={13} numberOfLines={1} style={{ flex: 1 }}>
+        <ChartText size={13} numberOfLines={1} style={{ flex: 1 }}>
           {label}
-        </VisualText>
-        <VisualText size={12} opacity={0.55} mono>
+        </ChartText>
+        <ChartText size={12} opacity={0.55} mono>
           {formatPercent(filled * 100)}
-        </VisualText>
+        </ChartText>
       </View>
       <Measured height={PROGRESS_BAR_HEIGHT}>
         {width => (
           <Svg width={width} height={PROGRESS_BAR_HEIGHT}>
-            <Cells paths={progressCells(filled, width, tint, withAlpha(tint, 0.14))} />
+            <Cells paths={progressBarPathsByColor(filled, width, tint, withAlpha(tint, 0.14))} />
           </Svg>
         )}
       </Measured>
       {detail && (
-        <VisualText size={12} opacity={0.55}>
+        <ChartText size={12} opacity={0.55}>
           {detail}
-        </VisualText>
+        </ChartText>
       )}
     </View>
   )

@@ -1,15 +1,25 @@
 // @vitest-environment happy-dom
 import { expect, test } from 'vitest'
 import { formatStatChange, statFontSize } from '../visuals/VisualStat'
-import { heatmapCells, hiddenHeatmapColumnCount, progressCells } from './blockCells'
 import { type CartesianChartInput, layoutCartesianChart } from './cartesianChartLayout'
 import { estimateLabelWidth, truncateLabel, wrapLabel } from './chartLabels'
 import { formatPercent } from './chartScale'
 import { formatDonutTotal } from './Donut'
 import { CELL } from './ditherCells'
 import { formatGaugeValue } from './Gauge'
+import {
+  computeGaugeRing,
+  DONUT_CENTER,
+  DONUT_INNER_RADIUS,
+  donutPathsByColor,
+  gaugePathsByColor,
+} from './gaugeAndDonutPaths'
 import { positionColumnLabels } from './Heatmap'
-import { computeGaugeRing, DONUT_CENTER, DONUT_INNER_RADIUS, donutCellPaths, gaugeCells } from './ringCells'
+import {
+  heatmapPathsByColor,
+  hiddenHeatmapColumnCount,
+  progressBarPathsByColor,
+} from './heatmapAndProgressPaths'
 import { layoutTrend } from './trendLayout'
 
 /** Returns the filled cells of a colour as "column,row". */
@@ -129,7 +139,7 @@ test('a trend of equal values is drawn at its lowest level', () => {
 test('a gauge is filled up to its value, shows even tiny values, and its last segment extends beyond the ring', () => {
   const ring = computeGaugeRing(340)
   expect(ring).toEqual({ size: 220, radius: 92.5, thickness: 27 })
-  const tint = (share: number) => filledCells(gaugeCells(ring, 205, share, 't', 'track'), 't')
+  const tint = (share: number) => filledCells(gaugePathsByColor(ring, 205, share, 't', 'track'), 't')
   const proud = (cell: string) => {
     const [col, row] = cell.split(',').map(Number)
     return Math.hypot((col! + 0.5) * CELL - 110, (row! + 0.5) * CELL - 110) > 106
@@ -145,17 +155,17 @@ test('a donut has gaps only between slices', () => {
   const at = (paths: ReadonlyMap<string, string>, color: string, col: number, row: number) =>
     filledCells(paths, color).has(`${col},${row}`)
   const top = Math.round((DONUT_CENTER - DONUT_INNER_RADIUS) / CELL) - 2
-  expect(at(donutCellPaths([1, 0, -2], ['a', 'b', 'c']), 'a', 30, top)).toBe(true)
-  expect(at(donutCellPaths([1, 1], ['a', 'b']), 'a', 30, top)).toBe(false)
-  expect([...donutCellPaths([0, 0], ['a', 'b']).keys()]).toEqual(['b'])
-  expect(donutCellPaths([], []).size).toBe(0)
+  expect(at(donutPathsByColor([1, 0, -2], ['a', 'b', 'c']), 'a', 30, top)).toBe(true)
+  expect(at(donutPathsByColor([1, 1], ['a', 'b']), 'a', 30, top)).toBe(false)
+  expect([...donutPathsByColor([0, 0], ['a', 'b']).keys()]).toEqual(['b'])
+  expect(donutPathsByColor([], []).size).toBe(0)
 })
 
 test('a heatmap shows the latest columns, and more dots for higher values', () => {
   const days = Array.from({ length: 60 }, (_, i) => i)
   expect(hiddenHeatmapColumnCount([days], 300)).toBe(40)
   expect(hiddenHeatmapColumnCount([days], 266)).toBe(43)
-  const dots = filledCells(heatmapCells([[0, 0.001, 6, 12]], 300, 't', 'empty'), 't')
+  const dots = filledCells(heatmapPathsByColor([[0, 0.001, 6, 12]], 300, 't', 'empty'), 't')
   const perBlock = [0, 0, 0, 0]
   for (const cell of dots) perBlock[Math.floor(Number(cell.split(',')[0]) / 5)]!++
   expect(perBlock).toEqual([0, 4, 10, 16])
@@ -169,8 +179,8 @@ test('a heatmap shows the latest columns, and more dots for higher values', () =
 })
 
 test('a full progress bar is filled to its end', () => {
-  expect(filledCells(progressCells(1, 90, 't', 'track'), 't').has('29,0')).toBe(true)
-  expect(filledCells(progressCells(0, 90, 't', 'track'), 't').size).toBe(0)
+  expect(filledCells(progressBarPathsByColor(1, 90, 't', 'track'), 't').has('29,0')).toBe(true)
+  expect(filledCells(progressBarPathsByColor(0, 90, 't', 'track'), 't').size).toBe(0)
 })
 
 test('labels are shortened to the available width, and Chinese characters need more of it', () => {

@@ -13,17 +13,17 @@ const BAYER_MATRIX = [
 ]
 
 /** Whether the cell is filled if its region has the density `density`, from 0 to 1. */
-export function inked(col: number, row: number, density: number): boolean {
-  return density > (BAYER_MATRIX[row & 3]![col & 3]! + 0.5) / 16
+export function inked(cellColumn: number, cellRow: number, density: number): boolean {
+  return density > (BAYER_MATRIX[cellRow & 3]![cellColumn & 3]! + 0.5) / 16
 }
 
 /** Rounds a density to the nearest sixteenth. */
-export function step(density: number): number {
-  return Math.round(density * 16) / 16
+export function step(densityToRound: number): number {
+  return Math.round(densityToRound * 16) / 16
 }
 
-export function center(col: number, row: number): [x: number, y: number] {
-  return [(col + 0.5) * CELL, (row + 0.5) * CELL]
+export function center(cellColumn: number, cellRow: number): [x: number, y: number] {
+  return [(cellColumn + 0.5) * CELL, (cellRow + 0.5) * CELL]
 }
 
 /**

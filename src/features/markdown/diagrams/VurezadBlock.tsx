@@ -4,7 +4,7 @@ import { type ComponentRef, type ReactNode, useLayoutEffect, useRef, useState } 
 import { type LayoutChangeEvent, Pressable, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useLanguage } from '@/i18n'
-import { DIAGRAM_WORDS, phoneWord } from '@/i18n/words'
+import { DIAGRAM_WORDS, phoneWord } from '@/i18n/localizedLabels'
 import Animated, { FadeIn } from '@/platform/motion'
 import { MAX_ZOOM, PinchPage } from '@/ui/gestures/PinchPage'
 import { Icon } from '@/ui/icons/Icon'
@@ -30,16 +30,16 @@ import {
   maxDiagramRenderScale,
   type RenderedDiagram,
   renderVurezad,
-} from './renderVurezad'
-import { themeVurezadSvg } from './themeVurezadSvg'
+} from './renderVurezadDiagram'
+import { themeVurezadSvg } from './themeVurezadDiagram'
 
-interface VurezadBlockProps {
+interface VurezadDiagramProps {
   source: string
   /** Shown until the diagram is rendered, and if it can't be rendered. */
   fallback: ReactNode
 }
 
-export function VurezadBlock({ source, fallback }: VurezadBlockProps) {
+export function VurezadBlock({ source, fallback }: VurezadDiagramProps) {
   const colors = useColors()
   const time = usePhoneDateTime()
   const viewRef = useRef<ComponentRef<typeof View>>(null)

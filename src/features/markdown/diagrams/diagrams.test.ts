@@ -4,8 +4,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { paletteFor, withAlpha } from '@/ui/theme/theme'
 import { parseSvg, type SvgNode } from './parseSvg'
-import { cachedVurezadDiagram, maxDiagramRenderScale, renderVurezad } from './renderVurezad'
-import { themeVurezadSvg } from './themeVurezadSvg'
+import { cachedVurezadDiagram, maxDiagramRenderScale, renderVurezad } from './renderVurezadDiagram'
+import { themeVurezadSvg } from './themeVurezadDiagram'
 
 const render = vi.hoisted(() => vi.fn())
 vi.mock('kiva', () => ({ render }))

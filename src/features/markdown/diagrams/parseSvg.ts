@@ -1,7 +1,7 @@
 // Parses the SVG text of a diagram for the phone's SVG component, and works around its limitations: the component
 // doesn't decode entities, prefers attributes to styles, ignores a corner radius in a style, and draws nested SVGs at
 // the origin. It crashes the app on invalid numbers and unknown keywords.
-import { toSimpleCssColor } from 'kiva/colors'
+import { toReactNativeColor } from 'kiva/colors'
 import { MONO_FONT } from '@/ui/text/fonts'
 
 export interface SvgNode {
@@ -180,7 +180,7 @@ const colorCache = new Map<string, string | undefined>()
 /** Returns undefined for colours that the phone doesn't support, or that a browser would draw in black. */
 function supportedColor(value: string): string | undefined {
   if (colorCache.has(value)) return colorCache.get(value)
-  const color = NON_COLOR_PAINT.test(value) ? value : toSimpleCssColor(value)
+  const color = NON_COLOR_PAINT.test(value) ? value : toReactNativeColor(value)
   if (colorCache.size > MAX_CACHED_COLORS) colorCache.clear()
   colorCache.set(value, color)
   return color

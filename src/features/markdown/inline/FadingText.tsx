@@ -1,7 +1,7 @@
 // A piece of text whose last words are fading in.
 import type { ReactNode } from 'react'
+import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
-import { renderTextInPortions } from '@/ui/text/textPortions'
 import { useColors, withAlpha } from '@/ui/theme/theme'
 import { formatDisplayPath } from '../links/inlineFileName'
 import type { WordFadeState } from '../markdownContexts'
@@ -21,7 +21,7 @@ export function FadingText({ text, word, fade, tone }: FadingTextProps) {
   return fadingSpans(text, word, fade).map(
     ({ text: shown, alpha, word: key }): ReactNode =>
       alpha === 1 ? (
-        renderTextInPortions(formatDisplayPath(shown))
+        renderTextInChunks(formatDisplayPath(shown))
       ) : (
         <Text key={key} style={{ color: withAlpha(content, alpha * tone) }}>
           {formatDisplayPath(shown)}

@@ -1,7 +1,7 @@
 // Inline code. If it names a file on the computer, pressing it opens the file.
 
 import { Platform } from 'react-native'
-import { markInvisibleCharactersInName } from '@/i18n/visibleText'
+import { markInvisibleCharactersInName } from '@/i18n/invisibleCharacters'
 import { stripPathPosition } from '@/tarn/files/localPaths'
 import { Text } from '@/ui/text/Text'
 import { withInlinePadding } from '@/ui/text/withInlinePadding'

@@ -1,8 +1,8 @@
 // Renders the inline content of a paragraph, heading or table cell.
 import { Fragment, type ReactNode, use } from 'react'
+import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
-import { renderTextInPortions } from '@/ui/text/textPortions'
-import { MathInText } from '../lazyViews'
+import { MathInText } from '../lazyMarkdownViews'
 import { formatDisplayPath } from '../links/inlineFileName'
 import { MarkdownMuted, type WordFadeState } from '../markdownContexts'
 import { useMarkdownTextStyles } from '../markdownTextStyles'
@@ -15,7 +15,7 @@ import { MarkdownLink } from './MarkdownLink'
 
 const MUTED_OPACITY = 0.65
 
-interface InlinesProps {
+interface MarkdownInlinesProps {
   nodes: readonly MarkdownInline[]
   /** The complete text that the nodes are part of. Default: the nodes themselves. */
   paragraph?: readonly MarkdownInline[]
@@ -23,7 +23,7 @@ interface InlinesProps {
   insideLink?: boolean
 }
 
-export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: InlinesProps) {
+export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = false }: MarkdownInlinesProps) {
   const styles = useMarkdownTextStyles()
   const tone = use(MarkdownMuted) ? MUTED_OPACITY : 1
   const isSearching = Boolean(use(SearchHighlightContext)?.query.trim())
@@ -37,7 +37,7 @@ export function Inlines({ nodes, paragraph = nodes, fade = null, insideLink = fa
         return isSearching ? (
           <HighlightedText text={node.text} />
         ) : (
-          renderTextInPortions(formatDisplayPath(node.text))
+          renderTextInChunks(formatDisplayPath(node.text))
         )
       case 'code':
         return insideLink ? (

@@ -6,14 +6,14 @@ import { Text } from '@/ui/text/Text'
 import { withInlinePadding } from '@/ui/text/withInlinePadding'
 import { linkContext } from '../links/linkContext'
 import { linkProps } from '../links/linkProps'
-import { parseMarkdownLinkTarget } from '../links/linkTarget'
+import { parseMarkdownLinkTarget } from '../links/markdownLinkTarget'
 import { openLink, openLinkAfterCheck } from '../links/openLink'
 import { useFileOpener, useLocalPreviewOpener } from '../markdownContexts'
 import { useMarkdownTextStyles } from '../markdownTextStyles'
 import type { MarkdownInline } from '../text/markdownTree'
 import { inlinePlainText } from '../text/plainText'
 import { TranscriptThreadChip } from '../threads/TranscriptThreadChip'
-import { VisualSheetOpenerContext } from '../visuals/VisualSheet'
+import { InlineVisualOpenerContext } from '../visuals/InlineVisualSheet'
 
 interface MarkdownLinkProps {
   href: string
@@ -28,7 +28,7 @@ export function MarkdownLink({ href, nodes, paragraph, children }: MarkdownLinkP
   const styles = useMarkdownTextStyles()
   const openFile = useFileOpener()
   const openPreview = useLocalPreviewOpener()
-  const openVisual = use(VisualSheetOpenerContext)
+  const openVisual = use(InlineVisualOpenerContext)
   const target = parseMarkdownLinkTarget(href)
   const follow = (address: string, open: () => unknown) =>
     void openLinkAfterCheck(linkContext(paragraph, nodes), address, open)

@@ -1,9 +1,9 @@
 // Checks whether the text of a link looks like an address that differs from the link's target, as in
 // `[bank.example](https://other.example)`.
 
-import { looksLikeAsciiText, replaceLookalikeLetters } from '@/i18n/lookalikeLetters'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import { imitatesAsciiText, replaceLookalikeLetters } from '@/i18n/lookalikeLetters'
 import { hostOf } from '@/i18n/names'
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
 import { decodeUriText } from '@/tarn/files/localPaths'
 
 /** The text of a link and the text around it. */
@@ -127,7 +127,7 @@ function parseDestination(url: string): LinkDestination {
   const host = (mail ?? hostOf(url) ?? '').replace(/:\d+$/, '')
   const path = host ? url.replace(/^[a-z]+:[\\/]*[^\\/?#]*/i, '') : url
   return {
-    host: looksLikeAsciiText(host) ? null : normalizeHost(host),
+    host: imitatesAsciiText(host) ? null : normalizeHost(host),
     path: normalizePath(path),
     isMail: mail !== undefined,
   }

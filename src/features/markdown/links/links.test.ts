@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { formatDisplayPath, inlineFileName } from './inlineFileName'
-import { type MarkdownLinkTarget, parseMarkdownLinkTarget } from './linkTarget'
+import { type MarkdownLinkTarget, parseMarkdownLinkTarget } from './markdownLinkTarget'
 
 const file = (path: string, line?: number) => ({ kind: 'file', path, ...(line && { line }) }) as const
 const ignore = { kind: 'ignore' } as const

@@ -1,7 +1,7 @@
 // Typesets a formula without blocking the app: after the chat has opened, and not for every letter while the formula is
 // still being written.
 import { use, useEffect, useRef, useState } from 'react'
-import { IsMarkdownBlockGrowingContext } from '../markdownContexts'
+import { IsMarkdownBlockStreamingContext } from '../markdownContexts'
 import { type MeasurableRef, useDeferredWork, useIsChatStillOpening } from '../useDeferredWork'
 import { isFormulaCached, type RenderedFormula, texToSvg, typesetIncompleteTex } from './formula'
 
@@ -11,11 +11,11 @@ export function useFormula(
   display: boolean,
   viewRef: MeasurableRef,
 ): RenderedFormula | null | undefined {
-  const growing = use(IsMarkdownBlockGrowingContext)
+  const streaming = use(IsMarkdownBlockStreamingContext)
   const shouldDefer = useIsChatStillOpening()
-  const draft = useFormulaDraft(tex, display, growing)
-  const isImmediate = !growing && (!shouldDefer || isFormulaCached(tex, display))
-  const ready = isImmediate ? { formula: texToSvg(tex, display) } : growing ? { formula: draft } : undefined
+  const draft = useFormulaDraft(tex, display, streaming)
+  const isImmediate = !streaming && (!shouldDefer || isFormulaCached(tex, display))
+  const ready = isImmediate ? { formula: texToSvg(tex, display) } : streaming ? { formula: draft } : undefined
   const typeset = () => ({ formula: texToSvg(tex, display) })
   const result = useDeferredWork(`${display} ${tex}`, ready, typeset, viewRef)
   return result?.formula
@@ -27,11 +27,11 @@ const DRAFT_INTERVAL_MS = 250
  * Typesets a formula repeatedly while it is being written. An incomplete command can't be typeset, so the last valid
  * version stays visible.
  */
-function useFormulaDraft(tex: string, display: boolean, growing: boolean): RenderedFormula | null {
-  const [draft, setDraft] = useState(() => (growing ? typesetIncompleteTex(tex, display) : null))
+function useFormulaDraft(tex: string, display: boolean, streaming: boolean): RenderedFormula | null {
+  const [draft, setDraft] = useState(() => (streaming ? typesetIncompleteTex(tex, display) : null))
   const drawnAt = useRef(0)
   useEffect(() => {
-    if (!growing) return
+    if (!streaming) return
     const timer = setTimeout(
       () => {
         drawnAt.current = Date.now()
@@ -40,6 +40,6 @@ function useFormulaDraft(tex: string, display: boolean, growing: boolean): Rende
       Math.max(0, drawnAt.current + DRAFT_INTERVAL_MS - Date.now()),
     )
     return () => clearTimeout(timer)
-  }, [tex, display, growing])
+  }, [tex, display, streaming])
   return draft
 }

@@ -1,14 +1,14 @@
 // Opens a picture from a text in the image viewer.
 import { t } from '@/i18n'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
-import type { RelativePathScope } from '../markdownContexts'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
+import type { RelativePathBase } from '../markdownContexts'
 import { pictureFile, pictureSource } from './pictureSource'
 
 /** Never throws an error. */
 export async function openInlineImage(
   src: string,
   alt: string,
-  scope: RelativePathScope | null,
+  scope: RelativePathBase | null,
 ): Promise<void> {
   const file = pictureFile(src, alt, scope)
   if (!file) return
@@ -16,7 +16,7 @@ export async function openInlineImage(
   try {
     const [{ openImages }, { setViewerMeta }] = await Promise.all([
       import('@/features/media/openFile'),
-      import('@/features/media/viewerMeta'),
+      import('@/features/media/imageViewerMetadata'),
     ])
     if (pictureSource(src, scope).from !== 'computer') {
       const meta = { fileId: file.id, previewUri: file.id }

@@ -4,8 +4,8 @@ import { decodeUriText, pathFromFileUrl, stripPathPosition } from '@/tarn/files/
 import type { MediaFile, MediaRef } from '@/tarn/files/mediaRef'
 import { resolvePath } from '@/tarn/files/paths'
 import { attachmentUrlPath, isComputerImagePath } from '@/tarn/media/computerUrls'
-import { isWebLink } from '../links/linkTarget'
-import type { RelativePathScope } from '../markdownContexts'
+import { isWebLink } from '../links/markdownLinkTarget'
+import type { RelativePathBase } from '../markdownContexts'
 
 export type PictureSource =
   | { from: 'web' | 'data'; uri: string }
@@ -17,7 +17,7 @@ export type PictureSource =
 const ATTACHMENT_PATH = /^\/attachments\/([^/?#]+)$/
 const RESERVED_PATH = /^\/(?:api|attachments)(?:[/?#]|$)/
 
-export function pictureSource(src: string, fileScope: RelativePathScope | null): PictureSource {
+export function pictureSource(src: string, fileScope: RelativePathBase | null): PictureSource {
   const uri = src.trim()
   if (isWebLink(uri)) return { from: 'web', uri }
   if (/^data:image\//i.test(uri)) return { from: 'data', uri }
@@ -36,7 +36,7 @@ export function pictureName(src: string, alt: string): string {
 }
 
 /** Returns the file for the image viewer, or null if there is nothing to open. */
-export function pictureFile(src: string, alt: string, fileScope: RelativePathScope | null): MediaFile | null {
+export function pictureFile(src: string, alt: string, fileScope: RelativePathBase | null): MediaFile | null {
   const id = src.trim()
   const source = pictureSource(src, fileScope)
   if (source.from === 'nowhere') return null

@@ -11,40 +11,40 @@ const EMPHASIS = /[*_~]/g
 /** Matches a line that has only the marker of a code block, list item, heading, quote or table so far. */
 const ONLY_MARKER = /^(?=.*\S)[ \t>]*(?:[-*+#|]+|\d{1,9}[.)]|`{1,2}|~{1,2}|(?:`{3,}|~{3,})[\w+-]*)?$/
 
-export function closeOpenMarkers(text: string): string {
-  const lineStart = text.lastIndexOf('\n') + 1
-  const line = text.slice(lineStart)
-  const inFence = endsInsideFence(text)
-  const gap = text.lastIndexOf('\n\n')
-  const paragraph = text.slice(gap < 0 ? 0 : gap + 2)
+export function closeOpenMarkers(markdown: string): string {
+  const lineStart = markdown.lastIndexOf('\n') + 1
+  const line = markdown.slice(lineStart)
+  const inFence = endsInsideFence(markdown)
+  const gap = markdown.lastIndexOf('\n\n')
+  const paragraph = markdown.slice(gap < 0 ? 0 : gap + 2)
   const row = inFence ? null : completeTableHeader(paragraph.split('\n').slice(-3))
-  if (row !== null) return text.slice(0, lineStart) + row
-  if (ONLY_MARKER.test(line)) return text.slice(0, lineStart)
-  if (inFence) return text
+  if (row !== null) return markdown.slice(0, lineStart) + row
+  if (ONLY_MARKER.test(line)) return markdown.slice(0, lineStart)
+  if (inFence) return markdown
   const formula = findUnclosedFormula(paragraph)
   if (formula !== null) {
     // Leave out a "\" or "$" at the end of the formula. Directly after it, "$$" wouldn't close the formula.
-    const end = formula.endsWith('$') ? text.length - 1 : endBeforeMarkers(text, lineStart)
-    const visibleText = text.slice(0, endBeforeSpaces(text, lineStart, end))
+    const end = formula.endsWith('$') ? markdown.length - 1 : endBeforeMarkers(markdown, lineStart)
+    const visibleText = markdown.slice(0, endBeforeSpaces(markdown, lineStart, end))
     // Show nothing of a formula that has no content yet.
     if (visibleText.endsWith('$$')) return closeOpenMarkers(visibleText.slice(0, -2))
     return visibleText + (formula.includes('\n') ? '\n$$' : '$$')
   }
 
   const words = line.trimEnd()
-  if (words === '') return text
+  if (words === '') return markdown
   const trailingSpace = line.slice(words.length)
-  const end = trailingSpace === '' ? endBeforeMarkers(text, lineStart) : lineStart + words.length
-  const start = isTableRow(line) ? text.lastIndexOf('|') + 1 : lastTextBlockStart(text, lineStart)
-  const plain = text.slice(start, end).replace(LITERAL, piece => maskMarkers(piece))
+  const end = trailingSpace === '' ? endBeforeMarkers(markdown, lineStart) : lineStart + words.length
+  const start = isTableRow(line) ? markdown.lastIndexOf('|') + 1 : lastTextBlockStart(markdown, lineStart)
+  const plain = markdown.slice(start, end).replace(LITERAL, piece => maskMarkers(piece))
   const { at, visibleEnd, completion } = findUnfinishedPiece(plain, trailingSpace !== '')
   // Include the first character of the unfinished piece. In "**[label", the "**" begins emphasis only because the "["
   // follows it.
   const emphasis = closingEmphasis(maskFormulas(plain.slice(0, at + 1)))
   const closing = completion + emphasis
   const contentEnd =
-    closing === '' ? start + visibleEnd : endBeforeSpaces(text, lineStart, start + visibleEnd)
-  return text.slice(0, contentEnd) + closing + trailingSpace
+    closing === '' ? start + visibleEnd : endBeforeSpaces(markdown, lineStart, start + visibleEnd)
+  return markdown.slice(0, contentEnd) + closing + trailingSpace
 }
 
 const STARTS_TEXT_BLOCK = /^[ \t>]*(?:[-*+]|\d{1,9}[.)]|#{1,6})[ \t]/

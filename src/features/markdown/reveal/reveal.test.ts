@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { plainText } from '../text/plainText'
 import { closeOpenMarkers } from './closeOpenMarkers'
-import { revealEnd } from './revealEnd'
-import { fadeEase, WordClock } from './wordClock'
+import { revealEnd } from './revealEndPosition'
+import { fadeEase, WordClock } from './wordFadeClock'
 
 test.each([
   ['**bold', '**bold**'],

@@ -1,6 +1,6 @@
 // Returns a growing text up to its last complete word. A word that stays incomplete is included after a short wait.
 import { useEffect, useRef, useState } from 'react'
-import { revealEnd } from './revealEnd'
+import { revealEnd } from './revealEndPosition'
 
 const MAX_HOLD_MS = 150
 

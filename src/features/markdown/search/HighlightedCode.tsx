@@ -1,7 +1,7 @@
 // Highlights search matches in a code block, and keeps the syntax colours.
 import { Fragment, use } from 'react'
 import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
-import { ColoredCodeLines } from '@/features/code/ColoredLines'
+import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
 import type { ColoredTextRun } from '@/features/code/codeFence'
 import { escapeRegExp } from '@/tarn/escapeRegExp'
 import { HighlightedSearchMatch, SearchHighlightContext } from './searchHighlight'

@@ -2,8 +2,8 @@
 import { createContext, type ReactNode, use } from 'react'
 import type { StyleProp, TextStyle } from 'react-native'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
+import { renderTextInChunks } from '@/ui/text/renderTextInChunks'
 import { Text } from '@/ui/text/Text'
-import { renderTextInPortions } from '@/ui/text/textPortions'
 import { themedStyles, weights, withAlpha } from '@/ui/theme/theme'
 
 export interface SearchHighlight {
@@ -21,7 +21,7 @@ export const SearchHighlightContext = createContext<SearchHighlight | null>(null
 export const InChatItemContext = createContext<{ turnId: string; itemId: string } | null>(null)
 
 /** Whether the current match is in the message that is being rendered. */
-export function useHasCurrentSearchMatch(): boolean {
+export function useIsCurrentSearchResult(): boolean {
   const search = use(SearchHighlightContext)
   const item = use(InChatItemContext)
   return item !== null && item.turnId === search?.activeTurnId && item.itemId === search.activeItemId
@@ -58,7 +58,7 @@ interface HighlightedTextProps {
 export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProps) {
   const search = use(SearchHighlightContext)
   const pieces = search ? splitSearchMatches(text, search.query) : []
-  if (!pieces.some(piece => piece.matched)) return renderTextInPortions(text)
+  if (!pieces.some(piece => piece.matched)) return renderTextInChunks(text)
   return pieces.map((piece, i) =>
     piece.matched ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: pieces have no id
@@ -66,7 +66,7 @@ export function HighlightedText({ text, ...styleOverrides }: HighlightedTextProp
         {piece.text}
       </HighlightedSearchMatch>
     ) : (
-      renderTextInPortions(piece.text)
+      renderTextInChunks(piece.text)
     ),
   )
 }
@@ -77,7 +77,7 @@ interface SearchMatchProps extends Omit<HighlightedTextProps, 'text'> {
 
 export function HighlightedSearchMatch({ children, matchStyle, activeStyle }: SearchMatchProps) {
   const styles = useStyles()
-  const active = useHasCurrentSearchMatch()
+  const active = useIsCurrentSearchResult()
   return (
     <Text
       testID={active ? 'in-chat-match-active' : 'in-chat-match'}

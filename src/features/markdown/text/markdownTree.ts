@@ -13,7 +13,7 @@ export type MarkdownInline =
   | { type: 'strong' | 'em' | 'strike'; children: MarkdownInline[] }
 
 export const MARKDOWN_ALERT_KINDS = ['note', 'tip', 'important', 'warning', 'caution'] as const
-export type AlertKind = (typeof MARKDOWN_ALERT_KINDS)[number]
+export type MarkdownAlertKind = (typeof MARKDOWN_ALERT_KINDS)[number]
 
 export type MarkdownBlock =
   | { type: 'paragraph'; inline: MarkdownInline[] }
@@ -22,7 +22,7 @@ export type MarkdownBlock =
   | { type: 'code'; lang: string; text: string; open?: true }
   | { type: 'math'; tex: string }
   | MarkdownList
-  | { type: 'quote'; children: MarkdownBlock[]; alert?: AlertKind }
+  | { type: 'quote'; children: MarkdownBlock[]; alert?: MarkdownAlertKind }
   /** The first row is the header. Rows may have different numbers of cells. */
   | { type: 'table'; rows: MarkdownInline[][][] }
   | { type: 'rule' }

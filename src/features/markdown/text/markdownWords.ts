@@ -60,27 +60,27 @@ function numberInline(nodes: readonly MarkdownInline[], firstWordIndex: number):
 /**
  * Returns the index after the last word of a numbered block, or 0 if it has no words. Only checks the end of the block.
  */
-export function wordIndexAfterBlock(block: MarkdownBlock): number {
+export function nextWordIndexAfterBlock(block: MarkdownBlock): number {
   switch (block.type) {
     case 'paragraph':
     case 'heading':
-      return wordIndexAfterInlines(block.inline)
+      return nextWordIndexAfterInlines(block.inline)
     case 'list':
-      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, wordIndexAfterBlock))
+      return lastNonZeroEnd(block.items, item => lastNonZeroEnd(item, nextWordIndexAfterBlock))
     case 'quote':
-      return lastNonZeroEnd(block.children, wordIndexAfterBlock)
+      return lastNonZeroEnd(block.children, nextWordIndexAfterBlock)
     case 'table':
-      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, wordIndexAfterInlines))
+      return lastNonZeroEnd(block.rows, row => lastNonZeroEnd(row, nextWordIndexAfterInlines))
     default:
       return 0
   }
 }
 
-export function wordIndexAfterInlines(nodes: readonly MarkdownInline[]): number {
+export function nextWordIndexAfterInlines(nodes: readonly MarkdownInline[]): number {
   return lastNonZeroEnd(nodes, node => {
     if (node.type === 'text') return (node.word ?? 0) + countWords(node.text)
     return node.type === 'strong' || node.type === 'em' || node.type === 'strike'
-      ? wordIndexAfterInlines(node.children)
+      ? nextWordIndexAfterInlines(node.children)
       : 0
   })
 }

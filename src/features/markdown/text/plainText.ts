@@ -6,10 +6,10 @@ import { parseMarkdown } from './parseMarkdown'
 const MAX_CACHED_LENGTH = 16_384
 const cachedPlainText = createMemo<string>(256)
 
-export function plainText(text: string | null | undefined): string {
-  if (!text) return ''
-  if (text.length > MAX_CACHED_LENGTH) return parsePlainText(text)
-  return cachedPlainText(text, () => parsePlainText(text))
+export function plainText(markdown: string | null | undefined): string {
+  if (!markdown) return ''
+  if (markdown.length > MAX_CACHED_LENGTH) return parsePlainText(markdown)
+  return cachedPlainText(markdown, () => parsePlainText(markdown))
 }
 
 /**

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { limitRenderCost, StreamedRenderCostLimiter } from './renderCostLimit'
-import { parseMarkdownPages } from './streamedMarkdownParser'
+import { parseMarkdownInChunks } from './streamedMarkdownParser'
 
 const ROOM = 400
-const drawn = (text: string, room = ROOM) => limitRenderCost(parseMarkdownPages(text).pages, room)
+const drawn = (text: string, room = ROOM) => limitRenderCost(parseMarkdownInChunks(text).chunks, room)
 /** Counts all objects within a value. */
 const countObjects = (value: unknown): number =>
   typeof value !== 'object' || value === null
@@ -32,12 +32,12 @@ test.each([
   `${'|a'.repeat(3000)}\n${'|-'.repeat(3000)}\n`,
 ])('only the beginning of a text that repeats %j many times is rendered', text => {
   const whole = text.repeat(Math.ceil(20_000 / text.length))
-  const { pages } = parseMarkdownPages(whole)
-  const part = limitRenderCost(pages, ROOM)
+  const { chunks } = parseMarkdownInChunks(whole)
+  const part = limitRenderCost(chunks, ROOM)
   expect(countObjects(part)).toBeLessThan(ROOM * 1.5)
   expect(countObjects(part)).toBeGreaterThan(10)
   expect(countObjects(drawn(whole, 2 * ROOM))).toBeGreaterThan(countObjects(part))
-  expect(limitRenderCost(pages, 1e9)).toBe(pages)
+  expect(limitRenderCost(chunks, 1e9)).toBe(chunks)
 })
 
 test('a portion is the beginning of the text, with the matching word ranges and checkboxes', () => {
@@ -50,16 +50,16 @@ test('a portion is the beginning of the text, with the matching word ranges and 
 
 test('a long text with ordinary content is rendered completely', () => {
   const text = 'The lamp was lit at dusk and the **water** stood still.\n\n- It rained.\n\n'.repeat(20)
-  const { pages } = parseMarkdownPages(text)
-  expect(limitRenderCost(pages, 8000)).toBe(pages)
+  const { chunks } = parseMarkdownInChunks(text)
+  expect(limitRenderCost(chunks, 8000)).toBe(chunks)
 })
 
 test('a growing text is cut at the same position as a complete one', () => {
   for (const piece of ['- a\n', '```openui\n```\n', '$$\n\n$$\n', '![](a) ', '$x$ ', '**a** b\n\n']) {
     const portion = new StreamedRenderCostLimiter()
     for (let text = piece; text.length < 1000; text += piece.repeat(3)) {
-      const { pages } = parseMarkdownPages(text)
-      expect(portion.limitPages(pages, text, ROOM)).toEqual(limitRenderCost(pages, ROOM))
+      const { chunks } = parseMarkdownInChunks(text)
+      expect(portion.limitChunks(chunks, text, ROOM)).toEqual(limitRenderCost(chunks, ROOM))
     }
   }
 })

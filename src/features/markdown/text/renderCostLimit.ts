@@ -2,7 +2,7 @@
 // when the user presses "Show more".
 import { VUREZAD_FENCE_LANGUAGE } from './markdownConstants'
 import type { MarkdownBlock, MarkdownInline } from './markdownTree'
-import type { MarkdownPage } from './streamedMarkdownParser'
+import type { MarkdownChunk } from './streamedMarkdownParser'
 
 /** Maximum cost of the content that is rendered at once. Nearly every reply costs less. */
 export const MAX_RENDER_COST = 8000
@@ -24,13 +24,13 @@ const COST = {
 
 const VISUAL_LANGUAGES: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, 'openui'])
 
-const costs = new WeakMap<MarkdownPage, number>()
+const costs = new WeakMap<MarkdownChunk, number>()
 
 /**
  * Returns as many pages as the budget allows, the last one cut if necessary. Returns the same array if all pages fit.
  */
-export function limitRenderCost(pages: readonly MarkdownPage[], maxCost: number): readonly MarkdownPage[] {
-  return new RenderCostLimiter(maxCost).takePages(pages)
+export function limitRenderCost(chunks: readonly MarkdownChunk[], maxCost: number): readonly MarkdownChunk[] {
+  return new RenderCostLimiter(maxCost).limitChunks(chunks)
 }
 
 /** No text costs more than this per character. */
@@ -42,14 +42,14 @@ export class StreamedRenderCostLimiter {
   private budget = 0
   private fitsUpToLength = -1
 
-  limitPages(pages: readonly MarkdownPage[], text: string, budget: number): readonly MarkdownPage[] {
+  limitChunks(chunks: readonly MarkdownChunk[], text: string, budget: number): readonly MarkdownChunk[] {
     if (text.length <= this.fitsUpToLength && budget === this.budget && text.startsWith(this.measuredText))
-      return pages
-    const portion = new RenderCostLimiter(budget)
-    const part = portion.takePages(pages)
+      return chunks
+    const limiter = new RenderCostLimiter(budget)
+    const part = limiter.limitChunks(chunks)
     this.measuredText = text
     this.budget = budget
-    this.fitsUpToLength = part === pages ? text.length + portion.budgetLeft / MAX_COST_PER_CHARACTER : -1
+    this.fitsUpToLength = part === chunks ? text.length + limiter.budgetLeft / MAX_COST_PER_CHARACTER : -1
     return part
   }
 }
@@ -61,15 +61,15 @@ class RenderCostLimiter {
     this.budgetLeft = budget
   }
 
-  takePages(pages: readonly MarkdownPage[]): readonly MarkdownPage[] {
-    return this.takeAffordable(pages, page => {
-      const known = costs.get(page) ?? Number.POSITIVE_INFINITY
-      if (known <= this.budgetLeft) return this.spend(known, page)
+  limitChunks(chunks: readonly MarkdownChunk[]): readonly MarkdownChunk[] {
+    return this.takeAffordable(chunks, chunk => {
+      const known = costs.get(chunk) ?? Number.POSITIVE_INFINITY
+      if (known <= this.budgetLeft) return this.spend(known, chunk)
       const before = this.budgetLeft
-      const blocks = this.blocks(page.blocks)
-      if (blocks !== page.blocks) return { blocks, ranges: page.ranges.slice(0, blocks.length) }
-      costs.set(page, before - this.budgetLeft)
-      return page
+      const blocks = this.blocks(chunk.blocks)
+      if (blocks !== chunk.blocks) return { blocks, ranges: chunk.ranges.slice(0, blocks.length) }
+      costs.set(chunk, before - this.budgetLeft)
+      return chunk
     })
   }
 

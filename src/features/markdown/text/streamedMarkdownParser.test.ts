@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { splitLines } from './parseMarkdown'
-import { parseMarkdownPages, StreamedMarkdownParser, splitSettledMarkdown } from './streamedMarkdownParser'
+import { parseMarkdownInChunks, StreamedMarkdownParser, splitSettledMarkdown } from './streamedMarkdownParser'
 
 test.each([
   ['a\n\nb', 'a\n\n', 'b'],
@@ -25,9 +25,9 @@ test('settled blocks and full pages remain the same objects', () => {
   const text = 'a **b**\n\n'.repeat(20)
   const before = reply.parse(`${text}c`)
   const after = reply.parse(`${text}c d\n\ne`)
-  expect(after.pages[0]).toBe(before.pages[0])
-  expect(after.pages[1]?.blocks[3]).toBe(before.pages[1]?.blocks[3])
-  expect(after).toEqual(parseMarkdownPages(`${text}c d\n\ne`))
+  expect(after.chunks[0]).toBe(before.chunks[0])
+  expect(after.chunks[1]?.blocks[3]).toBe(before.chunks[1]?.blocks[3])
+  expect(after).toEqual(parseMarkdownInChunks(`${text}c d\n\ne`))
 })
 
 test.each([
@@ -43,7 +43,7 @@ test.each([
     for (let end = 1; end < text.length; end++) {
       const read = reply.parse(text.slice(0, end))
       if (end <= head.length || text[end - 1] !== '\n') continue
-      expect(read).toEqual(parseMarkdownPages(text.slice(0, end)))
+      expect(read).toEqual(parseMarkdownInChunks(text.slice(0, end)))
       const parts = partsOf(read)
       const kept = before.slice(0, -3)
       expect(parts.slice(0, kept.length).every((part, i) => part === kept[i])).toBe(true)
@@ -53,15 +53,15 @@ test.each([
   },
 )
 
-function partsOf({ pages }: ReturnType<typeof parseMarkdownPages>): readonly object[] {
-  const block = pages.at(-1)?.blocks.at(-1)
+function partsOf({ chunks }: ReturnType<typeof parseMarkdownInChunks>): readonly object[] {
+  const block = chunks.at(-1)?.blocks.at(-1)
   return block?.type === 'table' ? block.rows : block?.type === 'list' ? block.items : []
 }
 
 test('a text that was replaced is parsed from the start', () => {
   const reply = new StreamedMarkdownParser()
   reply.parse('a\n\nb\n\nc')
-  expect(reply.parse('a\n\nx')).toEqual(parseMarkdownPages('a\n\nx'))
+  expect(reply.parse('a\n\nx')).toEqual(parseMarkdownInChunks('a\n\nx'))
 })
 
 const PIECES = [
@@ -108,7 +108,7 @@ test('a reply that arrives in pieces is parsed like the complete text', () => {
     text = splitLines(`${text}\n\nthe end`).join('\n')
     const reply = new StreamedMarkdownParser()
     for (let cut = random(8); cut < text.length; cut += 1 + random(12)) reply.parse(text.slice(0, cut))
-    expect(reply.parse(text), `SEED=${seed} ${JSON.stringify(text)}`).toEqual(parseMarkdownPages(text))
+    expect(reply.parse(text), `SEED=${seed} ${JSON.stringify(text)}`).toEqual(parseMarkdownInChunks(text))
   }
 })
 

@@ -1,34 +1,34 @@
 // Parses a growing text repeatedly, but only its last block. Earlier blocks are settled: further text can't change
 // them, and they remain the same objects.
 import { closeOpenMarkers } from '../reveal/closeOpenMarkers'
+import { markdownLineKind } from './markdownLines'
+import type { MarkdownBlock } from './markdownTree'
+import { numberWords } from './markdownWords'
+import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
 import {
   appendToSettled,
   countSettledParts,
   nextWordIndex,
   type SettledBlockPart,
   withoutLastRowsOrItems,
-} from './growingBlock'
-import { markdownLineKind } from './markdownLines'
-import type { MarkdownBlock } from './markdownTree'
-import { numberWords } from './markdownWords'
-import { MarkdownBlockReader, parseMarkdown, splitLines } from './parseMarkdown'
+} from './settledBlockParts'
 
 /**
  * Blocks are rendered in pages. Full pages remain the same objects, so React skips them, and long replies stay fast.
  */
-export interface MarkdownPage {
+export interface MarkdownChunk {
   blocks: readonly MarkdownBlock[]
   /** For each block, the index of its first word and the index after its last word. */
   ranges: readonly [number, number][]
 }
 
 export interface ParsedMarkdown {
-  pages: readonly MarkdownPage[]
+  chunks: readonly MarkdownChunk[]
   /** Total number of words. */
   count: number
 }
 
-const BLOCKS_PER_PAGE = 16
+const BLOCKS_PER_CHUNK = 16
 
 /**
  * A block longer than `LONG_BLOCK_LENGTH` is parsed again only after it has grown by `MIN_GROWTH`. Otherwise, the total
@@ -38,19 +38,19 @@ const LONG_BLOCK_LENGTH = 8000
 const MIN_GROWTH = 1 / 50
 
 /** Parses a complete text. */
-export function parseMarkdownPages(text: string): ParsedMarkdown {
+export function parseMarkdownInChunks(text: string): ParsedMarkdown {
   const blocks = parseMarkdown(text)
   const { count, ranges } = numberWords(blocks)
-  return { pages: groupIntoPages(blocks, ranges), count }
+  return { chunks: groupIntoChunks(blocks, ranges), count }
 }
 
 export class StreamedMarkdownParser {
   private last: { text: string; read: ParsedMarkdown } | null = null
   private settled = ''
   private settledWordCount = 0
-  private pages: readonly MarkdownPage[] = []
+  private chunks: readonly MarkdownChunk[] = []
   /** The settled blocks that don't fill a page yet. */
-  private partialPage: MarkdownPage = { blocks: [], ranges: [] }
+  private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
   /** The settled part of the block that is still growing. */
   private growingBlock: SettledBlockPart | null = null
 
@@ -84,22 +84,22 @@ export class StreamedMarkdownParser {
       blocks[0] = whole
       ranges[0] = [this.growingBlock.firstWord, ranges[0]?.[1] ?? count]
     }
-    const rest = groupIntoPages(
-      this.partialPage.blocks.concat(blocks),
-      this.partialPage.ranges.concat(ranges),
+    const rest = groupIntoChunks(
+      this.partialChunk.blocks.concat(blocks),
+      this.partialChunk.ranges.concat(ranges),
     )
-    const pages = this.pages.concat(rest)
+    const pages = this.chunks.concat(rest)
     if (settledBlocks > 0) {
-      const begun = this.partialPage.blocks.length + settledBlocks
-      const full = Math.floor(begun / BLOCKS_PER_PAGE)
+      const begun = this.partialChunk.blocks.length + settledBlocks
+      const full = Math.floor(begun / BLOCKS_PER_CHUNK)
       this.settled += split.settled.slice(head.length)
       this.settledWordCount = ranges[settledBlocks - 1]?.[1] ?? 0
-      this.pages = this.pages.concat(rest.slice(0, full))
-      this.partialPage = truncatePage(rest[full], begun % BLOCKS_PER_PAGE)
+      this.chunks = this.chunks.concat(rest.slice(0, full))
+      this.partialChunk = truncateChunk(rest[full], begun % BLOCKS_PER_CHUNK)
       this.growingBlock = null
     }
     if (split.begun) this.settleParts(split.begun, blocks.at(-1), ranges.at(-1)?.[0] ?? 0)
-    return { pages, count }
+    return { chunks: pages, count }
   }
 
   private settleParts(
@@ -123,24 +123,24 @@ export class StreamedMarkdownParser {
     this.settled = ''
     this.settledWordCount = 0
     this.growingBlock = null
-    this.pages = []
-    this.partialPage = truncatePage(undefined, 0)
+    this.chunks = []
+    this.partialChunk = truncateChunk(undefined, 0)
   }
 }
 
-function groupIntoPages(blocks: readonly MarkdownBlock[], ranges: MarkdownPage['ranges']): MarkdownPage[] {
-  const pages: MarkdownPage[] = []
-  for (let at = 0; at < blocks.length; at += BLOCKS_PER_PAGE) {
-    pages.push({
-      blocks: blocks.slice(at, at + BLOCKS_PER_PAGE),
-      ranges: ranges.slice(at, at + BLOCKS_PER_PAGE),
+function groupIntoChunks(blocks: readonly MarkdownBlock[], ranges: MarkdownChunk['ranges']): MarkdownChunk[] {
+  const chunks: MarkdownChunk[] = []
+  for (let at = 0; at < blocks.length; at += BLOCKS_PER_CHUNK) {
+    chunks.push({
+      blocks: blocks.slice(at, at + BLOCKS_PER_CHUNK),
+      ranges: ranges.slice(at, at + BLOCKS_PER_CHUNK),
     })
   }
-  return pages
+  return chunks
 }
 
-function truncatePage(page: MarkdownPage | undefined, length: number): MarkdownPage {
-  return { blocks: page?.blocks.slice(0, length) ?? [], ranges: page?.ranges.slice(0, length) ?? [] }
+function truncateChunk(chunk: MarkdownChunk | undefined, length: number): MarkdownChunk {
+  return { blocks: chunk?.blocks.slice(0, length) ?? [], ranges: chunk?.ranges.slice(0, length) ?? [] }
 }
 
 /** The complete rows or items of a block that is still growing. */

@@ -3,13 +3,13 @@ import { type Href, router } from 'expo-router'
 import { createContext, use } from 'react'
 import { Pressable } from 'react-native'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { chatUrlPath } from '@/features/sessions/chatPlace'
+import { chatUrlPath } from '@/features/sessions/chatProject'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { AppText } from '@/ui/text/AppText'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { Text } from '@/ui/text/Text'
-import { textColor } from '@/ui/text/textColor'
 import { withInlinePadding } from '@/ui/text/withInlinePadding'
 import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 
@@ -17,7 +17,7 @@ import { radii, space, themedStyles, useColors, weights } from '@/ui/theme/theme
 export const ThreadTitleLookup = createContext<((threadId: string) => string | undefined) | null>(null)
 
 /** Returns a function that opens a chat within its project or hub. Callers usually know only the id of the chat. */
-export function useOpenThread() {
+export function useThreadOpener() {
   const connection = use(ConnectionContext)
   return async (threadId: string, projectIdHint?: string) => {
     haptics.selection()
@@ -47,7 +47,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
   const { accent } = useColors()
   const knownTitle = use(ThreadTitleLookup)?.(threadId)
   const text = label?.trim() || knownTitle?.trim() || threadId.slice(0, SHORT_ID_LENGTH)
-  const openThread = useOpenThread()
+  const openThread = useThreadOpener()
   const open = () => void openThread(threadId, projectIdHint)
   if (inline) {
     return (
@@ -72,7 +72,7 @@ export function TranscriptThreadChip({ threadId, label, projectIdHint, inline }:
 }
 
 const useStyles = themedStyles(colors => ({
-  link: { color: textColor(colors, 'accent'), fontWeight: weights.medium },
+  link: { color: readableTextColor(colors, 'accent'), fontWeight: weights.medium },
   // Only for the words of a link. The link itself also contains the spaces around the words, which must not be
   // underlined.
   underlined: { textDecorationLine: 'underline' },

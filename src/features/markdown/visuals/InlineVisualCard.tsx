@@ -8,10 +8,10 @@ import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { isHtmlPage, parseVisualTreeSource } from './parseVisualTree'
+import { type InlineVisualContentOptions, useInlineVisualContent } from './useInlineVisualContent'
 import { VisualTree } from './VisualTree'
-import { useVisualSource, type VisualSourceOptions } from './visualSource'
 
-interface InlineVisualCardProps extends VisualSourceOptions {
+interface InlineVisualCardProps extends InlineVisualContentOptions {
   title?: string
 }
 
@@ -25,7 +25,7 @@ export function InlineVisualCard(props: InlineVisualCardProps) {
   const threadId = props.threadId ?? meta?.threadId
   const format = props.format ?? meta?.format
   const title = props.title ?? meta?.title
-  const loaded = useVisualSource({ inlineSource, visualId, threadId, format })
+  const loaded = useInlineVisualContent({ inlineSource, visualId, threadId, format })
 
   if (isHtmlPage(loaded.state === 'ready' ? loaded.source : '', format)) {
     const hint = t('Open this chat on your computer to see it.')

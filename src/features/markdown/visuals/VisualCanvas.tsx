@@ -2,8 +2,8 @@
 import { View } from 'react-native'
 import Svg, { Circle, Line, Polyline, Rect, Text } from 'react-native-svg'
 import { BROWSER_FONT } from '@/ui/text/fonts'
-import { useVisualColor } from '../charts/visualColors'
-import { type VisualCanvasShape, type VisualNode, visualAspectRatio } from './visualNode'
+import { useVisualColor } from '../charts/chartStyles'
+import { type VisualCanvasShape, type VisualNode, visualAspectRatio } from './inlineVisualNode'
 
 export function VisualCanvas({ node }: { node: Extract<VisualNode, { kind: 'canvas' }> }) {
   const { width, height, shapes } = node

@@ -4,11 +4,11 @@ import { View } from 'react-native'
 import { Text } from '@/ui/text/Text'
 import { useFontScale } from '@/ui/text/useFontScale'
 import { MAX_FONT_SCALE, tabularNums, useColors, weights } from '@/ui/theme/theme'
+import { ChartText } from '../charts/ChartText'
 import { estimateLabelWidth } from '../charts/chartLabels'
+import { useVisualColor } from '../charts/chartStyles'
 import { Trend } from '../charts/Trend'
-import { VisualText } from '../charts/VisualText'
-import { useVisualColor } from '../charts/visualColors'
-import type { VisualStatNode } from './visualNode'
+import type { VisualStatNode } from './inlineVisualNode'
 
 /** Colour roles that are shades of the text colour. A trend line in one of them would look like text. */
 const TEXT_SHADES = new Set<string | undefined>([undefined, 'ink', 'muted', 'faint'])
@@ -23,9 +23,9 @@ export function VisualStat({ node }: { node: VisualStatNode }) {
   const formattedChange = change === null ? null : formatStatChange(change, lowerIsBetter)
   return (
     <View style={{ gap: 4 }} onLayout={event => setWidth(event.nativeEvent.layout.width)}>
-      <VisualText size={13} opacity={0.6} numberOfLines={1}>
+      <ChartText size={13} opacity={0.6} numberOfLines={1}>
         {label}
-      </VisualText>
+      </ChartText>
       <Text
         maxFontSizeMultiplier={MAX_FONT_SCALE}
         // Until the width is known, keep a long number on one line. Otherwise it would briefly wrap, and the layout
@@ -44,14 +44,14 @@ export function VisualStat({ node }: { node: VisualStatNode }) {
       {(change !== null || detail !== null) && (
         <View style={{ flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 8 }}>
           {formattedChange && (
-            <VisualText size={12} mono style={{ color: colorOf(formattedChange.color) }}>
+            <ChartText size={12} mono style={{ color: colorOf(formattedChange.color) }}>
               {formattedChange.text}
-            </VisualText>
+            </ChartText>
           )}
           {detail !== null && (
-            <VisualText size={12} opacity={0.55}>
+            <ChartText size={12} opacity={0.55}>
               {detail}
-            </VisualText>
+            </ChartText>
           )}
         </View>
       )}

@@ -1,6 +1,6 @@
 // Parses visuals that are written as lines of calls: "name = Component(arguments)". Later lines can use the names of
 // earlier ones.
-import { createTextNode, VISUAL_TEXT_SIZES, type VisualNode } from './visualNode'
+import { createTextNode, VISUAL_TEXT_SIZES, type VisualNode } from './inlineVisualNode'
 
 type NamedNodes = Map<string, VisualNode>
 

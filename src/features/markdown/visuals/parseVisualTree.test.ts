@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { VisualNode } from './inlineVisualNode'
 import { parseVisualTreeSource } from './parseVisualTree'
-import type { VisualNode } from './visualNode'
 
 const text = (value: string, size = 'body') => ({ kind: 'text', text: value, size, color: 'ink' })
 const column = (gap: number, ...children: unknown[]) => ({ kind: 'column', gap, children })

@@ -1,9 +1,9 @@
 // Parses the source of an inline visual, which can be a JSON tree, a list of JSON blocks, or lines of calls.
 import { asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
+import { createTextNode, type VisualNode } from './inlineVisualNode'
 import { parseOpenUILines } from './openUILines'
 import { sanitizeVisualTree } from './sanitizeVisualTree'
 import { convertSpecBlock } from './specBlocks'
-import { createTextNode, type VisualNode } from './visualNode'
 
 /**
  * Whether the visual is an HTML page, which only the computer can show. If the format isn't known, the source decides.

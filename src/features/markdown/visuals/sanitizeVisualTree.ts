@@ -1,7 +1,7 @@
 // Makes a visual from an agent safe to render: every field gets a valid type, and the size is limited. Otherwise,
 // thirty lines that each use the previous one twice would create a billion nodes.
 import { asList, asNumber, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { VISUAL_TEXT_SIZES, type VisualCanvasShape, type VisualNode } from './visualNode'
+import { VISUAL_TEXT_SIZES, type VisualCanvasShape, type VisualNode } from './inlineVisualNode'
 
 const MAX_DEPTH = 24
 /** Approximate height of a line of text in pixels. `MAX_LINES` limits the height of a visual. */

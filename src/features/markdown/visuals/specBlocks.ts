@@ -1,6 +1,6 @@
 // Converts visuals that are written as a list of JSON blocks: texts, statistics, charts and tables.
 import { asList, asNumber, asRecord, asText, isRecord, type PayloadRecord } from '@/tarn/tools/payloadValues'
-import { createTextNode, type VisualNode, type VisualStatNode } from './visualNode'
+import { createTextNode, type VisualNode, type VisualStatNode } from './inlineVisualNode'
 
 const CHART_HEIGHT = 180
 

@@ -7,7 +7,7 @@ import Animated from '@/platform/motion'
 import { StatusBar } from '@/platform/systemBars'
 import { jobToMediaFile } from '@/tarn/media/jobFiles'
 import type { MediaJob } from '@/tarn/media/jobs'
-import { type MediaClient, mediaJobPreviewUrl, uriSourceForTrustedUri } from '@/tarn/media/mediaClient'
+import { authorizeMediaServiceUri, type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
@@ -32,7 +32,7 @@ export function FullScreenVideo({ client, job, onClose }: FullScreenVideoProps) 
   const { busy, run } = useOneAtATime()
   const [attempt, setAttempt] = useState(0)
   const title = job.prompt || t('Video')
-  const remoteSource = uriSourceForTrustedUri(client, mediaJobPreviewUrl(client, job))
+  const remoteSource = authorizeMediaServiceUri(client, mediaJobPreviewUrl(client, job))
   // Players in browsers can't send the credential, so on the web the complete video is downloaded first.
   const copy = useResolvedUriSource(Platform.OS === 'web' ? remoteSource : null, attempt)
   const source = Platform.OS === 'web' ? copy.source : remoteSource

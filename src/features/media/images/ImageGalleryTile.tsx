@@ -4,7 +4,7 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
 import { isVideoJob, type MediaJob } from '@/tarn/media/jobs'
-import { type MediaClient, mediaJobPreviewUrl, uriSourceForTrustedUri } from '@/tarn/media/mediaClient'
+import { authorizeMediaServiceUri, type MediaClient, mediaJobPreviewUrl } from '@/tarn/media/mediaClient'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { Icon } from '@/ui/icons/Icon'
 import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
@@ -43,7 +43,7 @@ export const ImageGalleryTile = memo(function GalleryTile(props: GalleryTileProp
     >
       {uri ? (
         <RemoteImage
-          directSource={uriSourceForTrustedUri(client, uri)}
+          directSource={authorizeMediaServiceUri(client, uri)}
           label={label}
           style={StyleSheet.absoluteFill}
         />

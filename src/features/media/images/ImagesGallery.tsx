@@ -6,7 +6,7 @@ import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'reac
 import { ActivityIndicator, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { type TextKey, useT } from '@/i18n'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -21,11 +21,19 @@ import { PillButton } from '@/ui/forms/PillButton'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { List } from '@/ui/lists/List'
 import { AppText } from '@/ui/text/AppText'
-import { centeredColumnStyle, radii, sizes, space, themedStyles, useColors, widths } from '@/ui/theme/theme'
+import {
+  centeredColumnStyle,
+  maxContentWidths,
+  radii,
+  sizes,
+  space,
+  themedStyles,
+  useColors,
+} from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { imageEditRunner } from '../pictureEdits'
+import { imageEditRunner } from '../sharedImageEditRunner'
 import { useMediaClient } from '../useMediaClient'
-import { useMediaConnection } from '../useMediaSource'
+import { useCommandAndDeviceKey } from '../useMediaSource'
 import { FullScreenVideo } from './FullScreenVideo'
 import { EmptyImageGallery, ImageGalleryNotice } from './ImageGalleryNotice'
 import { ImageGalleryTile } from './ImageGalleryTile'
@@ -51,7 +59,7 @@ interface ImagesGalleryProps {
 export function ImagesGallery(props: ImagesGalleryProps) {
   const client = useMediaClient()
   // The key creates a new gallery for each computer, so that images of one computer never appear as images of another.
-  const { deviceKey } = useMediaConnection()
+  const { deviceKey } = useCommandAndDeviceKey()
   return client && <Gallery key={deviceKey} client={client} {...props} />
 }
 
@@ -62,7 +70,7 @@ function Gallery({ client, onCreateNew, top = 0 }: ImagesGalleryProps & { client
   const { filter, jobs, loading, failure } = useSyncExternalStore(gallery.subscribe, gallery.snapshot)
   const [video, setVideo] = useState<MediaJob | null>(null)
   const connected = useIsComputerConnected()
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   useEffect(() => gallery.open(), [gallery])
   useRetryOnReconnect(jobs.length === 0, gallery.retry)
   useRetryOnReconnect(jobs.length > 0 && Boolean(failure), gallery.loadNewJobs)
@@ -197,7 +205,7 @@ function TileGrid({ client, gallery, onOpen }: TileGridProps) {
   )
 }
 
-const COLUMN_STYLE = centeredColumnStyle(widths.page + 2 * sizes.screenPadding)
+const COLUMN_STYLE = centeredColumnStyle(maxContentWidths.page + 2 * sizes.screenPadding)
 const GRID_STYLE = { flex: 1, ...COLUMN_STYLE } as const
 
 const HEADER_STYLE = {

@@ -5,7 +5,7 @@ import type { FieldDraftStore } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import { GrowingInput } from '@/platform/growingInput'
 import { RoundButton } from '@/ui/forms/RoundButton'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { MAX_FONT_SCALE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 
 const MAX_PROMPT_CHARS = 2000
@@ -35,7 +35,7 @@ export function ImageEditPromptInput({ busy, draft, onSend }: PromptRowProps) {
         onChangeText={draft.write}
         aria-label={t('Describe what to change…')}
         placeholder={t('Describe what to change…')}
-        placeholderTextColor={textColor(colors, 'inkHint')}
+        placeholderTextColor={readableTextColor(colors, 'inkHint')}
         maxLength={MAX_PROMPT_CHARS}
         editable={!busy}
         returnKeyType="send"

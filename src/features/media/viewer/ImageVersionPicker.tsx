@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react'
 import { Pressable, type ScrollViewInstance, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
 import { promptForDisplay } from '@/tarn/media/edits/editPrompts'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
@@ -11,8 +11,8 @@ import { radii, space, tabularNums, themedStyles } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { RemoteImage } from '../RemoteImage'
+import type { ViewedPicture } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
-import type { ViewedPicture } from './versions'
 
 interface VersionStripProps {
   versions: readonly ViewedPicture[]
@@ -48,7 +48,7 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Vers
         onContentSizeChange={showSelected}
         contentContainerStyle={styles.pictures}
       >
-        <Rows>
+        <LazyRows>
           {versions.map((version, at) => (
             <Thumbnail
               key={version.meta.fileId}
@@ -58,7 +58,7 @@ export function ImageVersionPicker({ versions, selectedVersion, onSelect }: Vers
               onPress={() => onSelect(version)}
             />
           ))}
-        </Rows>
+        </LazyRows>
       </ScrollView>
     </View>
   )

@@ -6,9 +6,9 @@ import Animated, { useAnimatedStyle } from '@/platform/motion'
 import { PinchPage } from '@/ui/gestures/PinchPage'
 import { RemoteImage } from '../RemoteImage'
 import { fitInside, moveIntoVisibleArea, type Rect, type Size } from './imagePlacement'
+import type { ViewedPicture } from './pictureVersions'
 import { usePreviewSource } from './usePreviewSource'
 import type { AnimatedVisibleArea } from './useVisibleArea'
-import type { ViewedPicture } from './versions'
 
 interface ViewerPageProps {
   picture: ViewedPicture

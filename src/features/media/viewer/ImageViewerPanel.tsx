@@ -4,7 +4,7 @@ import { StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
-import { centeredColumnStyle, DarkBackgroundContext, radii, space, widths } from '@/ui/theme/theme'
+import { centeredColumnStyle, DarkBackgroundContext, maxContentWidths, radii, space } from '@/ui/theme/theme'
 import { VIEWER_SIDE_PANEL_WIDTH } from './imagePlacement'
 
 /** Background of the viewer's panels. Dark in every theme. */
@@ -45,7 +45,7 @@ export function ImageViewerPanel({ isPanelAtSide, onHeight, children }: ViewerPa
 const styles = StyleSheet.create({
   place: { position: 'absolute', width: '100%', right: 0, bottom: 0 },
   panel: {
-    ...centeredColumnStyle(widths.page),
+    ...centeredColumnStyle(maxContentWidths.page),
     gap: space.lg,
     paddingTop: space.xl,
     borderTopLeftRadius: radii.sheet,

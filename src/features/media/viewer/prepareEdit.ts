@@ -16,7 +16,7 @@ import { isMediaJobId, resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
 import type { MediaModel } from '@/tarn/media/jobs'
 import type { MediaClient } from '@/tarn/media/mediaClient'
 import type { RunCommand } from '@/tarn/methods/command'
-import type { ViewedPicture } from './versions'
+import type { ViewedPicture } from './pictureVersions'
 
 export interface RequestedImageEdit {
   picture: ViewedPicture

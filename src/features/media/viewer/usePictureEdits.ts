@@ -1,6 +1,6 @@
 // Edits the current image, with the computer's media service or with the agent of an open chat.
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { computerStores } from '@/features/connection/phoneServices'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import { t } from '@/i18n'
@@ -12,10 +12,10 @@ import { getMediaCatalog } from '@/tarn/media/mediaHistory'
 import { ResponseCache } from '@/tarn/media/responseCache'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { getChatEditHandler } from '../chatEditHandlers'
-import { imageEditRunner } from '../pictureEdits'
+import { imageEditRunner } from '../sharedImageEditRunner'
 import { useMediaClient } from '../useMediaClient'
+import { uniquePictureId } from './pictureVersions'
 import { canMediaServiceEdit, prepareEdit, type RequestedImageEdit } from './prepareEdit'
-import { uniquePictureId } from './versions'
 
 /**
  * Returns the state of an image's edits, and functions to start and retry an edit. `originalPictureId` is the id of the

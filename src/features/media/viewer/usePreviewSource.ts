@@ -3,7 +3,7 @@
 import type { UriSource } from '@/tarn/media/computerUrls'
 import { resolveMediaDownloadSource } from '@/tarn/media/jobFiles'
 import { useMediaClient } from '../useMediaClient'
-import type { ViewedPicture } from './versions'
+import type { ViewedPicture } from './pictureVersions'
 
 /** Null if the image has to be requested from the computer. */
 export function usePreviewSource({ file, meta }: ViewedPicture): UriSource | null {

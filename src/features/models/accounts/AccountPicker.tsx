@@ -6,13 +6,13 @@ import { tMaybe, useLanguage, useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import type { ProviderAccount } from '@/tarn/models/modelSelector'
 import type { AccountUsage, UsageMeter } from '@/tarn/usage/accountUsage'
+import { formatCompactUsageReset } from '@/tarn/usage/usageLimitTexts'
 import { clampUsagePercent, formatUsedPercent, usageToneFromUsed } from '@/tarn/usage/usagePercent'
-import { formatCompactUsageReset } from '@/tarn/usage/usageWindows'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums } from '@/ui/theme/theme'
 import type { AccountUsageResult } from './useAccountUsage'
@@ -96,15 +96,15 @@ function Account({ label, checked, onPress, usage, loading, failed }: AccountPro
       checked={checked}
       onPress={onPress}
       trailing={<AccountWarning usage={usage} />}
-      spokenChildren={spoken}
+      childrenAccessibilityValue={spoken}
     >
       {meters.length > 0 ? (
         <View {...spoken.valueProps} style={styles.meters}>
-          <Rows>
+          <LazyRows>
             {meters.map(meter => (
               <Meter key={meter.title} {...meter} />
             ))}
-          </Rows>
+          </LazyRows>
         </View>
       ) : (
         <AppText {...spoken.valueProps} variant="caption" tone="inkSecondary">

@@ -1,7 +1,7 @@
 // Loads how much of their limits an agent's accounts have used. Only one request runs at a time: a manual refresh waits
 // until a normal request has finished.
 import { t } from '@/i18n'
-import { isUnsupportedRequestError } from '@/tarn/link/failures'
+import { isUnsupportedRequestError } from '@/tarn/link/requestErrors'
 import type { AccountUsage, AccountUsageResponse } from '@/tarn/usage/accountUsage'
 
 export interface AccountUsageState {

@@ -8,7 +8,7 @@ import { readJson } from '@/tarn/shapes/shapes'
 import type { KeyValueStore } from '@/tarn/storageInterfaces'
 import { structuralEqual } from '@/tarn/structuralEqual'
 import { createListeners } from '@/ui/listeners'
-import { noteOpenWork, openProbeNow } from '@/ui/perf/chatOpenTimeProbe'
+import { noteOpenWork, openProbeNow } from '@/ui/perf/measureChatOpening'
 
 interface ModelCatalogScope {
   /** Identifies the paired computer. */

@@ -1,7 +1,7 @@
 // The model catalog of a project or chat. Returns a cached catalog immediately, then the current one from the computer.
 
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { adapterFor } from '@/features/connection/phoneServices'
+import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection, useConnectionStore } from '@/features/connection/useConnection'
 import { useRetryOnReconnect } from '@/features/connection/useRetryOnReconnect'
 import {
@@ -9,17 +9,17 @@ import {
   useWorkspaceSelector,
   type WorkspaceListsAndOperations,
 } from '@/features/sessions/useWorkspace'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import { store } from '@/platform/store'
-import type { ModelCache } from '@/tarn/models/modelCache'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import { appKeyValueStore } from '@/platform/store'
 import type { CurrentModelSelection, ModelCatalog } from '@/tarn/models/modelCatalog'
-import type { Pairing } from '@/tarn/pairing/records'
+import type { ProviderModelCache } from '@/tarn/models/providerModelCache'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { ModelCatalogCache } from './modelCatalogCache'
 
 /** Delay before a chat that already has a cached catalog requests the current one. */
 export const CHAT_CATALOG_REFRESH_DEFER_MS = 500
 
-const catalogCache = new ModelCatalogCache(store)
+const catalogCache = new ModelCatalogCache(appKeyValueStore)
 
 export const clearModelCatalogCache = (options?: { keepDisk?: boolean }) => catalogCache.clear(options)
 
@@ -151,7 +151,7 @@ function withCurrent({ selectedAccounts: _, told: __, ...last }: ModelCatalog, c
 }
 
 /** The model lists of the paired computer. Null if the phone is no longer paired with it. */
-export function modelCacheOf(pairing: Pairing | null): ModelCache | null {
+export function modelCacheOf(pairing: Pairing | null): ProviderModelCache | null {
   try {
     return pairing && adapterFor(pairing).models
   } catch {

@@ -3,7 +3,7 @@ import { useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
 import { haptics } from '@/ui/haptics'
-import { type EffortChoice, isHotEffortChoice, thinkingWords } from './effort'
+import { type EffortChoice, shouldWarnAboutEffort, thinkingWords } from './effort'
 
 interface EffortChoiceListProps {
   options: readonly EffortChoice[]
@@ -20,7 +20,7 @@ export function EffortChoiceList({ options, value, onChange, testID }: EffortCho
         <RadioRow
           key={option.value}
           label={thinkingWords(option.value, option.label)}
-          warns={isHotEffortChoice(option)}
+          warns={shouldWarnAboutEffort(option)}
           checked={option.value === value}
           onPress={() => {
             if (option.value === value) return

@@ -16,7 +16,7 @@ import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, useColors, withAlpha } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { type EffortChoice, effortIndexFromPosition, isHotEffortChoice, thinkingWords } from './effort'
+import { type EffortChoice, effortIndexFromPosition, shouldWarnAboutEffort, thinkingWords } from './effort'
 
 interface EffortSliderProps {
   /** Default: "How hard to think". */
@@ -78,7 +78,7 @@ function Header({
   const words = thinkingWords(option.value, option.label)
   const value = (
     <>
-      {isHotEffortChoice(option) && (
+      {shouldWarnAboutEffort(option) && (
         <View style={styles.badge}>
           <AppText variant="captionMedium" tone="warning" numberOfLines={1}>
             {t('Uses limits faster')}

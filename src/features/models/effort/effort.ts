@@ -1,9 +1,9 @@
 // Effort levels of a model: their labels, which of them use up limits faster, and which one is nearest to a position on
 // the slider.
 import { getLanguage, tMaybe } from '@/i18n'
-import { EFFORT_WORDS, type LocalizedText, phoneWord } from '@/i18n/words'
+import { EFFORT_WORDS, type LabelWithPhoneVariant, phoneWord } from '@/i18n/localizedLabels'
 
-const WORDS: ReadonlyMap<string, LocalizedText> = new Map<string, LocalizedText>([
+const WORDS: ReadonlyMap<string, LabelWithPhoneVariant> = new Map<string, LabelWithPhoneVariant>([
   ...Object.entries(EFFORT_WORDS),
   // In Chinese, `EFFORT_WORDS` has the same label for "ultracode" and "ultrathink". Use a different one here, because
   // both can be in the same list.
@@ -11,14 +11,14 @@ const WORDS: ReadonlyMap<string, LocalizedText> = new Map<string, LocalizedText>
 ])
 
 /** Returns the label of a setting's value in the app's language. `value` and `label` come from the computer. */
-export function thinkingWords(effortValue: string, effortLabel: string): string {
-  const names = [effortValue, effortLabel].map(text => text.trim().toLowerCase())
+export function thinkingWords(effortValue: string, untranslatedLabel: string): string {
+  const names = [effortValue, untranslatedLabel].map(text => text.trim().toLowerCase())
   const name = names.includes('ultracode') ? 'ultracode' : names.find(each => WORDS.has(each))
   const word = name && WORDS.get(name)
   if (word) return phoneWord(word, getLanguage())
-  if (/^auto\b/i.test(effortLabel.trim()))
-    return { en: effortLabel, zh: '自动（由 Tarn 决定）' }[getLanguage()]
-  return tMaybe(effortLabel)
+  if (/^auto\b/i.test(untranslatedLabel.trim()))
+    return { en: untranslatedLabel, zh: '自动（由 Tarn 决定）' }[getLanguage()]
+  return tMaybe(untranslatedLabel)
 }
 
 const HOT_EFFORTS = new Set(['xhigh', 'max', 'ultra', 'ultracode', 'ultrathink'])
@@ -41,5 +41,5 @@ export interface EffortChoice {
   warm?: boolean
 }
 
-export const isHotEffortChoice = ({ value, warm }: EffortChoice): boolean =>
+export const shouldWarnAboutEffort = ({ value, warm }: EffortChoice): boolean =>
   warm === true || isHotEffort(value)

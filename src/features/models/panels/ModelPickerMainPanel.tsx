@@ -17,7 +17,7 @@ import { ModelChoiceCard } from './ModelChoiceCard'
 import {
   effortOption,
   type ModelPickerSubPanelId,
-  morePanelOptions,
+  optionsInMorePanel,
   PICKER_PANEL_TITLES,
 } from './modelPickerPanels'
 
@@ -93,7 +93,7 @@ function Controls({ picker, choice, agents, onOpen, testIdPrefix }: ModelPickerM
   const level = effort?.choices.find(({ value }) => value === effort.value)
   const agent = agents.find(({ harness }) => harness === choice.harness)
   const account = picker.providerAccounts.find(({ id }) => id === picker.accountId)
-  const more = morePanelOptions(picker).length
+  const more = optionsInMorePanel(picker).length
 
   const rows: { panel: ModelPickerSubPanelId; value: string }[] = []
   if (agents.some(({ harness }) => harness !== choice.harness))

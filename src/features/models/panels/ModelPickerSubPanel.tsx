@@ -6,7 +6,7 @@ import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RadioRow } from '@/ui/choices/RadioRow'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { sizes, space } from '@/ui/theme/theme'
 import { AccountPicker } from '../accounts/AccountPicker'
 import type { AccountUsageResult } from '../accounts/useAccountUsage'
@@ -17,7 +17,7 @@ import { PermissionList } from '../PermissionList'
 import type { ModelPickerState } from '../picker/useModelPicker'
 import type { ModelPickerActions } from '../picker/useModelPickerActions'
 import { ModelSettingCard } from './ModelSettingCard'
-import { effortOption, type ModelPickerSubPanelId, morePanelOptions } from './modelPickerPanels'
+import { effortOption, type ModelPickerSubPanelId, optionsInMorePanel } from './modelPickerPanels'
 
 interface ModelPickerSubPanelProps {
   panel: ModelPickerSubPanelId
@@ -100,11 +100,11 @@ function Content({
       )
     case 'more':
       return (
-        <Rows>
-          {morePanelOptions(picker).map(option => (
+        <LazyRows>
+          {optionsInMorePanel(picker).map(option => (
             <ModelSettingCard key={option.id} option={option} onChange={option.onPick} />
           ))}
-        </Rows>
+        </LazyRows>
       )
   }
 }

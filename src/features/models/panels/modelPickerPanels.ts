@@ -14,14 +14,14 @@ export const PICKER_PANEL_TITLES: Readonly<Record<ModelPickerPanelId, TextKey>> 
   more: 'More',
 }
 
-type Options = Pick<ModelPickerState, 'options'>
+type PickerWithOptions = Pick<ModelPickerState, 'options'>
 
-export function effortOption({ options }: Options): PickerOption | undefined {
+export function effortOption({ options }: PickerWithOptions): PickerOption | undefined {
   return options.find(({ control }) => control === 'slider')
 }
 
 /** Returns the settings for the "more" page. They have no row of their own on the main page. */
-export function morePanelOptions({ options }: Options): PickerOption[] {
+export function optionsInMorePanel({ options }: PickerWithOptions): PickerOption[] {
   return options.filter(({ id, control }) => control !== 'slider' && id !== 'access')
 }
 
@@ -36,7 +36,7 @@ export function availablePanelOrMain(
     agents: true,
     permissions: picker.access !== undefined,
     accounts: picker.providerAccounts.length > 0,
-    more: morePanelOptions(picker).length > 0,
+    more: optionsInMorePanel(picker).length > 0,
   }
   return isAvailable[openPanel] ? openPanel : 'main'
 }

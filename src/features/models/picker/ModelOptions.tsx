@@ -3,7 +3,7 @@ import { View } from 'react-native'
 import { useLanguage, useT } from '@/i18n'
 import { Section } from '@/ui/choices/Section'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { space } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
@@ -24,7 +24,7 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
   return (
     <SettingsPage {...(hasAccounts && pull)}>
       <View style={{ gap: space.xxl }}>
-        <Rows>
+        <LazyRows>
           {options.map(option =>
             option.control === 'slider' ? (
               <Section key={option.id} title={{ en: option.label, zh: t('How hard to think') }[language]}>
@@ -41,7 +41,7 @@ export function ModelOptions({ projectId, sessionId }: { projectId?: string; ses
               />
             ),
           )}
-        </Rows>
+        </LazyRows>
         {choice && hasAccounts && (
           <Section title={t('Account')}>
             <AccountPicker

@@ -1,8 +1,8 @@
 // Prepares the models of an agent for display. Adds a "Default" row for Codex, and splits long lists into two groups.
 import type { Language } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import type { ModelSelection } from '@/tarn/live/records'
-import { resolveMobileModelSelection } from '@/tarn/models/managedAccount'
+import type { ModelSelection } from '@/tarn/live/projectAndThreadRecords'
+import { resolveMobileModelSelection } from '@/tarn/models/managedAccountModels'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ModelPick } from '../modelSettings'
 

@@ -2,6 +2,13 @@ import { describe, expect, test } from 'vitest'
 import type { ModelCatalog, ModelEntry, ModelSetting } from '@/tarn/models/modelCatalog'
 import type { ModelPick } from '../modelSettings'
 import {
+  accountForHarness,
+  displayedAccountId,
+  effectiveModelPick,
+  type ModelPickerInputs,
+  settingOptions,
+} from './effectiveModelChoice'
+import {
   CODEX_DEFAULT_ROW_ID,
   type ModelRow,
   modelDescription,
@@ -9,13 +16,6 @@ import {
   modelsForActiveAccount,
   splitPrimaryModels,
 } from './modelRows'
-import {
-  accountForHarness,
-  displayedAccountId,
-  effectiveModelPick,
-  type ModelPickerInputs,
-  settingOptions,
-} from './pickerState'
 
 const entry = (id: string, more: Partial<ModelRow> = {}): ModelRow => ({
   id,

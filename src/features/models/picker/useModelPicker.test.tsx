@@ -6,7 +6,7 @@ import { ConnectionContext, type ConnectionValue } from '@/features/connection/u
 import { accessMode } from '@/features/sessions/choice/accessModes'
 import { updateDefaultModels, useDefaultModels } from '@/features/sessions/choice/defaultModels'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import {
   type ObservableWorkspace,
   WorkspaceContext,
@@ -21,7 +21,7 @@ import { type ModelPickerActions, useModelPickerActions } from './useModelPicker
 
 const dismissTo = vi.hoisted(() => vi.fn())
 vi.mock('expo-router', () => ({ router: { dismissTo } }))
-vi.mock('@/features/connection/phoneServices', () => ({
+vi.mock('@/features/connection/connectionDependencies', () => ({
   adapterFor: () => {
     throw new Error('The phone has left this computer')
   },
@@ -103,12 +103,12 @@ afterEach(() => act(async () => root.render(null)))
 
 test('a running chat keeps its account: selecting another one opens a new chat and moves the draft there', async () => {
   const draftOf = (chat?: string) => draftKey('http://desk:1', chat)
-  const { drafts } = outgoingContent
+  const { drafts } = outgoingMessageManager
   drafts.writeDraft(draftOf('chat'), 'Light it')
-  drafts.writeDraftOptions(draftOf('chat'), '{"image":{"ratio":"1:1"}}')
-  drafts.writeDraftOptions(draftOf('chat'), '[{"id":"mail"}]', '.names')
+  drafts.writeSerializedDraftOptions(draftOf('chat'), '{"image":{"ratio":"1:1"}}')
+  drafts.writeSerializedDraftOptions(draftOf('chat'), '[{"id":"mail"}]', '.names')
   drafts.writeDraft(fieldDraftKey('http://desk:1', quoteDraftFieldName('chat')), 'The lamp\nturns')
-  drafts.writeDraftOptions(draftOf(), '{"projectId":"p"}')
+  drafts.writeSerializedDraftOptions(draftOf(), '{"projectId":"p"}')
   await show('chat')
   expect(shown.picker).toMatchObject({ accountId: 'home', access: 'auto' })
   act(() => shown.actions.chooseModel(model('haiku')))
@@ -122,8 +122,8 @@ test('a running chat keeps its account: selecting another one opens a new chat a
   await selected
   const written = (chat?: string) => [
     drafts.readDraft(draftOf(chat)),
-    drafts.readDraftOptions(draftOf(chat)),
-    drafts.readDraftOptions(draftOf(chat), '.names'),
+    drafts.readSerializedDraftOptions(draftOf(chat)),
+    drafts.readSerializedDraftOptions(draftOf(chat), '.names'),
   ]
   expect(written('chat')).toEqual(['', '', ''])
   expect(written()).toEqual([
@@ -158,7 +158,9 @@ test('choices for a new chat become the defaults for later ones', async () => {
   // A restored draft brings back an earlier access mode. A later choice replaces it, even if the user chooses the same
   // mode as before.
   const back = JSON.stringify({ p: { runtimeMode: 'auto', accessAt: 20 } })
-  act(() => outgoingContent.drafts.writeDraftOptions(draftKey('http://desk:1'), back, '.next'))
+  act(() =>
+    outgoingMessageManager.drafts.writeSerializedDraftOptions(draftKey('http://desk:1'), back, '.next'),
+  )
   expect(shown.next).toMatchObject({ access: 'auto' })
   vi.setSystemTime(30)
   await choose()
@@ -174,7 +176,7 @@ test("if an account doesn't offer the chosen model, one of its own models is sel
   await act(async () => shown.picker.refresh())
   act(() => shown.actions.chooseModel(model('haiku')))
   await act(async () => shown.picker.selectAccount('work'))
-  act(() => outgoingContent.drafts.writeDraftOptions(draftKey('http://desk:1'), '', '.next'))
+  act(() => outgoingMessageManager.drafts.writeSerializedDraftOptions(draftKey('http://desk:1'), '', '.next'))
   expect(shown.next).toMatchObject({ model: 'sonnet', accounts: { claude: 'work' } })
   listModels.mockResolvedValue(catalog)
 })

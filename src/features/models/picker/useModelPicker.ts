@@ -2,22 +2,21 @@
 // works for a chat that hasn't started yet.
 
 import { useComputerId } from '@/features/connection/useConnection'
-import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { chatPlace, NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { accessModes } from '@/features/sessions/choice/accessModes'
 import { type SessionSettingsControls, useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
-import { t as now, useT } from '@/i18n'
-import type { RuntimeMode } from '@/tarn/agentProviders'
-import { isTarnManagedAccountId } from '@/tarn/models/managedAccount'
+import { t as translateNow, useT } from '@/i18n'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
+import { isTarnManagedAccountId } from '@/tarn/models/managedAccountModels'
 import type { ModelCatalog, ModelEntry } from '@/tarn/models/modelCatalog'
 import type { ProviderAccount } from '@/tarn/models/modelSelector'
 import { ask } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { useModelCatalog } from '../catalog/useModelCatalog'
 import { type ModelPick, withModel } from '../modelSettings'
-import { isSameCatalogModel } from './modelRows'
 import {
   accountForHarness,
   displayedAccountId,
@@ -25,7 +24,8 @@ import {
   type ModelSettingOption,
   modelEntryFor,
   settingOptions,
-} from './pickerState'
+} from './effectiveModelChoice'
+import { isSameCatalogModel } from './modelRows'
 
 export interface PickerOption extends ModelSettingOption {
   onPick: (value: string) => void
@@ -40,7 +40,7 @@ export interface ModelPickerState {
   pick: (entry: ModelEntry) => void
   options: PickerOption[]
   /** Undefined if the agent has no access modes, or if the current mode isn't known. */
-  access: RuntimeMode | undefined
+  access: RuntimePermissionMode | undefined
   pickAccess: SessionSettingsControls['pickAccess']
   providerAccounts: ProviderAccount[]
   accountId: string
@@ -57,9 +57,9 @@ export interface ModelPickerState {
 const HARNESS_WITHOUT_ACCESS_MODES = 'fx'
 
 const newChatPrompt = () => ({
-  title: now('Start a new chat with this account?'),
-  message: now('This chat keeps its current account. Your draft will move to the new chat.'),
-  confirm: now('New chat'),
+  title: translateNow('Start a new chat with this account?'),
+  message: translateNow('This chat keeps its current account. Your draft will move to the new chat.'),
+  confirm: translateNow('New chat'),
 })
 
 export function useModelPicker(projectId?: string, sessionId?: string): ModelPickerState {
@@ -160,7 +160,7 @@ export function useModelPicker(projectId?: string, sessionId?: string): ModelPic
       if (sessionId === undefined && pick !== choice) session.pickModel(pick, name)
       session.pickAccount(pick, name, account)
       if (sessionId === undefined) return
-      outgoingContent.moveToNewChatDraft(computerId ?? null, sessionId)
+      outgoingMessageManager.moveDraftToNewChat(computerId ?? null, sessionId)
       // Always pass the project, because the draft on the home screen may belong to another project.
       openNewChat({ projectId: place.container ? NO_PROJECT_ID : place.id })
     },

@@ -1,7 +1,7 @@
 // The model picker as a separate screen. The header shows the title and the back button of the open page.
 import { Stack } from 'expo-router'
 import { useState } from 'react'
-import { chatPlace } from '@/features/sessions/chatPlace'
+import { chatPlace } from '@/features/sessions/chatProject'
 import { UnknownProjectRedirect } from '@/features/sessions/UnknownProjectRedirect'
 import { isTarnbotConversation, useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'

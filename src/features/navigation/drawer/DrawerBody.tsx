@@ -4,9 +4,9 @@ import { View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
-import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/frameLayout'
+import { HEADER_GAP, HEADER_HEIGHT } from '@/features/shell/frame/verticalFrameLayout'
 import { openConversationFromPage } from '@/features/shell/navigate'
-import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreated'
+import { onTarnbotCreated } from '@/features/tarnbots/tarnbotCreatedEvent'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
@@ -14,7 +14,7 @@ import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { DrawerBottomBar, DrawerHeader, DrawerSearchField } from './DrawerBars'
 import { DrawerList } from './DrawerList'
 import { DrawerChatMenu, DrawerProjectMenu } from './DrawerMenus'
-import type { DrawerProject, DrawerSpacePage } from './drawerData'
+import type { DrawerProject, SpacePageSummary } from './drawerItems'
 import type { DrawerNavigation } from './useDrawerNavigation'
 import { useDrawerSearchMode } from './useDrawerSearchMode'
 
@@ -23,7 +23,7 @@ interface DrawerBodyProps {
   /** Path of the current page. Its row is highlighted. */
   path: string
   navigation: DrawerNavigation
-  spacePages: readonly DrawerSpacePage[]
+  spacePages: readonly SpacePageSummary[]
 }
 
 /** Minimum margin below the bottom bar, for phones with a smaller bottom inset. */

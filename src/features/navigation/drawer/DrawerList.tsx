@@ -24,7 +24,7 @@ import { AppText } from '@/ui/text/AppText'
 import { space, useColors } from '@/ui/theme/theme'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
-import type { DrawerPinnedItem, DrawerProject, DrawerSpacePage } from './drawerData'
+import type { DrawerPinnedItem, DrawerProject, SpacePageSummary } from './drawerItems'
 import { DrawerSectionHeading, DrawerTabRows, ShowMoreButton } from './drawerListParts'
 import { type DrawerRow, INITIAL_DRAWER_EXPANSION, toggleInSet } from './drawerRows'
 import { PinnedRow } from './PinnedRow'
@@ -38,7 +38,7 @@ interface DrawerListProps {
   query: string
   /** Path of the current page. Its row is highlighted. */
   path: string
-  spacePages: readonly DrawerSpacePage[]
+  spacePages: readonly SpacePageSummary[]
   navigation: DrawerNavigation
   /** Heights of the drawer's bars, which cover the top and the bottom of the list. */
   topInset: number

@@ -11,13 +11,13 @@ import type { RecentChatEntry } from '@/features/sessions/recentConversations'
 import { useSessionActions } from '@/features/sessions/useSessionActions'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { openNewChat } from '@/features/shell/navigate'
-import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
+import { type AppShellTextKey, useShellT } from '@/features/shell/places/appShellTexts'
 import { runAfterMenuCloses } from '@/features/transcript/menus/runAfterMenuCloses'
 import { useT } from '@/i18n'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
-import type { DrawerProject } from './drawerData'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
+import type { DrawerProject } from './drawerItems'
 import { type DrawerNavigation, drawerRowKeyForPath } from './useDrawerNavigation'
 
 interface MenuProps {
@@ -80,7 +80,7 @@ function ChatMenuSheet({ chat: openedChat, open, onClose, navigation }: ChatMenu
   )
 }
 
-const NOTIFICATION_CHOICES: readonly (readonly [ProjectNotificationMode, ShellTextKey])[] = [
+const NOTIFICATION_CHOICES: readonly (readonly [ProjectNotificationMode, AppShellTextKey])[] = [
   ['all', 'drawer.notifyAll'],
   ['needs-you', 'drawer.notifyNeedsYou'],
   ['muted', 'drawer.notifyNothing'],

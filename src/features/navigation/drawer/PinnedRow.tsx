@@ -10,7 +10,7 @@ import { longPressProps } from '@/ui/menus/longPressProps'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors, useScheme } from '@/ui/theme/theme'
-import type { DrawerPinnedItem } from './drawerData'
+import type { DrawerPinnedItem } from './drawerItems'
 import { ChatStatusIndicator, useDrawerRowStyles } from './drawerRowParts'
 
 interface PinnedRowProps {

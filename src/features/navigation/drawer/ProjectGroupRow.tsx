@@ -1,7 +1,7 @@
 // Header row of a project's chats. Expands or collapses them, and starts a new chat in the project.
 import { memo } from 'react'
 import { Pressable, View } from 'react-native'
-import { useShellT } from '@/features/shell/places/shellTexts'
+import { useShellT } from '@/features/shell/places/appShellTexts'
 import { useT } from '@/i18n'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -12,7 +12,7 @@ import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { resolveProjectColor } from '@/ui/projects/projectAppearance'
 import { AppText } from '@/ui/text/AppText'
 import { centeredSquareStyle, sizes, themedStyles, useColors, useScheme } from '@/ui/theme/theme'
-import { type DrawerProject, projectIconName } from './drawerData'
+import { type DrawerProject, projectIconName } from './drawerItems'
 import { useDrawerRowStyles } from './drawerRowParts'
 
 interface ProjectGroupRowProps {

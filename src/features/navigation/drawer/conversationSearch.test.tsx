@@ -4,7 +4,7 @@ import { createRoot } from 'react-dom/client'
 import { expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
 import { WorkspaceContext } from '@/features/sessions/useWorkspace'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { REMOTE_SEARCH_DELAY, useChatSearch, useThreadFullTextSearch } from './conversationSearch'
 
 vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true)

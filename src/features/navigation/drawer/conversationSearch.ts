@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react'
 import type { QueryResult } from '@/features/connection/queryResult'
 import { useRemote } from '@/features/connection/useRemote'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import type { Project, SessionSummary } from '@/tarn/adapter/records'
 import type { SessionSearchHit } from '@/tarn/adapter/sessionLists'
+import type { Project, SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { useDebounced } from '@/ui/useDebounced'
 
 /** Pause in typing, in milliseconds, before a search starts. */

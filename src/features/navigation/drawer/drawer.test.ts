@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { recentConversations } from '@/features/sessions/recentConversations'
-import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
+import type { SessionSummary, Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import type { ThreadSearchHit } from './conversationSearch'
-import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerData'
+import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerProject } from './drawerItems'
 import {
   buildBrowseRows,
   type DrawerExpansionState,

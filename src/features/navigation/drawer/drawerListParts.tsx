@@ -1,8 +1,13 @@
 // Parts of the drawer's list other than conversation rows: the links to the app's main pages, section headings, and
 // "Show more" buttons.
 import { View } from 'react-native'
-import { activeTabForPath, type TabId, tabIcon, tabLabel } from '@/features/shell/places/places'
-import { type ShellTextKey, useShellT } from '@/features/shell/places/shellTexts'
+import { type AppShellTextKey, useShellT } from '@/features/shell/places/appShellTexts'
+import {
+  activeTabForPath,
+  type TabId,
+  tabIcon,
+  tabLabel,
+} from '@/features/shell/places/navigationDestinations'
 import { useT } from '@/i18n'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -97,7 +102,7 @@ export function DrawerSectionHeading({ section, collapsed, onToggle }: SectionHe
 
 type MoreRow = Extract<DrawerRow, { entryKind: 'more' }>
 
-const MORE_LABELS: Readonly<Record<MoreRow['list'], ShellTextKey>> = {
+const MORE_LABELS: Readonly<Record<MoreRow['list'], AppShellTextKey>> = {
   project: 'drawer.showMore',
   pinned: 'drawer.seeAll',
   recents: 'drawer.showMore',

@@ -2,7 +2,7 @@
 import { use } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import type { ActivityStatus } from '@/tarn/adapter/activityStatus'
-import { AnimationsPaused } from '@/ui/activity/animationFrameToggle'
+import { AnimationsPaused } from '@/ui/activity/twoFrameAnimation'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, typography, useColors } from '@/ui/theme/theme'
 
 export const useDrawerRowStyles = themedStyles(colors => ({

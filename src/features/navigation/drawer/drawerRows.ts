@@ -4,7 +4,7 @@ import {
   type RecentChatEntry,
   type RecentConversation,
 } from '@/features/sessions/recentConversations'
-import type { DrawerPinnedItem, ProjectDrawerGroup } from './drawerData'
+import type { DrawerPinnedItem, ProjectDrawerGroup } from './drawerItems'
 import type { ConversationSearchResult } from './mergeSearchResults'
 
 export type DrawerSectionKey = 'projects' | 'pinned' | 'recents' | 'results'

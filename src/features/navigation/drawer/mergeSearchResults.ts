@@ -6,7 +6,7 @@ import {
   type RecentConversation,
   recentConversations,
 } from '@/features/sessions/recentConversations'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import type { ThreadSearchHit } from './conversationSearch'
 
 export interface ConversationSearchResult {

@@ -2,12 +2,12 @@
 import type { QueryResult } from '@/features/connection/queryResult'
 import { usePinnedProjectIds } from '@/features/projects/projectPreferences'
 import { useTarnbotRoster } from '@/features/roster/roster'
-import { noProject } from '@/features/sessions/chatPlace'
+import { noProject } from '@/features/sessions/chatProject'
 import { recentConversations } from '@/features/sessions/recentConversations'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { MAX_SEARCH_HITS, useChatSearch, useThreadFullTextSearch } from './conversationSearch'
-import { buildDrawerPinnedItems, buildProjectDrawerGroups, type DrawerSpacePage } from './drawerData'
+import { buildDrawerPinnedItems, buildProjectDrawerGroups, type SpacePageSummary } from './drawerItems'
 import {
   buildBrowseRows,
   buildSearchResultRows,
@@ -23,7 +23,7 @@ const NO_PROJECT: Project = noProject()
 export function useDrawerRows(
   query: string,
   expansion: DrawerExpansionState,
-  spacePages: readonly DrawerSpacePage[],
+  spacePages: readonly SpacePageSummary[],
 ): { rows: DrawerRow[]; search: QueryResult<unknown> } {
   const { sessions, projects, routeProjects, tarnbots, edited } = useWorkspace()
   const { pinnedIds } = usePinnedProjectIds()

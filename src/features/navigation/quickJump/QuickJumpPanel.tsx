@@ -8,7 +8,7 @@ import { useTarnbotRoster } from '@/features/roster/roster'
 import { useUnreadTarnbots } from '@/features/roster/unread'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import type { RouteOrPath } from '@/features/shell/navigate'
-import type { TabId } from '@/features/shell/places/places'
+import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from '@/features/space/hub/useSpaceStore'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
@@ -16,7 +16,7 @@ import Animated, { useAnimatedStyle, useSharedValue, withTiming } from '@/platfo
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { defaultEasingTiming, useReduceMotion } from '@/ui/theme/animationTimings'
 import {
@@ -34,13 +34,13 @@ import {
   useScheme,
 } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
+import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
 import {
   buildQuickJumpData,
   type QuickJumpData,
   type QuickJumpInput,
   type QuickJumpItem,
-} from './quickJumpData'
-import { QUICK_JUMP_DIVIDER_HEIGHT, QUICK_JUMP_PADDING_Y, QUICK_JUMP_ROW_HEIGHT } from './quickJumpGeometry'
+} from './quickJumpPanelData'
 
 const SLIDE_DISTANCE = 8
 
@@ -154,7 +154,7 @@ function Panel({
         entering,
       ]}
     >
-      <Rows>
+      <LazyRows>
         {items.map((item, index) => (
           <ItemRow
             key={item.id}
@@ -164,7 +164,7 @@ function Panel({
             onPress={() => choose(item)}
           />
         ))}
-      </Rows>
+      </LazyRows>
       {items.length === 0 && (
         <View style={[styles.row, styles.empty]}>
           <AppText tone="inkHint" numberOfLines={1}>

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest'
-import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/records'
+import type { Project, SessionSummary, Tarnbot, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
 import { navigateQuickJumpHref } from './navigateQuickJumpHref'
-import { buildQuickJumpData, type QuickJumpInput } from './quickJumpData'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   quickJumpHighlightIndex,
 } from './quickJumpGeometry'
+import { buildQuickJumpData, type QuickJumpInput } from './quickJumpPanelData'
 
 const navigations = vi.hoisted(() => [] as unknown[])
 vi.mock('expo-router', () => {

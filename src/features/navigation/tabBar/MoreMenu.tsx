@@ -1,14 +1,16 @@
 // Menu that expands from the tab bar and lists the app's main pages that aren't pinned as tabs.
 
 import { Platform, Pressable, StyleSheet, View } from 'react-native'
-import { type Place, tabLabel } from '@/features/shell/places/places'
-import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
+import { type Place, tabLabel } from '@/features/shell/places/navigationDestinations'
 import Animated, { type SharedValue, useAnimatedStyle } from '@/platform/motion'
+import { useOverlayFocusProps } from '@/platform/overlayFocusProps'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { centeredSquareStyle, RADIUS_CURVE, sizes, themedStyles, useElevation } from '@/ui/theme/theme'
 import type { TabNeedsAttention } from '../useTabNeedsAttention'
+import { IconWithAttentionDot, useAttentionDotAccessibility } from './TabBarIcons'
+import type { TabBarAnimationValues } from './tabBarAnimations'
 import {
   type BarGeometry,
   computeMenuHeight,
@@ -16,9 +18,7 @@ import {
   PAD,
   smoothstep,
   TAB_BAR_BOTTOM_MARGIN,
-} from './barGeometry'
-import type { TabBarAnimationValues } from './barMotion'
-import { IconWithAttentionDot, useAttentionDotAccessibility } from './TabBarIcons'
+} from './tabBarGeometry'
 
 const PANEL_RISE = 20
 const IS_ANDROID = Platform.OS === 'android'
@@ -61,7 +61,7 @@ export function MoreMenu({
     opacity: menuCapsuleOn.get(),
     transform: [{ translateY: menuRow.get() * rowHeight }],
   }))
-  const focus = useFocusWhileOpenProps(!isClosing)
+  const focus = useOverlayFocusProps(!isClosing)
   const place = { left: geo.left - 2, width: geo.width + 4, height, bottom: TAB_BAR_BOTTOM_MARGIN }
   return (
     <View

@@ -5,31 +5,31 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useContentWidth } from '@/features/shell/drawer/contentPane'
 import { tabBarZone } from '@/features/shell/drawer/drawerActions'
 import { externalNavigationEvents } from '@/features/shell/externalNavigationEvents'
-import { TAB_BAR_HEIGHT } from '@/features/shell/frame/frameLayout'
+import { TAB_BAR_HEIGHT } from '@/features/shell/frame/verticalFrameLayout'
+import { useShellT } from '@/features/shell/places/appShellTexts'
 import {
   activeTabForPath,
   isPersistentTabRoute,
   PLACES,
   type TabId,
   tabLabel,
-} from '@/features/shell/places/places'
-import { useShellT } from '@/features/shell/places/shellTexts'
+} from '@/features/shell/places/navigationDestinations'
 import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { useT } from '@/i18n'
 import Animated, { FadeIn, useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { SingleTouchArea } from '@/platform/singleTouchArea'
 import type { AccessibilityValueProps } from '@/ui/accessibilityValue'
-import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
+import { wasLastTouchRejected } from '@/ui/consent/accidentalTapFilter'
 import { haptics } from '@/ui/haptics'
 import { measureAnchor, type ViewHandle } from '@/ui/menus/measureAnchor'
-import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/tabSwitchTimeProbe'
+import { noteTabWork, primeTabProbe, startTabProbe, tabProbeNow } from '@/ui/perf/measureTabSwitch'
 import { Backdrop } from '@/ui/sheets/Backdrop'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import {
   centeredSquareStyle,
+  motion as durations,
   RADIUS_CURVE,
   themedStyles,
-  motion as times,
   useColors,
   useElevation,
   useScheme,
@@ -40,16 +40,6 @@ import { QUICK_JUMP_GAP } from '../quickJump/quickJumpGeometry'
 import { navigateToTab, rememberChatPath } from '../tabs/navigateToTab'
 import { useTabs } from '../tabs/pinnedTabs'
 import { useTabNeedsAttention } from '../useTabNeedsAttention'
-import {
-  barGeometry,
-  CAPSULE,
-  computeMenuHeight,
-  FLOATING_TAB_BAR_HEIGHT,
-  fitMenuRowHeight,
-  smoothstep,
-  TAB_BAR_BOTTOM_MARGIN,
-} from './barGeometry'
-import { type TabBarAnimationValues, useTabBarAnimationValues } from './barMotion'
 import { MoreMenu } from './MoreMenu'
 import {
   IconWithAttentionDot,
@@ -58,11 +48,21 @@ import {
   TabIconMagnifier,
   useAttentionDotAccessibility,
 } from './TabBarIcons'
-import { TabBarLens } from './TabBarLens'
-import type { TabBarSnapshot } from './tabGesture'
-import { type TabGestureEventName, useBarTouch } from './useBarTouch'
+import { TabBarLensHighlight } from './TabBarLensHighlight'
+import { type TabBarAnimationValues, useTabBarAnimationValues } from './tabBarAnimations'
+import {
+  barGeometry,
+  CAPSULE,
+  computeMenuHeight,
+  FLOATING_TAB_BAR_HEIGHT,
+  fitMenuRowHeight,
+  smoothstep,
+  TAB_BAR_BOTTOM_MARGIN,
+} from './tabBarGeometry'
+import type { TabBarSnapshot } from './tabBarGestureState'
 import { useMoreMenu } from './useMoreMenu'
 import { useQuickJumpMenu } from './useQuickJumpMenu'
+import { type TabGestureEventName, useTabBarTouchHandlers } from './useTabBarTouchHandlers'
 
 /** Color of the scrim over the page while the quick-jump panel is open. */
 const SCRIM_COLORS = { light: 'rgba(250, 249, 245, 0.48)', dark: 'rgba(0, 0, 0, 0.32)' }
@@ -162,7 +162,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
   }
   const sharedSnapshot = useSharedValue(snapshot)
   useLayoutEffect(() => sharedSnapshot.set(snapshot))
-  const touches = useBarTouch(motion, sharedSnapshot, reduced, onBarEvent)
+  const touches = useTabBarTouchHandlers(motion, sharedSnapshot, reduced, onBarEvent)
 
   const area = useTabBarZone(
     menu === 'shut' ? quickJump.heightAboveBar : snapshot.menuHeight - FLOATING_TAB_BAR_HEIGHT,
@@ -187,7 +187,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
     <View ref={area.ref} onLayout={area.measure} style={styles.area}>
       {isRaised && (
         <Animated.View
-          entering={FadeIn.duration(times.appear)}
+          entering={FadeIn.duration(durations.appear)}
           style={[
             styles.behind,
             { height: 2 * window.height },
@@ -218,7 +218,7 @@ const TabBar = memo(function TabBar({ active, getPath }: TabBarProps) {
         >
           <SelectionCapsule motion={motion} slot={geo.slot} />
         </Animated.View>
-        <TabBarLens motion={motion} geo={geo} />
+        <TabBarLensHighlight motion={motion} geo={geo} />
         <Animated.View
           role="tablist"
           aria-label={shellT('tab.bar')}

@@ -2,15 +2,15 @@
 // finger.
 import { type ReactNode, useLayoutEffect, useRef } from 'react'
 import { View } from 'react-native'
-import { type Place, tabIcon } from '@/features/shell/places/places'
+import { type Place, tabIcon } from '@/features/shell/places/navigationDestinations'
 import { useT } from '@/i18n'
 import Animated, { useAnimatedStyle, useSharedValue, withSpring } from '@/platform/motion'
 import { type AccessibilityValueProps, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { useReduceMotion } from '@/ui/theme/animationTimings'
 import { sizes, themedStyles, useColors } from '@/ui/theme/theme'
-import { LENS_GROW } from './barGeometry'
-import { MORE_ICON_SPRING, type TabBarAnimationValues } from './barMotion'
+import { MORE_ICON_SPRING, type TabBarAnimationValues } from './tabBarAnimations'
+import { LENS_GROW } from './tabBarGeometry'
 
 const MAGNIFICATION = 0.15
 /**

@@ -3,8 +3,9 @@ import { useEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
 import { Easing, ReduceMotion, withSpring, withTiming } from '@/platform/motion'
 import { haptics } from '@/ui/haptics'
-import { startTabProbe } from '@/ui/perf/tabSwitchTimeProbe'
+import { startTabProbe } from '@/ui/perf/measureTabSwitch'
 import { useStableCallback } from '@/ui/useStableCallback'
+import { ROWS_TOTAL } from './MoreMenu'
 import {
   animateWithSpring,
   animateWithTiming,
@@ -13,8 +14,7 @@ import {
   PINCH_CLOSE_SPRING,
   PINCH_OPEN_SPRING,
   type TabBarAnimationValues,
-} from './barMotion'
-import { ROWS_TOTAL } from './MoreMenu'
+} from './tabBarAnimations'
 
 const IS_ANDROID = Platform.OS === 'android'
 const CLOSE_ANIMATION_MS = IS_ANDROID ? 220 : 320

@@ -1,18 +1,18 @@
 // State of the quick-jump panel: the tab for which it is open, and the row under the finger.
 import { useRef, useState } from 'react'
 import type { RouteOrPath } from '@/features/shell/navigate'
-import type { TabId } from '@/features/shell/places/places'
+import type { TabId } from '@/features/shell/places/navigationDestinations'
 import { haptics } from '@/ui/haptics'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { navigateQuickJumpHref } from '../quickJump/navigateQuickJumpHref'
-import type { QuickJumpData } from '../quickJump/quickJumpData'
 import {
   computeQuickJumpHorizontalPosition,
   estimateQuickJumpHeight,
   QUICK_JUMP_GAP,
 } from '../quickJump/quickJumpGeometry'
-import type { BarGeometry } from './barGeometry'
-import type { TabBarSnapshot } from './tabGesture'
+import type { QuickJumpData } from '../quickJump/quickJumpPanelData'
+import type { BarGeometry } from './tabBarGeometry'
+import type { TabBarSnapshot } from './tabBarGestureState'
 
 const NO_ROW = -1
 

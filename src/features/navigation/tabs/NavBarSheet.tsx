@@ -1,7 +1,7 @@
 // Sheet in which the user chooses the main pages that are pinned to the tab bar.
 import { useState } from 'react'
 import { View } from 'react-native'
-import { PLACES, type Place, placeLabel } from '@/features/shell/places/places'
+import { PLACES, type Place, placeLabel } from '@/features/shell/places/navigationDestinations'
 import { useLanguage, useT } from '@/i18n'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
@@ -13,7 +13,7 @@ import { AppText } from '@/ui/text/AppText'
 import { radii, sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { MAX_PINNED_TABS, resetTabs, useTabs } from './pinnedTabs'
 
-interface NavBarSheetProps {
+interface CustomizeNavBarSheetProps {
   open: boolean
   onClose: () => void
 }
@@ -29,7 +29,7 @@ const HINTS = {
   },
 }
 
-export function NavBarSheet({ open, onClose }: NavBarSheetProps) {
+export function NavBarSheet({ open, onClose }: CustomizeNavBarSheetProps) {
   const t = useT()
   const styles = useStyles()
   const hints = HINTS[useLanguage()]

@@ -1,9 +1,9 @@
 // The main pages that are pinned to the tab bar, between the chat tab and the menu. There is one list per phone,
 // whichever computer it is paired with.
-import { isPlaceId, type PlaceId } from '@/features/shell/places/places'
+import { isPlaceId, type PlaceId } from '@/features/shell/places/navigationDestinations'
 import { storedPreference, usePreference } from '@/platform/storedPreference'
 
-export type { TabId } from '@/features/shell/places/places'
+export type { TabId } from '@/features/shell/places/navigationDestinations'
 
 export const TABS_STORAGE_KEY = 'tarn.mobile.tabs'
 /** Number of tabs that are always there: the chat tab and the menu. */
@@ -69,15 +69,15 @@ interface PinnedTabs {
 
 const tabActions: Pick<PinnedTabs, 'pin' | 'unpin' | 'move' | 'reorder'> = {
   pin(id) {
-    const { tabs } = storedTabs.readLatest()
+    const { tabs } = storedPinnedTabs.readLatest()
     if (isPinned(tabs, id)) return true
     if (tabsFull(tabs)) return false
     setTabs(pinTab(tabs, id))
     return true
   },
-  unpin: id => setTabs(unpinTab(storedTabs.readLatest().tabs, id)),
-  move: (id, direction) => setTabs(moveTab(storedTabs.readLatest().tabs, id, direction)),
-  reorder: (from, to) => setTabs(reorderTabs(storedTabs.readLatest().tabs, from, to)),
+  unpin: id => setTabs(unpinTab(storedPinnedTabs.readLatest().tabs, id)),
+  move: (id, direction) => setTabs(moveTab(storedPinnedTabs.readLatest().tabs, id, direction)),
+  reorder: (from, to) => setTabs(reorderTabs(storedPinnedTabs.readLatest().tabs, from, to)),
 }
 
 function createPinnedTabs(tabs: Tabs): PinnedTabs {
@@ -92,7 +92,7 @@ function createPinnedTabs(tabs: Tabs): PinnedTabs {
 }
 
 // Read synchronously, so that the tab bar is never painted with the wrong tabs.
-const storedTabs = storedPreference(
+const storedPinnedTabs = storedPreference(
   TABS_STORAGE_KEY,
   // A stored text that isn't valid JSON arrives here as a string. Use the default tabs then.
   saved => (typeof saved === 'string' ? null : createPinnedTabs(normalizeTabs(saved))),
@@ -101,7 +101,7 @@ const storedTabs = storedPreference(
 )
 
 export function setTabs(pinnedPlaceIds: Tabs): void {
-  storedTabs.set(createPinnedTabs(normalizeTabs(pinnedPlaceIds)))
+  storedPinnedTabs.set(createPinnedTabs(normalizeTabs(pinnedPlaceIds)))
 }
 
 export function resetTabs(): void {
@@ -109,6 +109,6 @@ export function resetTabs(): void {
 }
 
 /** Returns the same object until the list changes. */
-export const getPinnedTabs = storedTabs.get
+export const getPinnedTabs = storedPinnedTabs.get
 
-export const useTabs = (): PinnedTabs => usePreference(storedTabs)[0]
+export const useTabs = (): PinnedTabs => usePreference(storedPinnedTabs)[0]

@@ -1,8 +1,8 @@
 // Detects chats that were deleted or archived, here or at the computer. The chat tab must not lead back to them.
 import { useEffect } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
-import { NEWEST_CHAT_COUNT } from '@/tarn/adapter/catalog'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import { NEWEST_CHAT_COUNT } from '@/tarn/adapter/readWorkspaceCatalog'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 import { clearRememberedChatPath } from './navigateToTab'
 
 /**
@@ -18,7 +18,7 @@ export function removedChatIds(
   return previousSessions.flatMap(({ id, updatedAt }) => (!listed.has(id) && updatedAt >= oldest ? id : []))
 }
 
-export function useClearPathsOfRemovedChats(): void {
+export function useResetChatTabOnRemoval(): void {
   const { subscribe, value } = useConnectionStore()
   useEffect(() => {
     let before = value().catalog.sessions

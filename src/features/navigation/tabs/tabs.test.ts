@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { SessionSummary } from '@/tarn/adapter/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
 
 const navigations = vi.hoisted(() => [] as string[])
 vi.mock('expo-router', () => ({
@@ -21,7 +21,7 @@ vi.mock('expo-router/build/global-state/navigationRef', () => {
   return { navigationRef: { getRootState } }
 })
 
-const { store } = await import('@/platform/store')
+const { appKeyValueStore } = await import('@/platform/store')
 
 beforeEach(() => {
   vi.resetModules()
@@ -38,16 +38,16 @@ test.each([
   ['{"0":"apps"}', []],
   ['not JSON', ['space', 'computer']],
 ])('with %s in storage, the pinned tabs are %j', async (kept, tabs) => {
-  if (kept === null) store.remove(KEY)
-  else store.set(KEY, kept)
-  vi.doMock('@/platform/store', () => ({ store }))
+  if (kept === null) appKeyValueStore.remove(KEY)
+  else appKeyValueStore.set(KEY, kept)
+  vi.doMock('@/platform/store', () => ({ appKeyValueStore }))
   const { getPinnedTabs } = await import('./pinnedTabs')
   expect(getPinnedTabs().tabs).toEqual(tabs)
 })
 
 test('a place is pinned at the end if there is a free slot, and the list is stored', async () => {
-  store.set(KEY, '["space","computer"]')
-  vi.doMock('@/platform/store', () => ({ store }))
+  appKeyValueStore.set(KEY, '["space","computer"]')
+  vi.doMock('@/platform/store', () => ({ appKeyValueStore }))
   const { getPinnedTabs } = await import('./pinnedTabs')
   const first = getPinnedTabs()
   expect([first.pin('tasks'), first.pin('space'), first.full, first.totalSlots]).toEqual([
@@ -59,7 +59,7 @@ test('a place is pinned at the end if there is a free slot, and the list is stor
   expect(getPinnedTabs()).toBe(first)
   first.unpin('space')
   expect(getPinnedTabs().pin('images')).toBe(true)
-  expect(JSON.parse(store.get(KEY)!)).toEqual(['computer', 'images'])
+  expect(JSON.parse(appKeyValueStore.get(KEY)!)).toEqual(['computer', 'images'])
   first.move('images', 'left')
   first.move('images', 'left')
   expect(getPinnedTabs().tabs).toEqual(['images', 'computer'])

@@ -2,15 +2,15 @@
 // as its draft.
 import { type Ref, useRef, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
+import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { openNewChat } from '@/features/shell/navigate'
 import { useT } from '@/i18n'
-import type { Project } from '@/tarn/adapter/records'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AnchoredPopover, type AnchorRect, measureAnchor } from '@/ui/menus/AnchoredPopover'
 import type { ViewHandle } from '@/ui/menus/measureAnchor'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
@@ -64,7 +64,7 @@ export function ChatLauncher(props: ChatLauncherProps) {
       onOpenWakeSheet()
       return
     }
-    const { drafts } = outgoingContent
+    const { drafts } = outgoingMessageManager
     // A draft that the user has already started keeps its project, unless the user selected one here.
     const shouldSelectProject = selectedId !== null || !drafts.hasDraftContent(draftKey)
     if (text.trim()) {
@@ -150,7 +150,7 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
         align="start"
         width={252}
       >
-        <Rows>
+        <LazyRows>
           {projects.map((project, index) => (
             <RowButton
               key={project.id}
@@ -177,7 +177,7 @@ function ProjectPicker({ projects, selected, onSelect }: ProjectPickerProps) {
               {project.id === selected.id && <Icon name="check" size={18} color={accent} />}
             </RowButton>
           ))}
-        </Rows>
+        </LazyRows>
       </AnchoredPopover>
     </>
   )

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import type { ComputerHistoryEntry, ComputerHistorySuggestion } from '@/tarn/methods/computerShapes'
-import { spokenRow, useAccessibilityValue } from '@/ui/accessibilityValue'
+import { combineAccessibilityValues, useAccessibilityValue } from '@/ui/accessibilityValue'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
@@ -13,7 +13,7 @@ import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, tabularNums, themedStyles, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
-import { formatTimeRange } from './computerHubTexts'
+import { formatTimeRange } from './computerStatusTexts'
 
 interface ComputerActivityRowsProps {
   /** Empty if the computer doesn't record its history. */
@@ -202,7 +202,7 @@ function ActivityDetailRow({ label, onPress, detail, isTime = false, trailing }:
     <RowButton
       role="button"
       aria-label={label}
-      {...spokenRow(t, spokenDetail, spokenEnd)}
+      {...combineAccessibilityValues(t, spokenDetail, spokenEnd)}
       onPress={onPress}
       style={styles.row}
     >

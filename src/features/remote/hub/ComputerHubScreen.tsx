@@ -8,7 +8,7 @@ import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useT } from '@/i18n'
 import Animated, { Easing, useAnimatedStyle, useSharedValue, withTiming } from '@/platform/motion'
 import { RefreshControl } from '@/platform/refreshControl'
@@ -29,12 +29,12 @@ import {
   describeScreenControlStatus,
   mostUrgentRecentChats,
   replaceSuggestion,
-} from './computerHubTexts'
+} from './computerStatusTexts'
 import { DevicePickerPopover } from './DevicePickerPopover'
 import { OfflineWakeSheet } from './OfflineWakeSheet'
 import { RecentChatRows } from './RecentChats'
 import { ShrinkingTitle } from './ShrinkingTitle'
-import { useComputerHub } from './useComputerHub'
+import { useComputerOverview } from './useComputerOverview'
 
 const FADE_TIMING = { duration: 200, easing: Easing.out(Easing.cubic) }
 
@@ -46,7 +46,7 @@ export function ComputerHubScreen() {
   useDrawerSwipe()
   const { connected, removed, pairing, computer, refresh, reconnect: connect, openPairing } = useConnection()
   const name = useComputerName() ?? t('Your computer')
-  const { facts: hubStore, current: hubState } = useComputerHub()
+  const { facts: overviewStore, current: overview } = useComputerOverview()
   const projects = useWorkspaceSelector(workspace => workspace.allProjects)
   const sessions = useWorkspaceSelector(workspace => workspace.sessions)
   const chats = useMemo(() => mostUrgentRecentChats(sessions), [sessions])
@@ -63,7 +63,7 @@ export function ComputerHubScreen() {
 
   const { refreshing, onRefresh: reconnect } = usePullToRefresh(() =>
     // While offline, only reconnect. The data is loaded automatically once the connection is back.
-    Promise.allSettled(connected ? [refresh(), hubStore.load()] : [connect()]),
+    Promise.allSettled(connected ? [refresh(), overviewStore.load()] : [connect()]),
   )
   const openWakeSheet = () => setWakeSheetOpen(true)
   const focusLauncher = () => inputRef.current?.focus()
@@ -104,7 +104,7 @@ export function ComputerHubScreen() {
         <ShrinkingTitle title={t('Computer')} scrollY={scrollY} />
         <ComputerStatusHeader
           {...{ name, badge, connected, removed }}
-          screenControl={describeScreenControlStatus(hubState.status)}
+          screenControl={describeScreenControlStatus(overview.status)}
           reconnecting={refreshing}
           onOpenDevicePicker={setDevicePickerAnchor}
           onOpenScreen={openScreen}
@@ -127,10 +127,10 @@ export function ComputerHubScreen() {
         </Animated.View>
         <View>
           <ComputerActivityRows
-            history={hubState.historyState === 'ready' ? hubState.history : []}
-            suggestions={hubState.suggestions}
+            history={overview.historyState === 'ready' ? overview.history : []}
+            suggestions={overview.suggestions}
             onSelectSuggestion={prompt => {
-              setText(replaceSuggestion(text, prompt, hubState.suggestions))
+              setText(replaceSuggestion(text, prompt, overview.suggestions))
               focusLauncher()
             }}
           />

@@ -26,7 +26,7 @@ import {
   type ComputerConnectionFlags,
   describeConnectionStatus,
   type ScreenControlStatusText,
-} from './computerHubTexts'
+} from './computerStatusTexts'
 
 interface ComputerStatusHeaderProps extends ComputerConnectionFlags {
   name: string

@@ -5,7 +5,7 @@ import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { RowButton } from '@/ui/choices/RowButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AnchoredPopover, type AnchorRect } from '@/ui/menus/AnchoredPopover'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
@@ -52,11 +52,11 @@ export function DevicePickerPopover(props: DevicePickerPopoverProps) {
       enterScale={0.94}
       enterDuration={200}
     >
-      <Rows>
+      <LazyRows>
         {devices.map(device => (
           <DeviceRow key={device.id} device={device} onPress={closeThen(() => onSelect(device))} />
         ))}
-      </Rows>
+      </LazyRows>
       <View style={styles.divider} />
       <RowButton role="button" onPress={closeThen(onAddDevice)} style={styles.row}>
         <Icon name="add" color={colors.ink} />

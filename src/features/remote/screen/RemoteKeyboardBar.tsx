@@ -11,7 +11,7 @@ import { AppText } from '@/ui/text/AppText'
 import type { TextInputHandle } from '@/ui/text/AppTextInput'
 import { radii, sizes, space, themedStyles, weights } from '@/ui/theme/theme'
 import { toggleProps } from '@/ui/toggleProps'
-import type { KeyboardItem } from '../session/keyboardItems'
+import type { KeyboardItem } from '../session/keyboardBarItems'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
 import { RemoteScreenTextInput } from '../stage/RemoteScreenTextInput'
 

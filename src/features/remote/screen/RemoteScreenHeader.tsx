@@ -4,18 +4,18 @@ import { Pressable, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
 import { joinAccessibilityLabel } from '@/i18n/joinAccessibilityLabel'
-import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { StartTruncatedText } from '@/ui/text/StartTruncatedText'
+import { TextTruncatedAtStart } from '@/ui/text/TextTruncatedAtStart'
 import { radii, sizes, space, themedStyles, useColors, useElevation, weights } from '@/ui/theme/theme'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
 import { EmergencyStopButton } from './EmergencyStopButton'
 
 interface RemoteScreenHeaderProps {
-  mode: RemoteViewMode
+  mode: RemoteScreenMode
   session: RemoteSessionControls
   canStop: boolean
   onClose: () => void
@@ -40,7 +40,7 @@ export function RemoteScreenHeader({
   const { statusBadge: badge, pickerTitle, pickerSite, leaseState } = session
   const isBrowser = mode === 'browser'
   // Shorten a long host name at its start, because its end shows whom the site belongs to.
-  const TitleText = pickerSite ? StartTruncatedText : AppText
+  const TitleText = pickerSite ? TextTruncatedAtStart : AppText
   const shown = pickerSite ?? pickerTitle
   const subtitle = badge.text ?? (pickerSite && pickerTitle)
   const spoken = useAccessibilityValue(joinAccessibilityLabel(t, shown, subtitle))

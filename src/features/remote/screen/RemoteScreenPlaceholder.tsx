@@ -7,7 +7,7 @@ import { useT } from '@/i18n'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { space, VIEWER_COLORS } from '@/ui/theme/theme'
-import { describeConnectionStatus } from '../hub/computerHubTexts'
+import { describeConnectionStatus } from '../hub/computerStatusTexts'
 import type { RemoteSessionControls } from '../session/useRemoteSession'
 import { RemoteScreenButton } from '../stage/RemoteScreenButton'
 

@@ -2,7 +2,7 @@
 // receives annotated pictures.
 import { Stack } from 'expo-router'
 import { useComputerName } from '@/features/connection/useComputerName'
-import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { useT } from '@/i18n'
 import { SafeAreaProvider } from '@/platform/safeArea'

@@ -4,8 +4,8 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useBackButtonHandler } from '@/features/shell/useBackButtonHandler'
 import { useT } from '@/i18n'
-import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/geometry'
-import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import { normToRemotePoint, type RemotePoint } from '@/tarn/remote/control/remoteScreenGeometry'
+import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import { radii, space, VIEWER_COLORS } from '@/ui/theme/theme'
@@ -14,16 +14,16 @@ import type { RemoteSessionControls } from '../session/useRemoteSession'
 import type { AnnotatedScreenshot } from '../stage/AnnotateOverlay'
 import type { RemotePointerMode } from '../stage/remoteScreenGestures'
 import { TouchCanvas, useStageGestures } from '../stage/TouchCanvas'
-import { MoreControlsSheet } from './MoreControlsSheet'
 import { RemoteControlBar } from './RemoteControlBar'
 import { RemoteJavaScriptDialog } from './RemoteJavaScriptDialog'
 import { REMOTE_KEYBOARD_BAR_HEIGHT, RemoteKeyboardBar } from './RemoteKeyboardBar'
+import { RemoteScreenActionsSheet } from './RemoteScreenActionsSheet'
 import { RemoteScreenHeader } from './RemoteScreenHeader'
 import { RemoteScreenPlaceholder } from './RemoteScreenPlaceholder'
 import { TabOrWindowPickerSheet } from './TabOrWindowPickerSheet'
 
 interface RemoteScreenViewProps {
-  mode: RemoteViewMode
+  mode: RemoteScreenMode
   session: RemoteSessionControls
   onClose: () => void
   /** Returns false if the annotated picture couldn't be added to a chat. The user can then still change it. */
@@ -150,7 +150,7 @@ export function RemoteScreenView({ mode, session, onClose, onAnnotated }: Remote
         {warningText && <Notice text={warningText} isWarning />}
         {toast && <Notice text={toast} />}
       </View>
-      <MoreControlsSheet
+      <RemoteScreenActionsSheet
         open={open === 'more'}
         onClose={close}
         mode={mode}

@@ -1,14 +1,14 @@
 // Adds an annotated picture of the remote screen to the draft of a chat. The user can write more before sending it.
 
-import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentLimits'
-import { addMessageWithQuote } from '@/features/composer/seams/composerInbox'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { showAttachmentLimitDialog, tooLarge } from '@/features/composer/attaching/attachmentSizeLimits'
+import { addMessageWithQuote } from '@/features/composer/seams/composerQuoteInbox'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { chatHref, openConversationFromPage, openNewChat } from '@/features/shell/navigate'
 import { t } from '@/i18n'
 import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
 import { saveContent } from '@/tarn/outgoing/fileStore'
 import { tell } from '@/ui/dialogs/dialogQueue'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import type { AnnotatedScreenshot } from '../stage/AnnotateOverlay'
 
 interface TargetChat {
@@ -27,7 +27,7 @@ export function addAnnotationToDraft(
   const picture = attachmentFromDataUri(frameUri)
   const refusal = tooLarge(picture)
   if (refusal) tell(t('Could not attach'), refusal)
-  else if (outgoingContent.drafts.readDraftFiles(targetChat.draftKey).length >= MAX_ATTACHMENTS)
+  else if (outgoingMessageManager.drafts.readDraftFiles(targetChat.draftKey).length >= MAX_ATTACHMENTS)
     showAttachmentLimitDialog()
   else {
     addToChatDraft(
@@ -41,7 +41,7 @@ export function addAnnotationToDraft(
 }
 
 async function addToChatDraft(picture: Attachment, message: string, { draftKey, chat, label }: TargetChat) {
-  const { drafts, files } = outgoingContent
+  const { drafts, files } = outgoingMessageManager
   const ifStillHere = guardNavigation()
   // Save the picture as a file. It can have several megabytes, too much for the draft's own storage.
   const savedPicture = await saveContent(files, picture)

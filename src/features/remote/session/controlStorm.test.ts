@@ -4,7 +4,7 @@ import { randomUUID } from 'node:crypto'
 import { afterEach, expect, test } from 'vitest'
 import { canSendSocketHeaders, openSocket } from '@/platform/socket'
 import { INPUT_FRESHNESS_MAX_MS } from '@/tarn/remote/control/inputEvents'
-import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { isPlainDesktop, seed, startStorm } from '../../sessions/testing/storm'
 import { createRemoteSession } from './createRemoteSession'
 
@@ -13,7 +13,7 @@ const EVENTS = 300
 let cleanUp = async () => {}
 afterEach(() => cleanUp())
 
-test.each<RemoteViewMode>(['desktop', 'browser'])(
+test.each<RemoteScreenMode>(['desktop', 'browser'])(
   `no tap on the %s takes effect late without a warning (seed ${seed})`,
   async mode => {
     const { random, below, oneOf, clock, desktop, pairedPhone } = await startStorm({ plain: isPlainDesktop })
@@ -32,7 +32,7 @@ test.each<RemoteViewMode>(['desktop', 'browser'])(
     await command('thread.turn.start', { message })
     await clock.advance(3000)
 
-    const { http, app, adapters } = phone.connection.services
+    const { http, app, computerAdapters } = phone.connection.services
     const session = createRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
       network: {
         clock,
@@ -42,7 +42,7 @@ test.each<RemoteViewMode>(['desktop', 'browser'])(
         clientBuild: '1',
       },
       app,
-      adapterFor: pairing => adapters.adapterFor(pairing),
+      adapterFor: pairing => computerAdapters.adapterFor(pairing),
       clipboard: { canRead: () => false, readText: async () => '', writeText: async () => {} },
     })
     const stopSession = session.start()

@@ -1,27 +1,27 @@
 // Creates a `RemoteSession` with what it needs from the phone and from the connection to the computer.
 import { currentAppState, onAppStateChange } from '@/platform/appState'
 import { clipboard } from '@/platform/clipboard'
-import type { Computer } from '@/tarn/adapter/computer'
+import type { ComputerClient } from '@/tarn/adapter/computerClient'
 import { EMERGENCY_STOP_KEY, pendingStopRequestsOf } from '@/tarn/adapter/pendingStops'
-import { query } from '@/tarn/link/checkedLink'
-import type { NetworkServices } from '@/tarn/link/network'
+import type { PlatformNetwork } from '@/tarn/link/platformNetwork'
 import { TarnLink } from '@/tarn/link/TarnLink'
-import type { Pairing } from '@/tarn/pairing/records'
-import { RemoteBrowserScreen } from '@/tarn/remote/session/browserSurface'
-import { RemoteDesktopScreen } from '@/tarn/remote/session/desktopSurface'
+import { query } from '@/tarn/link/validatedRequests'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import {
   type EmergencyStopControl,
   RemoteSession,
   type RemoteSessionDependencies,
 } from '@/tarn/remote/session/RemoteSession'
-import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import { RemoteBrowserScreen } from '@/tarn/remote/session/remoteBrowserScreen'
+import { RemoteDesktopScreen } from '@/tarn/remote/session/remoteDesktopScreen'
+import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { stopEverything, threadsWithBusyAgents } from '@/tarn/stopping/stopEverything'
+import { adapterFor } from '../../connection/connectionDependencies'
 import { phoneNetwork } from '../../connection/phoneNetwork'
-import { adapterFor } from '../../connection/phoneServices'
 import type { ConnectionStore } from '../../connection/useConnection'
 
 interface PhoneDependencies extends Pick<RemoteSessionDependencies, 'app' | 'clipboard'> {
-  network: NetworkServices
+  network: PlatformNetwork
   adapterFor: typeof adapterFor
 }
 
@@ -39,7 +39,7 @@ const defaultDependencies: PhoneDependencies = {
 export function createRemoteSession(
   { subscribe, value }: ConnectionStore,
   pairing: Pairing | null,
-  mode: RemoteViewMode,
+  mode: RemoteScreenMode,
   threadId?: string,
   { network, app, clipboard, adapterFor }: PhoneDependencies = defaultDependencies,
 ): RemoteSession {
@@ -55,13 +55,13 @@ export function createRemoteSession(
       onNewConnection: listener => (pairing ? adapterFor(pairing).link.onNewConnection(listener) : () => {}),
     },
     stop: createEmergencyStop(pairing && adapterFor(pairing), threadId),
-    openSurface(host) {
+    openScreen(dependencies) {
       if (!pairing) return null
       const { identity } = pairing
       if (mode === 'browser') {
-        return threadId ? new RemoteBrowserScreen(host, network, command, identity, threadId) : null
+        return threadId ? new RemoteBrowserScreen(dependencies, network, command, identity, threadId) : null
       }
-      return new RemoteDesktopScreen(host, clock, command, () => {
+      return new RemoteDesktopScreen(dependencies, clock, command, () => {
         const link = new TarnLink(network, identity)
         return {
           query: (...requestArgs) => query(link, ...requestArgs),
@@ -74,7 +74,7 @@ export function createRemoteSession(
 }
 
 /** `computer` is null if the phone isn't paired. */
-function createEmergencyStop(computer: Computer | null, threadId?: string): EmergencyStopControl {
+function createEmergencyStop(computer: ComputerClient | null, threadId?: string): EmergencyStopControl {
   const stops = computer && pendingStopRequestsOf(computer)
   return {
     press: () => void (computer && stopEverything(computer, { conversationId: threadId })),

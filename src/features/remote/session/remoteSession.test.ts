@@ -3,9 +3,9 @@ import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { afterEach, beforeEach, describe, expect, test } from 'vitest'
 import type { Clock, Stop } from '@/tarn/clock'
-import type { SocketEventHandlers } from '@/tarn/link/network'
+import type { SocketEventHandlers } from '@/tarn/link/platformNetwork'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
-import type { RemoteView, RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import type { RemoteScreenMode, RemoteScreenViewModel } from '@/tarn/remote/session/remoteScreenViewModel'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { nodeNetwork } from '@/tarn/testing/nodeNetwork'
 import { TrafficMonitor } from '../../connection/testing/appRun'
@@ -57,7 +57,7 @@ const withShorterTimeouts = (factor: number): Clock => ({
   after: (ms, run) => clock.after(ms / factor, run),
 })
 
-function openSession(mode: RemoteViewMode, threadId?: string, ownClock: Clock = clock): RemoteSession {
+function openSession(mode: RemoteScreenMode, threadId?: string, ownClock: Clock = clock): RemoteSession {
   const network = nodeNetwork(ownClock)
   const opened = createRemoteSession(phone.connection, phone.now.pairing, mode, threadId, {
     network: {
@@ -68,7 +68,7 @@ function openSession(mode: RemoteViewMode, threadId?: string, ownClock: Clock = 
       },
     },
     app: phone.connection.services.app,
-    adapterFor: pairing => phone.connection.services.adapters.adapterFor(pairing),
+    adapterFor: pairing => phone.connection.services.computerAdapters.adapterFor(pairing),
     clipboard: {
       canRead: () => true,
       readText: async () => clipboardText,
@@ -81,7 +81,7 @@ function openSession(mode: RemoteViewMode, threadId?: string, ownClock: Clock = 
   return opened
 }
 
-const until = (find: (view: RemoteView) => unknown, of = session) =>
+const until = (find: (view: RemoteScreenViewModel) => unknown, of = session) =>
   untilChange(of.subscribe, () => Boolean(find(of.snapshot())))
 
 /** Resolves when the current frame has been replaced. */

@@ -3,13 +3,13 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { useT } from '@/i18n'
 import type { RemoteSession } from '@/tarn/remote/session/RemoteSession'
-import type { RemoteViewMode } from '@/tarn/remote/session/remoteView'
+import type { RemoteScreenMode } from '@/tarn/remote/session/remoteScreenViewModel'
 import { useConnectionStore } from '../../connection/useConnection'
 import { createRemoteSession } from './createRemoteSession'
-import { keyboardItems } from './keyboardItems'
+import { keyboardItems } from './keyboardBarItems'
 
 export interface RemoteSessionOptions {
-  mode: RemoteViewMode
+  mode: RemoteScreenMode
   /** The chat whose browser is shown. For the computer's screen, the chat from which the user opened it, if any. */
   threadId?: string
   /** Shown until the computer has sent the title of a page or window. */

@@ -6,18 +6,18 @@ import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
 import { Polyline, Svg } from '@/platform/svg'
 import { buildAnnotatedFrameUri } from '@/tarn/remote/control/annotatedFrame'
-import type { Size } from '@/tarn/remote/control/geometry'
+import type { Size } from '@/tarn/remote/control/remoteScreenGeometry'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredColumnStyle,
+  maxContentWidths,
   RADIUS_CURVE,
   radii,
   space,
   themedStyles,
   useColors,
   useElevation,
-  widths,
 } from '@/ui/theme/theme'
 import { isLandscape, useIsShortWindow } from '@/ui/windowShape'
 import { RemoteScreenButton } from './RemoteScreenButton'
@@ -150,14 +150,14 @@ const useStyles = themedStyles(colors => ({
     pointerEvents: 'box-none',
   },
   bar: {
-    ...centeredColumnStyle(widths.page),
+    ...centeredColumnStyle(maxContentWidths.page),
     gap: space.md,
     padding: space.lg,
     borderRadius: radii.sheet,
     backgroundColor: colors.panel,
     ...RADIUS_CURVE,
   },
-  line: { flexDirection: 'row', alignItems: 'center', maxWidth: widths.page * 2 },
+  line: { flexDirection: 'row', alignItems: 'center', maxWidth: maxContentWidths.page * 2 },
   hint: { maxWidth: 130 },
   note: { flex: 1 },
   actions: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: space.md },

@@ -2,7 +2,7 @@
 import { ActivityIndicator, Pressable } from 'react-native'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
-import { textColor } from '@/ui/text/textColor'
+import { readableTextColor } from '@/ui/text/readableTextColor'
 import { radii, sizes, space, themedStyles, useColors, weights, withAlpha } from '@/ui/theme/theme'
 
 interface RemoteScreenButtonProps {
@@ -53,8 +53,8 @@ export function RemoteScreenButton(props: RemoteScreenButtonProps) {
         disabled && styles.disabled,
       ]}
     >
-      {busy && <ActivityIndicator aria-hidden size="small" color={textColor(colors, tone)} />}
-      {icon && <Icon name={icon} size={sizes.icon} color={textColor(colors, tone)} />}
+      {busy && <ActivityIndicator aria-hidden size="small" color={readableTextColor(colors, tone)} />}
+      {icon && <Icon name={icon} size={sizes.icon} color={readableTextColor(colors, tone)} />}
       {!iconOnly && (
         <AppText variant="secondary" tone={tone} numberOfLines={1} style={styles.label}>
           {label}

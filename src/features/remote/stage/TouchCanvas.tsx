@@ -4,12 +4,16 @@ import { type ReactNode, useEffect, useLayoutEffect, useMemo, useState, useSyncE
 import { Pressable, StyleSheet, useWindowDimensions, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import { useT } from '@/i18n'
-import { type LiveFrameSource, LiveFrameView } from '@/platform/livePicture'
+import { type LiveFrameSource, LiveFrameView } from '@/platform/liveFrameView'
 import Animated, { FadeOut, useAnimatedStyle, useSharedValue } from '@/platform/motion'
 import { MultiTouchArea } from '@/platform/multiTouchArea'
 import { systemClock } from '@/tarn/clock'
-import { computeFittedFrame, projectCursorToStage, type Size } from '@/tarn/remote/control/geometry'
-import { wasLastTouchRejected } from '@/ui/consent/touchHandlers'
+import {
+  computeFittedFrame,
+  projectCursorToStage,
+  type Size,
+} from '@/tarn/remote/control/remoteScreenGeometry'
+import { wasLastTouchRejected } from '@/ui/consent/accidentalTapFilter'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { mapPointToRemote, type Point } from '@/tarn/remote/control/geometry'
+import { mapPointToRemote, type Point } from '@/tarn/remote/control/remoteScreenGeometry'
 import { ManualClock } from '@/tarn/testing/manualClock'
 import { type RemoteScreenGestureOptions, RemoteScreenGestures } from './remoteScreenGestures'
 

@@ -15,7 +15,7 @@ import {
   projectCursorToStage,
   type RemotePoint,
   type Size,
-} from '@/tarn/remote/control/geometry'
+} from '@/tarn/remote/control/remoteScreenGeometry'
 import { ScrollAccumulator } from '@/tarn/remote/control/scrollAccumulator'
 
 const LONG_PRESS_MS = 400

@@ -4,27 +4,30 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useLayoutEffect, useMemo, useState, useSyncExternalStore } from 'react'
 import { type StyleProp, StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native'
 import { SafeAreaInsetsContext, useSafeAreaInsets } from 'react-native-safe-area-context'
-import {
-  computeScreenFrameLayout,
-  HEADER_GAP,
-  HEADER_HEIGHT,
-  type ScreenChromeLayoutInput,
-  type ScreenFrameLayout,
-} from '@/features/shell/frame/frameLayout'
 import { FRAME_BODY_TEST_ID, FRAME_FOOTER_TEST_ID, HOME_ROUTE_NAME } from '@/features/shell/frame/frameNames'
 import { JumpToEndButton, JumpToEndContext, useJumpToEndState } from '@/features/shell/frame/jumpToEnd'
 import { isModalRoute } from '@/features/shell/frame/sceneKeys'
 import { type ScreenChrome, ScreenChromeContext } from '@/features/shell/frame/screenChrome'
 import {
   ComposerGrowthContext,
-  ScreenInsetsContext,
   type SessionLayout,
+  SessionLayoutContext,
   useKeyboardLift,
-} from '@/features/shell/frame/sessionLayout'
+} from '@/features/shell/frame/sessionScreenLayout'
 import { useSceneKey } from '@/features/shell/frame/useSceneKey'
-import { activeTabForPath, isPersistentTabRoute, placeOf } from '@/features/shell/places/places'
-import { KEEPS_PAGES_ALIVE, KeepAliveFramePart } from '@/features/shell/stack/keepAlive'
-import { SIZE_CONTAINMENT_STYLE } from '@/platform/isolatedLayout'
+import {
+  computeScreenFrameLayout,
+  HEADER_GAP,
+  HEADER_HEIGHT,
+  type ScreenChromeLayoutInput,
+  type ScreenFrameLayout,
+} from '@/features/shell/frame/verticalFrameLayout'
+import {
+  activeTabForPath,
+  isPersistentTabRoute,
+  placeOf,
+} from '@/features/shell/places/navigationDestinations'
+import { KEEPS_PAGES_ALIVE, KeepAlivePageOverlay } from '@/features/shell/stack/keepAlive'
 import {
   KeyboardGestureArea,
   useKeyboardAnimation,
@@ -32,17 +35,18 @@ import {
   useKeyboardResizesWindow,
 } from '@/platform/keyboard'
 import Animated, { useDerivedValue } from '@/platform/motion'
+import { SIZE_CONTAINMENT_STYLE } from '@/platform/sizeContainmentStyle'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { GradualFade } from '@/ui/navigation/GradualFade'
+import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/keyboardTrace'
 import {
   noteComposerLayout,
   noteFrameRender,
   noteFrameRenderDone,
   primeKeyboardProbe,
-} from '@/ui/perf/keyboardProbe'
-import { beginKbdTrace, endKbdTrace, traceKbdSync } from '@/ui/perf/keyboardTrace'
-import { centeredColumnStyle, themedStyles, useColors, widths } from '@/ui/theme/theme'
+} from '@/ui/perf/measureKeyboardTransition'
+import { centeredColumnStyle, maxContentWidths, themedStyles, useColors } from '@/ui/theme/theme'
 import { useIsLandscapePhone, useIsShortWindow } from '@/ui/windowShape'
 import {
   HeaderLeadingButton,
@@ -111,7 +115,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
   const frame = (
     <ScreenChromeContext value={chromeStore}>
       <JumpToEndContext value={jump.handle}>
-        <ScreenInsetsContext value={layout}>
+        <SessionLayoutContext value={layout}>
           <ComposerGrowthContext value={composer.growth}>
             <KeyboardGestureArea interpolator="ios" style={styles.frame}>
               <View
@@ -149,7 +153,7 @@ export function SessionFrame({ children, footer }: SessionFrameProps) {
               />
             </KeyboardGestureArea>
           </ComposerGrowthContext>
-        </ScreenInsetsContext>
+        </SessionLayoutContext>
       </JumpToEndContext>
     </ScreenChromeContext>
   )
@@ -254,9 +258,9 @@ function FrameParts({
   return (
     <>
       {parts.map(({ owner, waits, ...part }) => (
-        <KeepAliveFramePart key={owner} page={owner} isHidden={waits}>
+        <KeepAlivePageOverlay key={owner} page={owner} isHidden={waits}>
           <Header {...part} />
-        </KeepAliveFramePart>
+        </KeepAlivePageOverlay>
       ))}
       {(hasComposer || footerShown) && (
         <Dock measures={measures} style={hasComposer && focused?.chrome.dockStyle}>
@@ -265,7 +269,7 @@ function FrameParts({
             if (!part.chrome.composer) return null
             const restingHeight = composer.restingHeightOf(owner)
             return (
-              <KeepAliveFramePart key={owner} page={owner} isHidden={waits}>
+              <KeepAlivePageOverlay key={owner} page={owner} isHidden={waits}>
                 <BottomFade measures={part.measures} restingComposer={restingHeight} />
                 <ComposerBlock
                   measures={part.measures}
@@ -276,7 +280,7 @@ function FrameParts({
                 >
                   <RowErrorBoundary style={styles.fault}>{part.chrome.composer}</RowErrorBoundary>
                 </ComposerBlock>
-              </KeepAliveFramePart>
+              </KeepAlivePageOverlay>
             )
           })}
           {footer}
@@ -389,7 +393,7 @@ function ComposerBlock({
         <View
           testID="session-composer-slot"
           nativeID="session-composer-slot"
-          style={[styles.aboveBottom, centeredColumnStyle(widths.chat)]}
+          style={[styles.aboveBottom, centeredColumnStyle(maxContentWidths.chat)]}
           onLayout={event => {
             const { height } = event.nativeEvent.layout
             noteComposerLayout(String(Math.round(height)))

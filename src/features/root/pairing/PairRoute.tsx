@@ -5,8 +5,8 @@ import { useEffect, useState } from 'react'
 import { ActivityIndicator, Pressable, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { tMaybe, useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
-import { linkingApi } from '@/platform/platformLinks'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
+import { externalLinkApi } from '@/platform/externalLinkApi'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { leaveScreen, useLeaveScreenWhen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
@@ -28,7 +28,7 @@ export function PairRoute() {
   useEffect(() => {
     let isCurrent = true
     const redeem = async () => {
-      const link = fromRoute ?? linkingApi.pairingLinkOfPage()
+      const link = fromRoute ?? externalLinkApi.pairingLinkOfPage()
       if (!link) return 'Invalid pairing link'
       return (await redeemIncomingPairing(link)) === 'failed' ? 'Pairing failed' : null
     }

@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { ActivityIndicator, View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
-import { shellScreen } from '@/tarn/pairing/connectionLine'
+import { shellScreen } from '@/tarn/pairing/connectionStatus'
 import { lazyComponent } from '@/ui/lazyComponent'
 import { themedStyles, useColors } from '@/ui/theme/theme'
 

@@ -13,14 +13,14 @@ export function installPolyfills(ArrayType: AnyArray = Array): void {
   })
 }
 
-export function installRandom(target: { crypto?: unknown } = globalThis): void {
-  const present = target.crypto as Partial<Crypto> | undefined
+export function installRandom(globalObject: { crypto?: unknown } = globalThis): void {
+  const present = globalObject.crypto as Partial<Crypto> | undefined
   if (typeof present?.getRandomValues === 'function') return
   try {
     const source = require('expo-crypto') as typeof import('expo-crypto')
     const crypto = present ?? {}
     crypto.getRandomValues = source.getRandomValues as unknown as Crypto['getRandomValues']
-    if (!present) target.crypto = crypto
+    if (!present) globalObject.crypto = crypto
   } catch {
     // Code that needs random values will then throw an error of its own.
   }

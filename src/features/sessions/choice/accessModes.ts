@@ -1,21 +1,26 @@
 // Access modes: how much an agent may do without asking. Has the three modes, their texts, and the confirmation for
 // full access.
 import { getLanguage, type Language } from '@/i18n'
-import { type PermissionMode, type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import {
+  type RuntimePermissionMode,
+  runtimeModeOf,
+  type TarnPermissionMode,
+  tarnRuntimeMode,
+} from '@/tarn/agentProviders'
 import type { ConfirmationQuestion } from '@/ui/dialogs/dialogQueue'
 import type { IconName } from '@/ui/icons/Icon'
 
-export const PERMISSION_MODES: readonly PermissionMode[] = ['approval-required', 'auto', 'full-access']
-export const DEFAULT_PERMISSION_MODE: PermissionMode = 'approval-required'
+export const PERMISSION_MODES: readonly TarnPermissionMode[] = ['approval-required', 'auto', 'full-access']
+export const DEFAULT_PERMISSION_MODE: TarnPermissionMode = 'approval-required'
 /** Used when neither the user nor the computer has set an access mode. */
-export const DEFAULT_ACCESS: RuntimeMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
+export const DEFAULT_ACCESS: RuntimePermissionMode = runtimeModeOf(DEFAULT_PERMISSION_MODE)
 
 export interface PermissionModeText {
   label: string
   description: string
 }
 
-const WORDS: Record<PermissionMode, Record<Language, PermissionModeText>> = {
+const PERMISSION_MESSAGES: Record<TarnPermissionMode, Record<Language, PermissionModeText>> = {
   'approval-required': {
     en: {
       label: 'Ask for approval',
@@ -39,20 +44,20 @@ const WORDS: Record<PermissionMode, Record<Language, PermissionModeText>> = {
   },
 }
 
-export function permissionModeWords(mode: PermissionMode, language = getLanguage()): PermissionModeText {
-  return WORDS[mode][language]
+export function permissionModeWords(mode: TarnPermissionMode, language = getLanguage()): PermissionModeText {
+  return PERMISSION_MESSAGES[mode][language]
 }
 
 export interface AccessMode {
-  readonly id: RuntimeMode
-  readonly mode: PermissionMode
+  readonly id: RuntimePermissionMode
+  readonly mode: TarnPermissionMode
   readonly label: string
   readonly hint: ''
   readonly icon: IconName
   readonly destructive?: true
 }
 
-const ICONS: Record<PermissionMode, IconName> = {
+const ICONS: Record<TarnPermissionMode, IconName> = {
   'approval-required': 'raisedHand',
   auto: 'shieldCode',
   'full-access': 'shieldAccess',

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { FINGERPRINT, OutgoingPhone } from '@/tarn/testing/outgoingPhone'
-import { outgoingContent } from '../outgoing'
+import { outgoingMessageManager } from '../outgoingMessages'
 import { accessMode, accessSafetyPrompt, DEFAULT_ACCESS, permissionStep } from './accessModes'
 import { defaultModelsOf, updateDefaultModels } from './defaultModels'
 import { NextChatSettingsStore, nextChatSettings } from './nextChatSettingsStore'
@@ -11,7 +11,7 @@ const named = { pick: { harness: 'codex', model: 'b', modelSettings: {} }, name:
 const AT_WORK = { harness: 'codex', model: 'a', providerAccountId: 'work' }
 
 test("settings for a project's next chat apply once, to that project only, until newer defaults are set", () => {
-  const { drafts } = outgoingContent
+  const { drafts } = outgoingMessageManager
   const chats = new NextChatSettingsStore(drafts, draftKey('desk'))
   const chat = (place: string, defaults = {}) =>
     nextChatSettings(place, { next: chats.readChoices(), accounts: chats.readAccounts() }, defaults)

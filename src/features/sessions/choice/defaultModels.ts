@@ -2,7 +2,7 @@
 import { useMemo } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
 import { storedPreferenceByOwner, usePreference } from '@/platform/storedPreference'
-import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
   createValueReader,
   entries,
@@ -11,7 +11,7 @@ import {
   optional,
   or,
   record,
-  type Shape,
+  type ShapeValidator,
   text,
 } from '@/tarn/shapes/shapes'
 
@@ -31,7 +31,7 @@ export interface DefaultModels {
   /** The default agent. Here and in `runtimeMode`, null lets the computer choose. */
   harness: string | null
   models: Readonly<Record<string, ModelPickWithName>>
-  runtimeMode: RuntimeMode | null
+  runtimeMode: RuntimePermissionMode | null
   /** When the user last changed the default model (`modelAt`) and the default access (`accessAt`), in milliseconds. */
   modelAt?: number
   accessAt?: number
@@ -43,12 +43,12 @@ const namedModelPickShape = record<ModelPickWithName>({
   name: or(text, ''),
 })
 /** Reads an unknown mode as the most restrictive one. The computer's own default could allow more. */
-const runtimeModeShape: Shape<RuntimeMode> = kept =>
+const runtimeModeShape: ShapeValidator<RuntimePermissionMode> = kept =>
   typeof kept === 'string' ? runtimeModeOf(tarnRuntimeMode(kept)) : INVALID
 const defaultsShape = record<DefaultModels>({
   harness: or<string | null>(text, null),
   models: or(entries(namedModelPickShape), {}),
-  runtimeMode: or<RuntimeMode | null>(runtimeModeShape, null),
+  runtimeMode: or<RuntimePermissionMode | null>(runtimeModeShape, null),
   modelAt: optional(number),
   accessAt: optional(number),
 })
@@ -89,7 +89,7 @@ export function useDefaultModels() {
         updateDefaultModels(deviceId, now => ({ ...(entry ? withModel(now, entry) : now), harness })),
       setModel: (entry: ModelPickWithName) =>
         updateDefaultModels(deviceId, now => ({ ...withModel(now, entry), harness: entry.pick.harness })),
-      setRuntimeMode: (runtimeMode: RuntimeMode | null) =>
+      setRuntimeMode: (runtimeMode: RuntimePermissionMode | null) =>
         updateDefaultModels(deviceId, now => ({ ...now, runtimeMode, accessAt: Date.now() })),
     }),
     [defaults, deviceId],
@@ -100,6 +100,6 @@ export function useDefaultModel(): ModelPickWithName | undefined {
   return selectedModel(useDefaultModels().defaults)
 }
 
-export function useDefaultRuntimeMode(): RuntimeMode | null {
+export function useDefaultRuntimeMode(): RuntimePermissionMode | null {
   return useDefaultModels().defaults.runtimeMode
 }

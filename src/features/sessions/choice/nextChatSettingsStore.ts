@@ -1,21 +1,21 @@
 // Settings of a project's next new chat that differ from the defaults, for example a model chosen on the home screen.
 // They are stored beside the draft on the home screen.
 import { useMemo, useSyncExternalStore } from 'react'
-import type { Project } from '@/tarn/adapter/records'
-import { type RuntimeMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
+import { type RuntimePermissionMode, runtimeModeOf, tarnRuntimeMode } from '@/tarn/agentProviders'
 import {
   applyNewChatSettingsChange,
   type NewChatSettings,
   newChatSettingsShape,
 } from '@/tarn/models/newChatSettings'
 import type { Drafts } from '@/tarn/outgoing/drafts'
-import { entries, readJson, type Shape, text } from '@/tarn/shapes/shapes'
-import { outgoingContent, useChatDraftKey } from '../outgoing'
+import { entries, readJson, type ShapeValidator, text } from '@/tarn/shapes/shapes'
+import { outgoingMessageManager, useChatDraftKey } from '../outgoingMessages'
 import { type DefaultModels, type ModelPickWithName, useDefaultModels } from './defaultModels'
 
 export interface NextChatSettings {
   readonly model?: ModelPickWithName
-  readonly access?: RuntimeMode
+  readonly access?: RuntimePermissionMode
   /** Id of the account to use, by agent. */
   readonly accounts: ReadonlyMap<string, string>
 }
@@ -30,7 +30,7 @@ const accountsShape = entries(entries(text))
 export const nextChatSettingsKey = (project?: Pick<Project, 'id' | 'container'>): string =>
   project && !project.container ? project.id : ''
 
-const parseByProject = <Value>(shape: Shape<Readonly<Record<string, Value>>>, stored: string) =>
+const parseByProject = <Value>(shape: ShapeValidator<Readonly<Record<string, Value>>>, stored: string) =>
   new Map(Object.entries(readJson(shape, stored, 'next chats') ?? {}))
 
 /**
@@ -38,15 +38,15 @@ const parseByProject = <Value>(shape: Shape<Readonly<Record<string, Value>>>, st
  * new default applies.
  */
 export function nextChatSettings(
-  place: string,
+  settingsKey: string,
   stored: { next: string; accounts: string },
   defaults: Pick<DefaultModels, 'modelAt' | 'accessAt'>,
 ): NextChatSettings {
-  const choice = parseByProject(choicesShape, stored.next).get(place) ?? {}
+  const choice = parseByProject(choicesShape, stored.next).get(settingsKey) ?? {}
   const { harness, model, modelName, modelSettings = {}, providerAccountId, runtimeMode } = choice
   const { modelAt = 0, accessAt = 0 } = choice
   const named = harness && model && { pick: { harness, model, modelSettings }, name: modelName ?? model }
-  const own = Object.entries(parseByProject(accountsShape, stored.accounts).get(place) ?? {})
+  const own = Object.entries(parseByProject(accountsShape, stored.accounts).get(settingsKey) ?? {})
   return {
     ...(named && modelAt >= (defaults.modelAt ?? 0) && { model: named }),
     ...(runtimeMode &&
@@ -64,8 +64,8 @@ export class NextChatSettingsStore {
     this.key = key
   }
 
-  readonly readChoices = () => this.drafts.readDraftOptions(this.key, '.next')
-  readonly readAccounts = () => this.drafts.readDraftOptions(this.key, '.accounts')
+  readonly readChoices = () => this.drafts.readSerializedDraftOptions(this.key, '.next')
+  readonly readAccounts = () => this.drafts.readSerializedDraftOptions(this.key, '.accounts')
 
   updateSettings(projectId: string, change: NewChatSettings, now = Date.now()): void {
     this.update('.next', choicesShape, all =>
@@ -96,27 +96,31 @@ export class NextChatSettingsStore {
 
   private update<Value>(
     kind: '.next' | '.accounts',
-    shape: Shape<Readonly<Record<string, Value>>>,
+    shape: ShapeValidator<Readonly<Record<string, Value>>>,
     edit: (all: Map<string, Value>) => unknown,
   ): void {
-    const all = parseByProject(shape, this.drafts.readDraftOptions(this.key, kind))
+    const all = parseByProject(shape, this.drafts.readSerializedDraftOptions(this.key, kind))
     edit(all)
     const kept = all.size > 0 ? JSON.stringify(Object.fromEntries(all)) : ''
-    this.drafts.writeDraftOptions(this.key, kept, kind)
+    this.drafts.writeSerializedDraftOptions(this.key, kept, kind)
   }
 }
 
 export function useNextChatSettingsStore(): NextChatSettingsStore {
   const key = useChatDraftKey()
-  return useMemo(() => new NextChatSettingsStore(outgoingContent.drafts, key), [key])
+  return useMemo(() => new NextChatSettingsStore(outgoingMessageManager.drafts, key), [key])
 }
 
 export function useNextChatSettings(projectId: string): NextChatSettings {
   const chats = useNextChatSettingsStore()
   const { defaults } = useDefaultModels()
-  const next = useSyncExternalStore(outgoingContent.drafts.subscribe, chats.readChoices, chats.readChoices)
+  const next = useSyncExternalStore(
+    outgoingMessageManager.drafts.subscribe,
+    chats.readChoices,
+    chats.readChoices,
+  )
   const accounts = useSyncExternalStore(
-    outgoingContent.drafts.subscribe,
+    outgoingMessageManager.drafts.subscribe,
     chats.readAccounts,
     chats.readAccounts,
   )

@@ -1,11 +1,11 @@
 // The settings a chat runs with, such as model and access. They come from the computer, with this phone's unconfirmed
 // changes, or else from the chat's row in the lists.
 import { useCallback, useMemo, useSyncExternalStore } from 'react'
-import { adapterFor } from '@/features/connection/phoneServices'
+import { adapterFor } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import type { ChatRunSettings, ChatSettings } from '@/tarn/adapter/chatRunSettings'
-import type { SessionSummary } from '@/tarn/adapter/records'
-import type { Pairing } from '@/tarn/pairing/records'
+import type { SessionSummary } from '@/tarn/adapter/workspaceCatalog'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
 import { useChatSummary } from '../useWorkspace'
 
 /**
@@ -27,7 +27,7 @@ export function useKnownChatSettings(chatId: string | null | undefined): KnownCh
   const read = () => (runsWith && chatId ? runsWith.settingsOf(chatId) : null)
   const reported = useSyncExternalStore(subscribe, read, read)
   const readRestrictions = () =>
-    JSON.stringify((!reported && chatId && runsWith?.pendingRestrictions(chatId)) || {})
+    JSON.stringify((!reported && chatId && runsWith?.pendingAccessRestrictions(chatId)) || {})
   const restrictions = useSyncExternalStore(subscribe, readRestrictions, readRestrictions)
   const row = useChatSummary(chatId)
   return useMemo(() => {

@@ -2,11 +2,11 @@
 import { useMemo } from 'react'
 import { type ChangedSessionSettings, useWorkspace } from '@/features/sessions/useWorkspace'
 import { t } from '@/i18n'
-import type { Project } from '@/tarn/adapter/records'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { Project } from '@/tarn/adapter/workspaceCatalog'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import { ask, tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { useTrackChatTitle } from '../trackChatTitle'
+import { useTrackChatTitle } from '../chatDialogTitles'
 import { accessSafetyPrompt, DEFAULT_ACCESS } from './accessModes'
 import { type ModelPick, type ModelPickWithName, useDefaultModel, useDefaultModels } from './defaultModels'
 import { nextChatSettingsKey, useNextChatSettings, useNextChatSettingsStore } from './nextChatSettingsStore'
@@ -16,13 +16,13 @@ export interface SessionSettingsControls {
   /** Undefined while the model is unknown. */
   chosen: ModelPickWithName | undefined
   /** Undefined while the access is unknown: never guess what an agent may do. */
-  access: RuntimeMode | undefined
+  access: RuntimePermissionMode | undefined
   plansFirst: boolean | undefined
   accounts: ReadonlyMap<string, string | undefined>
   /** For a new chat, the model also becomes the default of later ones. */
   pickModel: (pick: ModelPick, name: string, options?: { providerAccountId?: string }) => void
   /** Resolves to false if the user declines full access. */
-  pickAccess: (mode: RuntimeMode) => Promise<boolean>
+  pickAccess: (mode: RuntimePermissionMode) => Promise<boolean>
   /** Changes the plan mode of an existing chat. A new chat stores its plan mode with its draft. */
   pickPlan: (plansFirst: boolean) => void
   /** Selects the account for the project's next new chat. An existing chat keeps its account. */
@@ -37,10 +37,10 @@ export function useSessionChoice(
   chatId?: string | null,
 ): SessionSettingsControls {
   const { configureSession } = useWorkspace()
-  const place = nextChatSettingsKey(project)
+  const settingsKey = nextChatSettingsKey(project)
   const known = useKnownChatSettings(chatId)
   const trackTitle = useTrackChatTitle(chatId)
-  const next = useNextChatSettings(place)
+  const next = useNextChatSettings(settingsKey)
   const nextChats = useNextChatSettingsStore()
   const defaultModel = useDefaultModel()
   const { defaults, setModel, setRuntimeMode } = useDefaultModels()
@@ -56,10 +56,10 @@ export function useSessionChoice(
     const { harness, model, modelSettings } = pick
     const picked = { harness, model, modelSettings, ...(account && { providerAccountId: account }) }
     if (chatId) return configure(chatId, picked)
-    if (account) nextChats.setAccount(place, harness, account)
+    if (account) nextChats.setAccount(settingsKey, harness, account)
     setModel({ pick: { harness, model, modelSettings }, name })
   })
-  const pickAccess = useStableCallback(async (mode: RuntimeMode) => {
+  const pickAccess = useStableCallback(async (mode: RuntimePermissionMode) => {
     const question = mode === access ? null : accessSafetyPrompt(mode)
     if (question && !(await ask(question))) return false
     if (chatId) configure(chatId, { runtimeMode: mode })
@@ -75,13 +75,13 @@ export function useSessionChoice(
     const picked = { harness, model, modelSettings, modelName: name }
     if (chatId) {
       const prepared = { providerAccountId: accountId, runtimeMode: access ?? DEFAULT_ACCESS }
-      nextChats.updateSettings(place, { ...picked, ...prepared })
+      nextChats.updateSettings(settingsKey, { ...picked, ...prepared })
     } else {
-      nextChats.updateSettings(place, picked)
-      nextChats.setAccount(place, harness, accountId)
+      nextChats.updateSettings(settingsKey, picked)
+      nextChats.setAccount(settingsKey, harness, accountId)
     }
   })
-  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(place))
+  const clearPreparedChoice = useStableCallback(() => nextChats.clearSettings(settingsKey))
 
   const { harness, model, modelName = model ?? '', modelSettings, plansFirst } = known
   const own = useMemo((): ModelPickWithName | undefined => {

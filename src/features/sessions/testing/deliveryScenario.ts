@@ -3,7 +3,7 @@
 import { randomUUID } from 'node:crypto'
 import { type DemoDesktop, startDemoDesktop } from '@tarn/demo-desktop'
 import { vi } from 'vitest'
-import type { RuntimeMode } from '@/tarn/agentProviders'
+import type { RuntimePermissionMode } from '@/tarn/agentProviders'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import type { NewOutgoingMessage } from '@/tarn/outgoing/outbox'
@@ -40,7 +40,7 @@ export class DeliveryScenario {
   readonly word: string = `word${Math.floor(Math.random() * 1e9)}.`
   text = this.word
   /** The access with which a new chat starts. */
-  access: RuntimeMode = 'supervised'
+  access: RuntimePermissionMode = 'supervised'
   desktop!: DemoDesktop
   private hasFile = false
   private readonly others: TestPhone[] = []
@@ -153,7 +153,7 @@ export class DeliveryScenario {
     this.others.push(other)
     await this.pair(other)
     await this.clock.advance(5000)
-    void stopEverything(other.connection.services.adapters.adapterFor(other.now.pairing!))
+    void stopEverything(other.connection.services.computerAdapters.adapterFor(other.now.pairing!))
     await this.clock.advance(5000)
   }
 
@@ -212,14 +212,14 @@ export class DeliveryScenario {
       [`tarnbot:${TARNBOT}`, 'the Tarnbot'],
       [`room:${ROOM}`, 'the group'],
     ])
-    for (const place of drafts.chatsAndFieldsWithDrafts(fingerprint)) {
+    for (const place of drafts.chatAndFieldIdsWithDrafts(fingerprint)) {
       const key = draftKey(fingerprint, place)
       const count = drafts.readDraft(key).split(word).length - 1
       const name = fields.get(place)
       const field = name ? `in the field of ${name}` : `in no field, but in ${place}`
       const rights =
         this.access === 'full-access' &&
-        /supervised/.test(drafts.readDraftOptions(key, '.next')) &&
+        /supervised/.test(drafts.readSerializedDraftOptions(key, '.next')) &&
         'to be asked'
       const whole = [field, this.missingFileNote(drafts.readDraftFiles(key)), rights]
         .filter(Boolean)

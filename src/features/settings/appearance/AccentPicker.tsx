@@ -19,7 +19,7 @@ import {
   useScheme,
   useTheme,
 } from '@/ui/theme/theme'
-import { useOptimisticSetting } from './useOptimisticChoice'
+import { useOptimisticSetting } from './useOptimisticSetting'
 
 export function AccentPicker() {
   const t = useT()

@@ -1,11 +1,11 @@
 // Settings for the app's language and appearance. Each choice applies immediately.
-import { useCollapsedToolCalls } from '@/features/transcript/steps/collapsedToolCalls'
+import { useCollapsedToolCalls } from '@/features/transcript/steps/collapseToolCallsPreference'
 import { type LanguageSetting, useLanguageSetting, useT } from '@/i18n'
 import { Segments } from '@/ui/choices/Segments'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
 import { SettingsSwitchRow } from '@/ui/settings/SettingsSwitchRow'
-import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/appearance'
+import { type AppearancePreference, useAppearancePreference } from '@/ui/theme/colorScheme'
 import { AccentPicker } from './AccentPicker'
 import { ThemeList } from './ThemeList'
 

@@ -4,7 +4,7 @@ import { useT } from '@/i18n'
 import { SettingsCard, SettingsHeading } from '@/ui/settings/SettingsKit'
 import { SettingsRow } from '@/ui/settings/SettingsPage'
 import { centeredCircleStyle, setTheme, THEMES, type Theme, themedStyles, useTheme } from '@/ui/theme/theme'
-import { useOptimisticSetting } from './useOptimisticChoice'
+import { useOptimisticSetting } from './useOptimisticSetting'
 
 export function ThemeList() {
   const t = useT()

@@ -1,7 +1,7 @@
 // Returns the models that new chats can use: those of the project for which the settings were opened, or else those of
 // the first project.
 import { useModelCatalog } from '@/features/models/catalog/useModelCatalog'
-import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatPlace'
+import { homeProject, NO_PROJECT_ID } from '@/features/sessions/chatProject'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 

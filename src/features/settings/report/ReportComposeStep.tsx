@@ -6,7 +6,7 @@ import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { AppTextInput } from '@/ui/text/AppTextInput'
 import { panelBoxStyle, space, themedStyles, typography } from '@/ui/theme/theme'
-import { ReportHint } from './ReportNotice'
+import { ReportHint } from './ReportHint'
 
 export type ProblemReportCategory = 'bug' | 'session' | 'ui' | 'performance' | 'idea' | 'other'
 

@@ -1,14 +1,14 @@
 // Second step of a problem report: shows all data that will be sent.
 import { View } from 'react-native'
 import { useT } from '@/i18n'
-import type { ProblemReportPreview } from '@/tarn/methods/reports'
+import type { ProblemReportPreview } from '@/tarn/methods/problemReportMethods'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { Section } from '@/ui/choices/Section'
 import { PrimaryButton } from '@/ui/forms/PrimaryButton'
 import { AppText } from '@/ui/text/AppText'
 import { MONO_FONT } from '@/ui/text/fonts'
 import { space } from '@/ui/theme/theme'
-import { ReportHint } from './ReportNotice'
+import { ReportHint } from './ReportHint'
 
 interface ReportReviewStepProps {
   preview: ProblemReportPreview

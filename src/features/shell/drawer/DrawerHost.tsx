@@ -4,12 +4,12 @@ import { usePathname } from 'expo-router'
 import { type ReactNode, useEffect } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { useT } from '@/i18n'
-import { useFocusWhileOpenProps } from '@/platform/focusWhileOpen'
 import { Gradient } from '@/platform/gradient'
 import Animated, { interpolate, useAnimatedStyle } from '@/platform/motion'
+import { useOverlayFocusProps } from '@/platform/overlayFocusProps'
 import { PanGestureArea } from '@/platform/pan'
 import { visibilityStyle } from '@/platform/visibilityStyle'
-import { CoverableScreens } from '@/ui/consent/coveringWindows'
+import { ScreenVisibilityProvider } from '@/ui/consent/screenVisibility'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
 import { hiddenWhen } from '@/ui/hiddenWhen'
 import { themedStyles, useColors, useScheme, withAlpha } from '@/ui/theme/theme'
@@ -46,9 +46,9 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
   useCloseOnModalRoute(open, actions.close)
   useEffect(() => externalNavigationEvents.subscribe(actions.close), [actions])
 
-  // Must come before `useFocusWhileOpenProps`: only a visible element can take the focus.
+  // Must come before `useOverlayFocusProps`: only a visible element can take the focus.
   const drawerStyle = useAnimatedStyle(() => visibilityStyle(open || shift.get() > 0))
-  const focus = useFocusWhileOpenProps(open)
+  const focus = useOverlayFocusProps(open)
   const frameStyle = useAnimatedStyle(() => ({ transform: [{ translateX: shift.get() }] }))
   const dimStyle = useAnimatedStyle(() => ({
     opacity: width > 0 ? interpolate(shift.get(), [0, width], [0, DIM_OPACITY[scheme]], 'clamp') : 0,
@@ -79,7 +79,7 @@ export function DrawerHost({ children, drawer }: DrawerHostProps) {
               </Animated.View>
             )}
             <View style={styles.content} {...hiddenWhen(open, 'auto')}>
-              <CoverableScreens covered={open}>{children}</CoverableScreens>
+              <ScreenVisibilityProvider covered={open}>{children}</ScreenVisibilityProvider>
             </View>
             {painted && <Animated.View style={[StyleSheet.absoluteFill, styles.dim, dimStyle]} />}
             {open && (

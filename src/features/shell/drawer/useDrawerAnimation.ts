@@ -9,13 +9,13 @@ import {
   withSpring,
 } from '@/platform/motion'
 import type { PanGestureOptions } from '@/platform/pan'
-import { useIsVisible } from '@/ui/consent/coveringWindows'
+import { useIsVisible } from '@/ui/consent/screenVisibility'
 import { haptics } from '@/ui/haptics'
 import { dismissSearchKeyboard } from '@/ui/search/dismissSearchKeyboard'
 import { DRAWER_SPRING } from '@/ui/theme/animationTimings'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { type DrawerActions, tabBarZone } from './drawerActions'
-import { isDrawerOpenAfterSwipe, shouldMoveDrawer } from './swipeRules'
+import { isDrawerOpenAfterSwipe, shouldMoveDrawer } from './drawerSwipeRules'
 
 /** Ignores the "reduce motion" setting: without the animation, users couldn't tell where the screen went. */
 const SPRING = { ...DRAWER_SPRING, reduceMotion: ReduceMotion.Never }

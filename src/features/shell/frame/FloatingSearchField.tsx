@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native'
 import { SearchField } from '@/ui/search/SearchField'
 import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { PageBottomDock } from './PageBottomDock'
-import { useSessionInsets } from './sessionLayout'
+import { useSessionInsets } from './sessionScreenLayout'
 
 /**
  * Height that the search field covers at the bottom of the page. Add it to the list as padding, so that the field

@@ -6,7 +6,7 @@ import { GradualFade } from '@/ui/navigation/GradualFade'
 import { sizes, useColors } from '@/ui/theme/theme'
 import { useIsShortWindow } from '@/ui/windowShape'
 import { HiddenWhileTyping } from './HiddenWhileTyping'
-import { COMPOSER_FADE, useSessionLayout } from './sessionLayout'
+import { COMPOSER_FADE, useSessionLayout } from './sessionScreenLayout'
 
 export function GreetingPage({ children }: { children: ReactNode }) {
   const { top, pageTop, bottom, composerGrowth, settled } = useSessionLayout()

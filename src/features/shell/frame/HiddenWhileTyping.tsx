@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react'
 import { useKeyboardAnimation } from '@/platform/keyboard'
 import Animated, { useAnimatedStyle } from '@/platform/motion'
-import { useSessionInsets } from './sessionLayout'
+import { useSessionInsets } from './sessionScreenLayout'
 
 /** Fades the content out together with the rising keyboard. */
 export function HiddenWhileTyping({ children }: { children: ReactNode }) {

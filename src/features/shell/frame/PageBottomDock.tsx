@@ -5,7 +5,7 @@ import Animated from '@/platform/motion'
 import { GradualFade } from '@/ui/navigation/GradualFade'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { themedStyles, useColors } from '@/ui/theme/theme'
-import { useKeyboardLift, useSessionInsets } from './sessionLayout'
+import { useKeyboardLift, useSessionInsets } from './sessionScreenLayout'
 
 interface PageBottomDockProps {
   height: number

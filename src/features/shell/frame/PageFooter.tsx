@@ -5,7 +5,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context'
 import Animated from '@/platform/motion'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { space, useColors } from '@/ui/theme/theme'
-import { useKeyboardLift } from './sessionLayout'
+import { useKeyboardLift } from './sessionScreenLayout'
 
 /** Space that a page keeps free for the buttons, between a focused field and the keyboard. */
 export const PAGE_FOOTER_HEIGHT = 54 + 2 * space.xl

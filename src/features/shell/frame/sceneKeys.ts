@@ -1,12 +1,12 @@
 // Maps paths to scenes. A scene is a page, or a group of pages that share one header and composer, such as all chats.
-import { isPersistentTabRoute } from '../places/places'
+import { isPersistentTabRoute } from '../places/navigationDestinations'
 
 const CHAT_SCENE = '/project/[projectId]/session/[sessionId]'
 
 /** All chats share one scene, so that the header and the composer stay in place when the user switches chats. */
-export function sceneKeyFor(path: string, sessionId?: string): string {
-  if (/^\/project\/[^/]+\/session\/[^/]+$/.test(path)) return CHAT_SCENE
-  return sessionId ? `${path}?session=${sessionId}` : path
+export function sceneKeyFor(pagePath: string, sessionId?: string): string {
+  if (/^\/project\/[^/]+\/session\/[^/]+$/.test(pagePath)) return CHAT_SCENE
+  return sessionId ? `${pagePath}?session=${sessionId}` : pagePath
 }
 
 const MODAL_PREFIXES = [

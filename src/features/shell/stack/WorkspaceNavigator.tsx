@@ -6,11 +6,11 @@ import { Platform } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { ErrorBoundary } from '@/ui/faults/ErrorBoundary'
 import { ErrorPage } from '@/ui/faults/ScreenErrorBoundary'
-import { WithPageNotice } from '@/ui/navigation/WithPageNotice'
+import { PageWithNotice } from '@/ui/navigation/PageWithNotice'
 import { WindowInsetsContext } from '../drawer/contentPane'
 import { SessionScreen } from '../frame/screenChrome'
 import { KeepAlivePage } from './keepAlive'
-import { keepAliveRouter } from './keepAliveRouter'
+import { keepAliveRouterOverride } from './keepAliveRouterOverride'
 import { type ScreenPresentation, useNavigationLook } from './screenOptions'
 
 const PRESENTATIONS = new Map<string, ScreenPresentation>([
@@ -99,7 +99,7 @@ const renderScreen = ({ route, children }: { route: { name: string }; children: 
     <HiddenWhileSwitching>
       <KeepAlivePage name={route.name}>
         {ROUTES_WITH_STACK_HEADER.has(route.name) ? (
-          <WithPageNotice>{children}</WithPageNotice>
+          <PageWithNotice>{children}</PageWithNotice>
         ) : FULL_WINDOW_ROUTES.has(route.name) ? (
           <WithWindowInsets>{children}</WithWindowInsets>
         ) : (
@@ -122,5 +122,7 @@ export const WorkspaceStackNavigator = memo(function WorkspaceStack() {
   }
   // Don't list the screens as `<Stack.Screen>` children: their order would differ from the router's own, and the router
   // would start with an extra update to correct it.
-  return <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={keepAliveRouter} />
+  return (
+    <Stack screenOptions={optionsOf} screenLayout={renderScreen} UNSTABLE_router={keepAliveRouterOverride} />
+  )
 })

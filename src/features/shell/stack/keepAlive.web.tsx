@@ -1,4 +1,4 @@
-// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `showPageBeforeNavigation`.
+// Keeps the pages of the tab bar mounted in browsers, and registers their elements for `previewTabPage`.
 import { useIsFocused, usePathname } from 'expo-router'
 import {
   Activity,
@@ -13,15 +13,15 @@ import { View } from 'react-native'
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { useLatestWhile } from '@/ui/useLatestWhile'
 import { HOME_ROUTE_NAME } from '../frame/frameNames'
-import { ScreenInsetsContext } from '../frame/sessionLayout'
-import { PLACES } from '../places/places'
+import { SessionLayoutContext } from '../frame/sessionScreenLayout'
+import { PLACES } from '../places/navigationDestinations'
 import {
-  FRAME_CONTENT_CSS_DISPLAY,
-  keepLayoutWhileFramePartHidden,
+  keepLayoutWhileOverlayHidden,
   keepLayoutWhilePageHidden,
+  OVERLAY_CONTENT_CSS_DISPLAY,
   setElementHidden,
-} from './preserveLayout.web'
-import { pageElementsByName, pageNamesByFramePart } from './showPageBeforeNavigation.web'
+} from './hiddenPageLayout.web'
+import { pageElementsByName, pageNamesByOverlay } from './previewTabPage.web'
 
 const PLACE_ROUTE_NAMES = new Set<string>(PLACES.map(({ id }) => id))
 
@@ -40,7 +40,7 @@ export function KeepAlivePage({ name, children }: { name: string; children: Reac
  */
 function TabPage({ name, children }: { name: string; children: ReactNode }) {
   const isFocused = useIsFocused()
-  const layout = useLatestWhile(useContext(ScreenInsetsContext), isFocused)
+  const layout = useLatestWhile(useContext(SessionLayoutContext), isFocused)
   const safeAreaInsets = useLatestWhile(useContext(SafeAreaInsetsContext), isFocused)
   const ref = useElementRegistration(element => {
     pageElementsByName.set(name, element)
@@ -51,20 +51,20 @@ function TabPage({ name, children }: { name: string; children: ReactNode }) {
     }
   })
   return (
-    <ScreenInsetsContext value={layout}>
+    <SessionLayoutContext value={layout}>
       <SafeAreaInsetsContext value={safeAreaInsets}>
         <View ref={ref} style={PAGE_STYLE}>
           {children}
         </View>
       </SafeAreaInsetsContext>
-    </ScreenInsetsContext>
+    </SessionLayoutContext>
   )
 }
 
 /** True in browsers: the header and composer of a tab's page stay mounted together with the page. */
 export const KEEPS_PAGES_ALIVE = true
 
-interface KeepAliveFramePartProps {
+interface KeepAlivePageOverlayProps {
   /** Name of the tab's page to which this part belongs. */
   page: string
   isHidden: boolean
@@ -72,17 +72,17 @@ interface KeepAliveFramePartProps {
 }
 
 /** Wraps a part of the frame that belongs to one page, such as its header. */
-export function KeepAliveFramePart({ page, isHidden, children }: KeepAliveFramePartProps) {
+export function KeepAlivePageOverlay({ page, isHidden, children }: KeepAlivePageOverlayProps) {
   const path = usePathname()
   const ref = useElementRegistration(element => {
-    pageNamesByFramePart.set(element, page)
-    const stopPreserving = keepLayoutWhileFramePartHidden(element)
+    pageNamesByOverlay.set(element, page)
+    const stopPreserving = keepLayoutWhileOverlayHidden(element)
     return () => {
       stopPreserving()
-      pageNamesByFramePart.delete(element)
+      pageNamesByOverlay.delete(element)
     }
   })
-  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `showPageBeforeNavigation` may have changed the styles in the meantime
+  // biome-ignore lint/correctness/useExhaustiveDependencies: run again after the router has caught up, because `previewTabPage` may have changed the styles in the meantime
   useLayoutEffect(() => {
     setElementHidden(elementOf(ref), isHidden)
   }, [path, isHidden])
@@ -108,4 +108,4 @@ const elementOf = ({ current }: RefObject<unknown>) => current as HTMLElement
 const PAGE_STYLE = { flex: 1 } as const
 /** Not positioned, so that its content is laid out relative to the frame. */
 const PART_STYLE = { position: 'static', flexShrink: 1, pointerEvents: 'box-none' } as const
-const CONTENT_STYLE = { display: FRAME_CONTENT_CSS_DISPLAY } as const
+const CONTENT_STYLE = { display: OVERLAY_CONTENT_CSS_DISPLAY } as const

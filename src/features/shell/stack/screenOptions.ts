@@ -58,7 +58,7 @@ interface NavigationStyle {
   screens: ScreenOptions
 }
 
-const cachedLooks = new Map<string, NavigationStyle>()
+const cachedNavigationStyles = new Map<string, NavigationStyle>()
 
 function navigationStyleFor(
   scheme: Scheme,
@@ -67,11 +67,11 @@ function navigationStyleFor(
   reduceMotion: boolean,
 ): NavigationStyle {
   const key = [theme, scheme, accent, reduceMotion ? 'rm' : 'full'].join('.')
-  const cached = cachedLooks.get(key)
+  const cached = cachedNavigationStyles.get(key)
   if (cached) return cached
   const colors = paletteFor(scheme, theme, accent)
   const baseTheme = scheme === 'dark' ? DarkTheme : DefaultTheme
-  const look: NavigationStyle = {
+  const navigationStyle: NavigationStyle = {
     navigation: {
       ...baseTheme,
       colors: {
@@ -85,8 +85,8 @@ function navigationStyleFor(
     },
     screens: buildScreenOptions(colors, reduceMotion),
   }
-  cachedLooks.set(key, look)
-  return look
+  cachedNavigationStyles.set(key, navigationStyle)
+  return navigationStyle
 }
 
 /** Returns the same object for the same settings, so that the stack isn't rendered again unnecessarily. */

@@ -42,7 +42,7 @@ const DEFERRING_FUNCTIONS = new Set([
 ])
 /** Waiting for the user's answer is fine: the user is still there and has just pressed a button. */
 const DIALOG_FUNCTIONS = new Set(['ask', 'promptText', 'confirmDiscard', 'resolveConflicts'])
-const GUARD_FILE = '/ui/navigation/guardNavigation.ts'
+const GUARD_FILE = '/ui/navigation/navigateIfStillOnPage.ts'
 const GUARD_FUNCTIONS = new Set(['guardNavigation', 'trackStillHere'])
 
 /** Syntax that can be a function value, and syntax that passes such a value on. */

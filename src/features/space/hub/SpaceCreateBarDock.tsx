@@ -20,15 +20,15 @@ import {
 } from '@/ui/theme/theme'
 
 interface SpaceCreateBarDockProps {
-  onMenu: () => void
-  onSubmit: (wish: string) => void
+  onOpenCreateMenu: () => void
+  onSubmitPrompt: (prompt: string) => void
 }
 
 /**
  * This component reads the text itself instead of receiving it from the page, so that typing doesn't render the cards
  * again.
  */
-export function SpaceCreateBarDock({ onMenu, onSubmit }: SpaceCreateBarDockProps) {
+export function SpaceCreateBarDock({ onOpenCreateMenu, onSubmitPrompt }: SpaceCreateBarDockProps) {
   const t = useT()
   const styles = useStyles()
   const { ink, paper } = useColors()
@@ -38,12 +38,12 @@ export function SpaceCreateBarDock({ onMenu, onSubmit }: SpaceCreateBarDockProps
   const hint = t('Create a doc, slide deck, image, or web page…')
   const send = () => {
     if (!instruction) {
-      onMenu()
+      onOpenCreateMenu()
       return
     }
     haptics.send()
     setText('')
-    onSubmit(instruction)
+    onSubmitPrompt(instruction)
   }
   return (
     <View style={styles.place}>
@@ -51,7 +51,7 @@ export function SpaceCreateBarDock({ onMenu, onSubmit }: SpaceCreateBarDockProps
         <Pressable
           role="button"
           aria-label={t('New')}
-          onPress={onMenu}
+          onPress={onOpenCreateMenu}
           style={({ pressed }) => [styles.button, pressed && PRESSED_STYLE]}
         >
           <Icon name="add" color={ink} />

@@ -9,7 +9,7 @@ import { useMissingContentReason } from '@/features/connection/useConnectionLine
 import { ImagesGallery } from '@/features/media/images/ImagesGallery'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { openNewChat } from '@/features/shell/navigate'
 import { useInterceptBack } from '@/features/shell/useInterceptBack'
 import { useLanguage, useT } from '@/i18n'
@@ -34,14 +34,14 @@ import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { usePullToRefresh } from '@/ui/usePullToRefresh'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { formatRelativeDate } from '../formatAge'
+import { formatRelativeDate } from '../formatRelativeDate'
 import { openNewChatWithDraft } from '../openChatWithDraft'
 import { openSpaceItem } from '../openSpaceItem'
 import { buildSpaceRows, type SpaceItemFilter } from './buildSpaceRows'
 import { PendingDocumentCard, SpaceFolderCard, SpacePreviewCard } from './SpaceCards'
 import { SpaceCreateBarDock } from './SpaceCreateBarDock'
 import { SpaceKindFilterChips } from './SpaceKindFilterChips'
-import { type SpaceItemCommands, useSpaceItemCommands } from './useSpaceActions'
+import { type SpaceItemCommands, useSpaceItemCommands } from './useSpaceItemCommands'
 import { useAutoRefreshSpace, useSpaceState, useSpaceStore } from './useSpaceStore'
 
 const NO_FILTER: SpaceItemFilter = { kind: 'all', query: '', folderKey: null }
@@ -102,7 +102,7 @@ export function SpaceHubScreen() {
     [isSearching, searchLabel, toggleSearch, newLabel, openCreateMenu],
   )
   const dock = useMemo(
-    () => <SpaceCreateBarDock onMenu={openCreateMenu} onSubmit={startChat} />,
+    () => <SpaceCreateBarDock onOpenCreateMenu={openCreateMenu} onSubmitPrompt={startChat} />,
     [openCreateMenu, startChat],
   )
   const selectKind = (kind: SpaceKindFilter) =>
@@ -112,7 +112,7 @@ export function SpaceHubScreen() {
       <SessionScreen title={t('Space')}>
         <View style={{ flex: 1, paddingTop: pageTop + space.xl, paddingBottom: dockBottom }}>
           <View style={SETTINGS_PAGE_COLUMN_STYLE}>
-            <SpaceKindFilterChips chosen={filter.kind} onSelect={selectKind} />
+            <SpaceKindFilterChips selectedKind={filter.kind} onSelect={selectKind} />
           </View>
           <ImagesGallery top={space.lg} onCreateNew={() => openNewChat({ createImage: '1' })} />
         </View>
@@ -164,7 +164,7 @@ export function SpaceHubScreen() {
                 </AppText>
               </RowButton>
             )}
-            {state.items && <SpaceKindFilterChips chosen={filter.kind} onSelect={selectKind} />}
+            {state.items && <SpaceKindFilterChips selectedKind={filter.kind} onSelect={selectKind} />}
             {actions.making !== null && <PendingDocumentCard title={actions.making} />}
           </View>
         }

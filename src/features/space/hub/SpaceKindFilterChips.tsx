@@ -19,8 +19,8 @@ const KIND_FILTERS: readonly (readonly [SpaceKindFilter, TextKey])[] = [
   ['file', 'Files'],
 ]
 
-interface SpaceKindChipsProps {
-  chosen: SpaceKindFilter
+interface SpaceKindFilterChipsProps {
+  selectedKind: SpaceKindFilter
   onSelect: (kind: SpaceKindFilter) => void
 }
 
@@ -30,7 +30,7 @@ interface SpaceKindChipsProps {
  */
 let lastScrollX = 0
 
-export function SpaceKindFilterChips({ chosen, onSelect }: SpaceKindChipsProps) {
+export function SpaceKindFilterChips({ selectedKind, onSelect }: SpaceKindFilterChipsProps) {
   const t = useT()
   const scrollRef = useRef<ScrollViewInstance>(null)
   const stripWidth = useRef(0)
@@ -39,9 +39,9 @@ export function SpaceKindFilterChips({ chosen, onSelect }: SpaceKindChipsProps) 
     const chip = chips.current.get(kind)
     if (chip) {
       // If the chip is partly outside the visible area, scroll it into view.
-      const least = chip.x + chip.width + sizes.screenPadding - stripWidth.current
-      const most = chip.x - sizes.screenPadding
-      lastScrollX = Math.min(Math.max(lastScrollX, least), most)
+      const minScrollX = chip.x + chip.width + sizes.screenPadding - stripWidth.current
+      const maxScrollX = chip.x - sizes.screenPadding
+      lastScrollX = Math.min(Math.max(lastScrollX, minScrollX), maxScrollX)
       scrollRef.current?.scrollTo({ x: lastScrollX, animated: true })
     }
     onSelect(kind)
@@ -63,7 +63,7 @@ export function SpaceKindFilterChips({ chosen, onSelect }: SpaceKindChipsProps) 
     >
       {KIND_FILTERS.map(([kind, label]) => (
         <View key={kind} onLayout={({ nativeEvent: { layout } }) => chips.current.set(kind, layout)}>
-          <Chip label={t(label)} selected={kind === chosen} onPress={() => choose(kind)} />
+          <Chip label={t(label)} selected={kind === selectedKind} onPress={() => choose(kind)} />
         </View>
       ))}
     </HorizontalScroll>

@@ -1,8 +1,8 @@
 // Provides the items in the paired computer's Space to every screen that lists them.
 import { useSyncExternalStore } from 'react'
 import { CachedQuery } from '@/features/connection/cachedQuery'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
-import { computerStores } from '@/features/connection/phoneServices'
 import { useQueryResult } from '@/features/connection/useRemote'
 import { afterPaint } from '@/ui/activity/afterPaint'
 import { measureWorkAfterTabSwitch } from '@/ui/perf/useMeasureTabRender'

@@ -5,9 +5,9 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useRemote } from '@/features/connection/useRemote'
 import { useFieldDraft } from '@/features/sessions/fieldDrafts'
 import { useT } from '@/i18n'
-import { deliveryStatus } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { parseInlineAnnotation } from '@/tarn/space/pageAnnotations'
-import type { PageComment, PagePassageComment } from '@/tarn/space/spaceShapes'
+import type { PageComment, PagePassageComment } from '@/tarn/space/spaceResponseShapes'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { FormField } from '@/ui/forms/FormField'
@@ -20,9 +20,9 @@ import { AppText } from '@/ui/text/AppText'
 import { space, tabularNums, useColors } from '@/ui/theme/theme'
 import { formatAbsoluteTimestamp } from '../timestamps'
 import { LoadableList } from './LoadableList'
-import type { PageReviewSheetProps } from './VersionHistorySheet'
+import type { SpacePageSheetProps } from './VersionHistorySheet'
 
-export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: PageReviewSheetProps) {
+export function CommentsAndAnnotationsSheet({ pageId, open, onClose }: SpacePageSheetProps) {
   const t = useT()
   const { command } = useConnection()
   const params = open ? { pageId } : null

@@ -3,13 +3,13 @@ import { useMemo, useState } from 'react'
 import { View } from 'react-native'
 import { useConnection } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import { joinLinesIntoParagraph, markInvisibleCharacters } from '@/i18n/visibleText'
-import type { SuggestedPageEdit } from '@/tarn/space/spaceShapes'
+import { joinLinesIntoParagraph, markInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import type { SuggestedPageEdit } from '@/tarn/space/spaceResponseShapes'
 import { summarizeSuggestedEdit } from '@/tarn/space/summarizeSuggestedEdit'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PageSheet } from '@/ui/sheets/PageSheet'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
@@ -66,7 +66,7 @@ export function DraftsReviewSheet({
           {t('No pending AI drafts.')}
         </AppText>
       ) : (
-        <Rows>
+        <LazyRows>
           {drafts.map(draft => (
             <DraftCard
               key={draft.id}
@@ -76,7 +76,7 @@ export function DraftsReviewSheet({
               onResolve={action => void resolve(draft, action)}
             />
           ))}
-        </Rows>
+        </LazyRows>
       )}
     </PageSheet>
   )

@@ -14,20 +14,20 @@ import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
   centeredColumnStyle,
+  maxContentWidths,
   radii,
   sizes,
   space,
   tabularNums,
   themedStyles,
   useColors,
-  widths,
 } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
-import { formatRelativeDate } from '../formatAge'
+import { formatRelativeDate } from '../formatRelativeDate'
 import type { SpaceItemContent } from '../itemContent'
 import { PageDocumentSkeleton } from '../views/PageDocumentSkeleton'
 import type { EmbeddedViewerProps } from './itemHeaders'
-import { splitMarkdownIntoParts } from './splitLongText'
+import { splitMarkdownIntoParts } from './splitMarkdownIntoParts'
 import type { ViewedSpaceItem } from './viewedItem'
 
 interface DocumentPageProps {
@@ -163,7 +163,7 @@ export function DocumentPagePlaceholder() {
 }
 
 const PAGE_STYLE = {
-  ...centeredColumnStyle(widths.chat),
+  ...centeredColumnStyle(maxContentWidths.chat),
   padding: sizes.screenPadding,
   paddingBottom: space.xxxl,
 }

@@ -5,20 +5,20 @@ import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { ShowNewerVersionButton } from '@/features/connection/ShowNewerVersionButton'
 import { useIsComputerConnected } from '@/features/connection/useConnection'
-import { MarkdownFileScopeProvider } from '@/features/files/FileScopeProvider'
+import { baseForRelativePaths } from '@/features/files/baseForRelativePaths'
+import { MarkdownFileLinksProvider } from '@/features/files/MarkdownFileLinksProvider'
 import { useOpenInSystem } from '@/features/files/previews/useOpenInSystem'
-import { relativePathScopeOf } from '@/features/files/relativePathScope'
 import { ReloadMediaOnMount } from '@/features/media/ReloadMediaOnMount'
 import { useT } from '@/i18n'
 import { type DesignBoard, parseBoardSummary, parseDesignSummary } from '@/tarn/space/contentSummaries'
 import { buildSandboxedAppHtml } from '@/tarn/space/sandboxedHtml'
 import { firstFilledSheet } from '@/tarn/space/sheets/workbook'
 import { kindDisplayLabel } from '@/tarn/space/spaceItems'
-import { valueOr } from '@/tarn/unavailableParts'
+import { valueOr } from '@/tarn/unavailableResponseParts'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { space } from '@/ui/theme/theme'
 import type { SpaceItemContent } from '../itemContent'
@@ -29,14 +29,7 @@ import { SandboxedHtmlPreview } from '../SandboxedHtmlPreview'
 import { SheetTableView } from '../views/SheetTableView'
 import { SlidesDeckView } from '../views/SlidesDeckView'
 import { DocumentPage, DocumentPagePlaceholder } from './DocumentPage'
-import { EditRequestBar } from './EditRequestBar'
-import {
-  AppItemContent,
-  BoardItemContent,
-  DesignItemContent,
-  FileItemContent,
-  ImageItemContent,
-} from './itemBodies'
+import { ItemEditPromptBar } from './ItemEditPromptBar'
 import {
   EmbeddedItemHeader,
   type EmbeddedViewerProps,
@@ -48,13 +41,20 @@ import {
   displayedItemKind,
   displayedItemMarkdown,
   findSpacePage,
+  getItemSourceText,
   mediaOf,
   parseItemAppPreview,
   parseItemSlides,
   parseItemWorkbook,
-  readItemSourceData,
   resolveMediaPath,
-} from './parsedContent'
+} from './parseItemContent'
+import {
+  AppItemContent,
+  BoardItemContent,
+  DesignItemContent,
+  FileItemContent,
+  ImageItemContent,
+} from './spaceItemContents'
 import { useSpaceItemActions } from './useSpaceItemActions'
 import { useSpaceItemContent } from './useSpaceItemContent'
 import type { ViewedSpaceItem } from './viewedItem'
@@ -212,7 +212,7 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
           />
         ) : kind === 'design' ? (
           <DesignItemContent
-            design={parseDesignSummary(readItemSourceData(content))}
+            design={parseDesignSummary(getItemSourceText(content))}
             markdown={markdown}
             onPreview={opened => {
               setBoard(opened)
@@ -220,11 +220,11 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
             }}
           />
         ) : kind === 'board' ? (
-          <BoardItemContent board={parseBoardSummary(readItemSourceData(content))} markdown={markdown} />
+          <BoardItemContent board={parseBoardSummary(getItemSourceText(content))} markdown={markdown} />
         ) : (
           <AppItemContent
             parsed={parseItemAppPreview(content)}
-            html={html}
+            sandboxedHtml={html}
             markdown={markdown}
             onExpandPreview={() => showPreview(true)}
           />
@@ -245,15 +245,17 @@ export function SpaceItemView({ item, embedded }: { item: ViewedSpaceItem; embed
       <KeyboardAvoid behavior="padding" enabled={!embedded} style={{ flex: 1 }}>
         <View style={{ flex: 1 }}>
           {content && error && <SettingsNote tone="error">{error}</SettingsNote>}
-          <MarkdownFileScopeProvider
-            scope={item.file && media.path ? relativePathScopeOf({ path: media.path }) : fileScope}
+          <MarkdownFileLinksProvider
+            relativePathBase={
+              item.file && media.path ? baseForRelativePaths({ path: media.path }) : fileScope
+            }
           >
             <ReloadMediaOnMount>{renderBody()}</ReloadMediaOnMount>
-          </MarkdownFileScopeProvider>
+          </MarkdownFileLinksProvider>
           {/* Hidden during the preview, so that it doesn't cover a page that the user may be operating. */}
           {!isPreviewing && <ShowNewerVersionButton query={contentResult} />}
         </View>
-        <EditRequestBar itemId={item.id} onSend={actions.requestEdit} />
+        <ItemEditPromptBar itemId={item.id} onSend={actions.requestEdit} />
       </KeyboardAvoid>
       <ChoiceSheet open={sheet === 'menu'} onClose={close} title={title} sections={sections} />
       {page && (

@@ -8,13 +8,13 @@ import { chatHref, openConversationFromPage } from '@/features/shell/navigate'
 import { type TextKey, t } from '@/i18n'
 import { buildSpaceEditPrompt, type SpaceItemKind } from '@/tarn/space/spaceItems'
 import { promptText } from '@/ui/dialogs/TextPrompt'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { createExpectedRevisionParams } from '../expectedRevisionParams'
 import type { SpaceItemContent } from '../itemContent'
 import { openChatWithDraft, openNewChatWithDraft } from '../openChatWithDraft'
-import { findSpacePage } from './parsedContent'
+import { findSpacePage } from './parseItemContent'
 
 interface ItemActionsOptions {
   id: string

@@ -1,7 +1,7 @@
 // The item that the viewer shows. It comes from the route parameters or from a hub's list of items.
 
 import { normalizeSpaceItemKind, type SpaceItemKind } from '@/tarn/space/spaceItems'
-import type { SpaceOutput } from '@/tarn/space/spaceShapes'
+import type { SpaceOutput } from '@/tarn/space/spaceResponseShapes'
 import type { SpaceItemReference } from '../itemContent'
 
 /** An item that a hub has created or stores in its library. */

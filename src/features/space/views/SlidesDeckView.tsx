@@ -14,6 +14,7 @@ import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
 import {
   centeredColumnStyle,
   centeredSquareStyle,
+  maxContentWidths,
   panelBoxStyle,
   radii,
   sizes,
@@ -21,7 +22,6 @@ import {
   tabularNums,
   themedStyles,
   useColors,
-  widths,
 } from '@/ui/theme/theme'
 
 interface SlidesDeckViewProps {
@@ -208,7 +208,7 @@ const ARROW_STYLE = centeredSquareStyle(sizes.touch)
 
 const useStyles = themedStyles(colors => ({
   nothing: { flexGrow: 1, justifyContent: 'center', padding: space.xxl },
-  page: { ...centeredColumnStyle(widths.chat), padding: sizes.screenPadding },
+  page: { ...centeredColumnStyle(maxContentWidths.chat), padding: sizes.screenPadding },
   card: { gap: space.lg, minHeight: 220, padding: space.xxl, ...panelBoxStyle(colors, radii.composer) },
   own: { gap: space.xs, padding: space.lg, borderRadius: radii.card, backgroundColor: colors.fillSecondary },
   notes: {

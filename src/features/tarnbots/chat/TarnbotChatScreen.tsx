@@ -14,13 +14,13 @@ import { useHeaderStrip } from '@/features/chat/screen/useHeaderStrip'
 import { useMentionCandidates } from '@/features/chat/screen/useMentionCandidates'
 import { useOpenAppsScreen } from '@/features/chat/screen/useOpenAppsScreen'
 import { Composer } from '@/features/composer/Composer'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import { useConnectionBelow } from '@/features/connection/ConnectionBanner'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { markTarnbotReadUntil, markTarnbotSeen } from '@/features/roster/unread'
-import { useChatDraftKey } from '@/features/sessions/outgoing'
+import { useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { sendMessageToChat, useChatMessageControls } from '@/features/sessions/useChatMessageControls'
 import { useConversation } from '@/features/sessions/useConversation'
 import {
@@ -33,13 +33,13 @@ import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { TarnbotChoose } from '@/features/transcript/cards/TarnbotChoices'
 import { useT } from '@/i18n'
-import type { SessionSummary, Tarnbot } from '@/tarn/adapter/records'
+import type { SessionSummary, Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { useAppActive } from '@/ui/activity/appActive'
 import { FullPageNotice } from '@/ui/navigation/FullPageNotice'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { AccentOverride } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { confirmDeleteTarnbot, confirmRestart } from '../texts'
+import { confirmDeleteTarnbot, confirmRestart } from '../tarnbotTexts'
 import { useCloseDeletedTarnbotChat, useTarnbot, useTarnbotActions } from '../useTarnbot'
 import { EmptySession } from './EmptySession'
 import { TarnbotMenu } from './TarnbotMenu'
@@ -52,7 +52,7 @@ export function TarnbotRoute() {
   useDrawerSwipe()
   useCloseDeletedTarnbotChat(tarnbotId, tarnbot !== undefined)
   const below = useConnectionBelow()
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   if (tarnbot) return <TarnbotChat key={tarnbotId} tarnbot={tarnbot} />
   return (
     <SessionScreen {...below}>{notSavedReason && <FullPageNotice title={notSavedReason} />}</SessionScreen>

@@ -1,9 +1,9 @@
 // Accent color of the chat with a Tarnbot: the theme accent that was stored for it, or else the Tarnbot's own color.
 import { storedPreference, usePreference } from '@/platform/storedPreference'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 import { createValueReader, entries, text } from '@/tarn/shapes/shapes'
 import { useScheme } from '@/ui/theme/theme'
-import { ACCENTS } from '@/ui/theme/themes'
+import { ACCENTS } from '@/ui/theme/themeColors'
 
 const storedAccents = storedPreference('tarn.mobile.tarnbotAccents', createValueReader(entries(text)), {})
 

@@ -5,8 +5,8 @@ import { mergeSlashCommands } from '@/features/composer/slash/slashCommands'
 import { useConnection, useTarnbotTools } from '@/features/connection/useConnection'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
 import { useLanguage } from '@/i18n'
-import type { Tarnbot } from '@/tarn/adapter/records'
-import type { NavigateIfStillOnPage } from '@/ui/navigation/guardNavigation'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
+import type { NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
 
 export function useTarnbotSlashCommands({ id: tarnbotId, harness }: Tarnbot, focused: boolean) {
   const { command } = useConnection()

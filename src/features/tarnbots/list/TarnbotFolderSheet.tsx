@@ -9,7 +9,7 @@ import {
   withConversationInFolder,
   withFolderRenamed,
   withNewFolder,
-} from '@/tarn/tarnbots/tarnbotPreferences'
+} from '@/tarn/tarnbots/tarnbotListPreferences'
 import { FormField } from '@/ui/forms/FormField'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'

@@ -22,7 +22,7 @@ import {
   themedStyles,
   useColors,
 } from '@/ui/theme/theme'
-import { TEMPLATE_GOALS } from '../templateGoals'
+import { TEMPLATE_GOALS } from '../tarnbotTemplateSummaries'
 import { ROW_FIGURE_SIZE } from './DirectoryRow'
 
 /** `hasTools` is false if the computer can't create Tarnbots. The buttons for that are then missing. */

@@ -7,15 +7,15 @@ import { useIsComputerConnected } from '@/features/connection/useConnection'
 import { useOffline } from '@/features/connection/useConnectionLine'
 import { FacePicker } from '@/features/roster/faces/FacePicker'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
-import { EditedForm } from '@/features/sessions/editedForm'
-import { useEditedForm } from '@/features/sessions/useEditedForm'
+import { EditableForm } from '@/features/sessions/editableForm'
+import { useEditableForm } from '@/features/sessions/useEditableForm'
 import { useWorkspaceSelector } from '@/features/sessions/useWorkspace'
 import { getLanguage, useT } from '@/i18n'
 import { useComposition } from '@/platform/composition'
-import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/records'
+import type { Tarnbot, TarnbotChanges } from '@/tarn/adapter/workspaceCatalog'
 import { systemClock } from '@/tarn/clock'
-import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfiguration'
-import { tarnbotInk } from '@/tarn/tarnbots/tarnbotFaces'
+import { TARNBOT_NAME_MAX } from '@/tarn/tarnbots/agentConfigRequests'
+import { tarnbotInk } from '@/tarn/tarnbots/tarnbotAvatars'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -23,7 +23,7 @@ import { SettingsPage, SettingsRow } from '@/ui/settings/SettingsPage'
 import { AppTextInput, type TextInputHandle } from '@/ui/text/AppTextInput'
 import { sizes, space, useColors } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { alertFailure } from '../texts'
+import { alertFailure } from '../tarnbotTexts'
 import { useTarnbot } from '../useTarnbot'
 import { disabledWhileOfflineProps } from './disabledWhileOfflineProps'
 import { MissingTarnbotPage } from './ProfilePlaceholders'
@@ -155,13 +155,13 @@ function NameField({ name, offline, onSave }: NameFieldProps) {
   })
   const [form] = useState(
     () =>
-      new EditedForm<{ name: string }>({
+      new EditableForm<{ name: string }>({
         send: async changes => send(changes.name?.trim() ?? ''),
         textFields: ['name'],
       }),
   )
   const known = useMemo(() => ({ name }), [name])
-  const { touched, shown, save } = useEditedForm(form, { known, titles: FIELD_TITLES })
+  const { touched, shown, save } = useEditableForm(form, { known, titles: FIELD_TITLES })
   const typed = touched.name
   const saveName = useStableCallback(save)
   const input = useRef<TextInputHandle>(null)

@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { MissingContentNotice } from '@/features/connection/MissingContentNotice'
 import { useConnection } from '@/features/connection/useConnection'
-import { useNotSavedOnPhoneReason } from '@/features/connection/useConnectionLine'
+import { useUnavailableOfflineReason } from '@/features/connection/useConnectionLine'
 import { useT } from '@/i18n'
 import { SettingsNote } from '@/ui/settings/SettingsKit'
 import { SettingsPage } from '@/ui/settings/SettingsPage'
@@ -35,7 +35,7 @@ export function TarnbotProfilePlaceholder({ error, onRetry, cardCount = 2 }: Pro
 export function MissingTarnbotPage() {
   const t = useT()
   const { catalogIsCurrent, catalog, refresh } = useConnection()
-  const notSavedReason = useNotSavedOnPhoneReason()
+  const notSavedReason = useUnavailableOfflineReason()
   return (
     <SettingsPage>
       {catalogIsCurrent && catalog.tarnbotsUnread === undefined ? (

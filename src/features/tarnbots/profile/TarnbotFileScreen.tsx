@@ -8,16 +8,16 @@ import { useConnection } from '@/features/connection/useConnection'
 import { useMissingContentReason, useOffline } from '@/features/connection/useConnectionLine'
 import { useCachedQuery } from '@/features/connection/useRemote'
 import { showConflict } from '@/features/sessions/conflicts'
-import { EditedText, hasConflict } from '@/features/sessions/editedText'
+import { EditableText, hasConflict } from '@/features/sessions/editableText'
 import { unsavedTextDraft } from '@/features/sessions/formDrafts'
-import { t as now, type TextKey, useT } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
-import type { TarnbotFileKind } from '@/tarn/methods/tarnbotFiles'
+import { type TextKey, t as translateNow, useT } from '@/i18n'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
+import type { TarnbotFileKind } from '@/tarn/methods/tarnbotFileMethods'
 import { failureDialogTitle, tell } from '@/ui/dialogs/dialogQueue'
 import { CircleButton } from '@/ui/glass/CircleButton'
 import { KeyboardAvoid } from '@/ui/keyboard/KeyboardAvoid'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { androidBackHeader } from '@/ui/settings/androidBackHeader'
 import { AppText } from '@/ui/text/AppText'
@@ -52,9 +52,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   // The text is also saved when the user leaves this page. Pass it to the previous page, which has already loaded the
   // old text by then.
   const { set: showSaved } = useCachedQuery('tarnbot.file', fileParams)
-  const [editedText] = useState(
+  const [editableText] = useState(
     () =>
-      new EditedText({
+      new EditableText({
         read: () => command('tarnbot.file', fileParams),
         write: async ({ text, hash: expectedHash }) => {
           const { hash } = await command('tarnbot.saveFile', { ...fileParams, text, expectedHash })
@@ -66,7 +66,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
   // Text that couldn't be saved last time is shown immediately. It can be edited once the computer's version has
   // loaded.
-  const state = useSyncExternalStore(editedText.subscribe, editedText.snapshot, editedText.snapshot)
+  const state = useSyncExternalStore(editableText.subscribe, editableText.snapshot, editableText.snapshot)
   const [showsUnsavedNotice, setShowsUnsavedNotice] = useState(state.own !== null)
   // Hide the notice about old unsaved text once that text was saved or discarded.
   if (showsUnsavedNotice && state.own === null) setShowsUnsavedNotice(false)
@@ -75,30 +75,30 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   const error = useMissingContentReason(text !== null, state.failure)
 
   useEffect(() => {
-    if (connected && !isLoaded) void editedText.read()
-  }, [editedText, isLoaded, connected])
+    if (connected && !isLoaded) void editableText.read()
+  }, [editableText, isLoaded, connected])
   useEffect(() => {
-    if (isLoaded && hasConflict(editedText.snapshot())) showTextConflict(editedText)
-  }, [editedText, isLoaded])
+    if (isLoaded && hasConflict(editableText.snapshot())) showTextConflict(editableText)
+  }, [editableText, isLoaded])
   useEffect(
     () => () => {
       // If the text has also changed on the computer, don't overwrite it before the user has chosen a version.
-      if (hasConflict(editedText.snapshot())) return
-      editedText.save().catch(failure => {
-        const head = now('Couldn’t save {title}', { title: now(title).toLowerCase() })
+      if (hasConflict(editableText.snapshot())) return
+      editableText.save().catch(failure => {
+        const head = translateNow('Couldn’t save {title}', { title: translateNow(title).toLowerCase() })
         tell(failureDialogTitle(failure, head), detailedFailure(failure))
       })
     },
-    [editedText, title],
+    [editableText, title],
   )
 
   const save = async () => {
     const ifStillHere = guardNavigation()
-    if (hasConflict(editedText.snapshot())) return showTextConflict(editedText)
+    if (hasConflict(editableText.snapshot())) return showTextConflict(editableText)
     try {
-      await editedText.save()
+      await editableText.save()
     } catch (failure) {
-      if (hasConflict(editedText.snapshot())) return showTextConflict(editedText)
+      if (hasConflict(editableText.snapshot())) return showTextConflict(editableText)
       return tell(failureDialogTitle(failure, t('Couldn’t save')), detailedFailure(failure))
     }
     ifStillHere(leaveScreen)
@@ -118,7 +118,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
       {text === null ? (
         <View style={{ paddingTop: headerHeight + space.xxl, paddingHorizontal: space.xxl }}>
           {error ? (
-            <MissingContentNotice reason={error} onRetry={() => editedText.read()} />
+            <MissingContentNotice reason={error} onRetry={() => editableText.read()} />
           ) : (
             <ActivityIndicator color={muted} />
           )}
@@ -135,7 +135,7 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
           <AppTextInput
             multiline
             value={text}
-            onChangeText={typed => editedText.editText(typed)}
+            onChangeText={typed => editableText.editText(typed)}
             editable={isLoaded && !offline}
             accessibilityLabel={t(title)}
             placeholder={placeholder && t(placeholder)}
@@ -160,9 +160,9 @@ function FileEditor({ tarnbotId, file }: { tarnbotId: string; file: string }) {
   )
 }
 
-const showTextConflict = (editedText: EditedText) =>
+const showTextConflict = (editableText: EditableText) =>
   showConflict({
-    title: now('Your last changes were not saved'),
-    onUseOwn: () => editedText.resolveConflict(true),
-    onUseTheirs: () => editedText.resolveConflict(false),
+    title: translateNow('Your last changes were not saved'),
+    onUseOwn: () => editableText.resolveConflict(true),
+    onUseTheirs: () => editableText.resolveConflict(false),
   })

@@ -5,8 +5,8 @@ import { View } from 'react-native'
 import { usePolledQuery } from '@/features/connection/usePolledQuery'
 import { useT } from '@/i18n'
 import { normalizeForSearch } from '@/i18n/normalizeForSearch'
-import { isUnavailable } from '@/tarn/unavailableParts'
-import { Rows } from '@/ui/lists/Rows'
+import { isUnavailable } from '@/tarn/unavailableResponseParts'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { SearchField } from '@/ui/search/SearchField'
 import { SettingsCard, SettingsHeading, SettingsNote } from '@/ui/settings/SettingsKit'
@@ -60,7 +60,7 @@ export function TarnbotMemoryScreen() {
             />
           </SettingsCard>
           <View style={{ gap: space.md, marginTop: space.md }}>
-            <Rows>
+            <LazyRows>
               {entries.map((entry, index) => (
                 // biome-ignore lint/suspicious/noArrayIndexKey: two entries can have the same text
                 <SettingsCard key={index}>
@@ -69,7 +69,7 @@ export function TarnbotMemoryScreen() {
                   </AppText>
                 </SettingsCard>
               ))}
-            </Rows>
+            </LazyRows>
           </View>
           {entries.length === 0 && (
             <SettingsNote>

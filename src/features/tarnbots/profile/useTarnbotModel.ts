@@ -1,9 +1,9 @@
 // The model that a Tarnbot uses, with the names to show on its pages.
-import { displayedModelName, effortFieldsOf } from '@/features/chat/screen/chatModel'
+import { displayedModelName, effortFieldsOf } from '@/features/chat/screen/chatAgentModel'
 import { useModelPicker } from '@/features/models/picker/useModelPicker'
 import { useSessionChoice } from '@/features/sessions/choice/useSessionChoice'
 import { tarnbotConversationId } from '@/features/sessions/useWorkspace'
-import type { Tarnbot } from '@/tarn/adapter/records'
+import type { Tarnbot } from '@/tarn/adapter/workspaceCatalog'
 
 interface TarnbotModel {
   /** Empty if the model is unknown. */

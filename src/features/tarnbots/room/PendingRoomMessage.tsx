@@ -1,15 +1,15 @@
 // A message that the user has sent to a room, but that the computer doesn't have yet. It can still be canceled.
 import { View } from 'react-native'
-import { OutboxCancel, outgoingContent, useOutgoingFiles } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoingMessageManager, useOutgoingFiles } from '@/features/sessions/outgoingMessages'
 import { UserAttachmentGrid } from '@/features/transcript/cards/UserAttachmentGrid'
 import { PendingLine } from '@/features/transcript/rows/PendingLine'
-import type { RoomMember } from '@/tarn/adapter/records'
-import type { PendingMessageState } from '@/tarn/conversation/types'
+import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
+import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
 import { outboxTurnId } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { OwnMessageBubble } from './RoomBubble'
 
-const cancelMessage = (id: string) => outgoingContent.outbox.cancelOutgoing(id)
+const cancelMessage = (id: string) => outgoingMessageManager.outbox.cancelOutgoing(id)
 
 interface PendingRoomMessageProps {
   message: OutgoingMessage

@@ -4,10 +4,10 @@ import { Pressable, StyleSheet, View } from 'react-native'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { useT } from '@/i18n'
 import { HorizontalScroll } from '@/platform/horizontalScroll'
-import type { RoomMember } from '@/tarn/adapter/records'
+import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
@@ -32,7 +32,7 @@ export function RecipientChips({ members, selectedIds, onChange }: RecipientChip
       style={{ flexGrow: 0 }}
       contentContainerStyle={styles.chips}
     >
-      <Rows>
+      <LazyRows>
         {members.map(member => {
           const { id, name, color } = member
           const isPicked = selectedIds.includes(id)
@@ -58,7 +58,7 @@ export function RecipientChips({ members, selectedIds, onChange }: RecipientChip
             </Pressable>
           )
         })}
-      </Rows>
+      </LazyRows>
     </HorizontalScroll>
   )
 }

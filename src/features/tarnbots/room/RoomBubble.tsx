@@ -3,22 +3,22 @@ import { memo, use, useMemo } from 'react'
 import { Pressable, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { FileOpener, MarkdownFileScope } from '@/features/markdown/markdownContexts'
-import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
+import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
 import { FileCards } from '@/features/media/FileCards'
 import { TarnbotAvatar } from '@/features/roster/TarnbotAvatar'
 import { UserMessageBubble } from '@/features/transcript/rows/UserMessageBubble'
 import { useT } from '@/i18n'
 import { deferUntilPointerUp } from '@/platform/deferUntilPointerUp'
-import type { RoomMember } from '@/tarn/adapter/records'
-import { faceOfMember } from '@/tarn/tarnbots/tarnbotFaces'
-import type { RoomEntry } from '@/tarn/tarnbots/tarnbotRooms'
+import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
+import type { RoomEntry } from '@/tarn/tarnbots/chatRoomData'
+import { faceOfMember } from '@/tarn/tarnbots/tarnbotAvatars'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { readableSpeakerColor } from '@/ui/theme/contrast'
 import { sizes, space, themedStyles, useColors, weights } from '@/ui/theme/theme'
 import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
-import { OpenMemberFileContext, useMemberFileScope } from './memberFiles'
+import { OpenRoomMemberFileContext, useRoomMemberFileScope } from './roomMemberFiles'
 import { splitAtMentions } from './splitAtMentions'
 
 export const ROOM_MEMBER_AVATAR_SIZE = 30
@@ -110,8 +110,8 @@ function MemberBubble({ entry, member, isGrouped }: MemberBubbleProps) {
   const styles = useStyles()
   const { paper, ink } = useColors()
   const { text, files, streaming } = entry
-  const openFile = use(OpenMemberFileContext)
-  const scope = useMemberFileScope(member.id)
+  const openFile = use(OpenRoomMemberFileContext)
+  const scope = useRoomMemberFileScope(member.id)
   return (
     <View style={styles.row}>
       <View style={styles.face}>
@@ -158,7 +158,7 @@ function MemberBubble({ entry, member, isGrouped }: MemberBubbleProps) {
             <FileCards files={files} />
           </View>
         )}
-        {!streaming && text.trim() !== '' && <CopyButton text={copyableMarkdown(text)} />}
+        {!streaming && text.trim() !== '' && <CopyButton text={removeHiddenMarkdown(text)} />}
       </View>
     </View>
   )

@@ -1,31 +1,31 @@
 // Composer of a room. Questions from its members and queued messages are shown above the text field.
 
 import { QuestionCard } from '@/features/chat/questions/QuestionCard'
-import { useMoveOrphanedAnswersToDraft } from '@/features/chat/questions/useStoredAnswers'
+import { useMoveOrphanedAnswersToDraft } from '@/features/chat/questions/useStoredQuestionAnswers'
 import { useMentionCandidates } from '@/features/chat/screen/useMentionCandidates'
 import { Composer } from '@/features/composer/Composer'
 import { QueueStrip } from '@/features/composer/QueueStrip'
-import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerSeams'
+import { ComposerSeamsProvider } from '@/features/composer/seams/ComposerActionContexts'
 import type { SlashCommand } from '@/features/composer/slash/slashCommands'
 import { messageCompositionFor, useDraftValue } from '@/features/composer/useComposition'
 import { useConnection } from '@/features/connection/useConnection'
-import { outgoingContent, useChatDraftKey, useQueued } from '@/features/sessions/outgoing'
-import { trackChatTitle } from '@/features/sessions/trackChatTitle'
+import { trackChatTitle } from '@/features/sessions/chatDialogTitles'
+import { outgoingMessageManager, useChatDraftKey, useQueued } from '@/features/sessions/outgoingMessages'
 import { useT } from '@/i18n'
-import { plainFailure } from '@/i18n/failures/plainFailure'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
 import { stopRequestKey } from '@/tarn/adapter/pendingStops'
-import type { RoomMember } from '@/tarn/adapter/records'
+import type { RoomMember } from '@/tarn/adapter/workspaceCatalog'
 import type { AppMention } from '@/tarn/appChatReference'
 import { isApprovalPrompt } from '@/tarn/conversation/question'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { composerUploads } from '@/tarn/outgoing/composerUploads'
 import { type RoomMessageDraft, roomConversationId, roomQueueId } from '@/tarn/outgoing/roomMessages'
+import type { PendingRoomQuestion, RoomView } from '@/tarn/tarnbots/chatRoomData'
 import {
   formatMention,
   membersWithAmbiguousMention,
   mentionedMemberIds,
 } from '@/tarn/tarnbots/memberMentions'
-import type { PendingRoomQuestion, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { useStableCallback } from '@/ui/useStableCallback'
 import { QuestionAuthorChip, RecipientChips } from './RecipientChips'
@@ -56,7 +56,7 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
   const sendNow = (id: string) => {
     const formatTitle = trackChatTitle(name)
     const onFailure = (failure: unknown) => tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
-    void outgoingContent.queue.sendQueuedNow(id, onSend, onFailure)
+    void outgoingMessageManager.queue.sendQueuedNow(id, onSend, onFailure)
   }
   const ambiguousIds = useAmbiguousMemberIds(draftKey, members)
   const [recipientIds, setRecipientIds] = useActiveRecipients(chosenIds, members, ambiguousIds, onChoose)
@@ -89,7 +89,7 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         queued={queued}
         waitsForUser={!shouldQueue}
         onSendNow={connected ? sendNow : null}
-        onRemove={id => outgoingContent.queue.removeQueued(id)}
+        onRemove={id => outgoingMessageManager.queue.removeQueued(id)}
       />
       <Composer
         draftKey={draftKey}
@@ -101,7 +101,7 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         busy={working}
         hasQuestion={question !== null}
         queues={shouldQueue || queued.length > 0}
-        uploads={composerUploads(command, projectId || roomId, outgoingContent)}
+        uploads={composerUploads(command, projectId || roomId, outgoingMessageManager)}
         mentionCandidates={useMentionCandidates(undefined, members)}
         onMention={({ category, label, value: memberId }, inSentence) => {
           if (category !== 'bot' || !memberId) return null
@@ -126,7 +126,7 @@ export function RoomComposer({ view, active, chosenIds, onChoose, onSend, onStop
         sendsOffline
         onQueue={(text: string, attachments: readonly Attachment[], appMention?: AppMention) => {
           setRecipientIds([])
-          outgoingContent.queue.enqueue(queueId, text, attachments, appMention, recipientIds)
+          outgoingMessageManager.queue.enqueue(queueId, text, attachments, appMention, recipientIds)
         }}
         onStop={onStop}
         stopKey={stopRequestKey('room', roomId)}

@@ -7,7 +7,7 @@ import { openFileFromRouteParams } from '@/features/files/browser/openWorkingFil
 import { useOpenDevServerPreview } from '@/features/files/devPreview/useOpenDevServerPreview'
 import { LocalPreviewOpener } from '@/features/markdown/markdownContexts'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { useSessionInsets } from '@/features/shell/frame/sessionLayout'
+import { useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
 import { useScrollController } from '@/features/transcript/list/useScrollController'
 import { type TextKey, useT } from '@/i18n'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
@@ -16,17 +16,17 @@ import { fileOpenRouteParams } from '@/tarn/files/openTarget'
 import { extractAbsolutePathsFromText } from '@/tarn/files/referencedFiles'
 import { outboxTurnId, pendingStateOf } from '@/tarn/outgoing/outboxTurns'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import type { RoomEntry, RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { hasWholeMention } from '@/tarn/tarnbots/memberMentions'
-import type { RoomEntry, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 import { SkeletonCard } from '@/ui/skeleton/Skeleton'
 import { AppText } from '@/ui/text/AppText'
 import { CENTERED_TEXT } from '@/ui/text/centeredTextStyles'
-import { sizes, space, widths } from '@/ui/theme/theme'
+import { maxContentWidths, sizes, space } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { DeliveryLine, HeldMemberRow } from './MemberRows'
-import { OpenMemberFileContext } from './memberFiles'
 import { PendingRoomMessage } from './PendingRoomMessage'
 import { ROOM_MEMBER_AVATAR_SIZE, RoomBubble } from './RoomBubble'
+import { DeliveryLine, HeldMemberRow } from './RoomMemberStatusRows'
+import { OpenRoomMemberFileContext } from './roomMemberFiles'
 
 interface RoomTranscriptProps {
   view: RoomView
@@ -60,7 +60,7 @@ export function RoomTranscript(props: RoomTranscriptProps) {
       ),
     })),
   ]
-  const said = lines.at(-1)
+  const lastMessageLine = lines.at(-1)
   lines.push(
     ...deliveries.map(delivery => ({
       id: `delivery:${delivery.member.id}:${delivery.threadId}`,
@@ -76,7 +76,12 @@ export function RoomTranscript(props: RoomTranscriptProps) {
   if (lines.length === 0) return <EmptyRoom view={view} />
   return (
     <RoomLinkProvider view={view}>
-      <LineList lines={lines} lastMessageId={said?.id} newest={entries.at(-1)} busy={view.working} />
+      <LineList
+        lines={lines}
+        lastMessageId={lastMessageLine?.id}
+        newest={entries.at(-1)}
+        busy={view.working}
+      />
     </RoomLinkProvider>
   )
 }
@@ -100,7 +105,7 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
   const { range, placement, appearing, scrollView } = useScrollController({
     turns: lines,
     to: 'end',
-    getInitialRange: () => ({ from: lines[firstDrawnIndex(lines)]!.id }),
+    getInitialRange: () => ({ from: lines[firstRenderedLineIndex(lines)]!.id }),
     anchor: lastMessageId === undefined ? undefined : { id: lastMessageId, turnId: lastMessageId, text: '' },
     newestEntry: newest,
     busy,
@@ -110,7 +115,11 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
     <FadeInView {...appearing.view}>
       <ChatScrollView {...scrollView}>
         {lines.slice(range.start, range.end).map(({ id, row }) => (
-          <ChatRow key={id} maxWidth={widths.chat} onHeight={height => placement.setRowHeight(id, height)}>
+          <ChatRow
+            key={id}
+            maxWidth={maxContentWidths.chat}
+            onHeight={height => placement.setRowHeight(id, height)}
+          >
             {row}
           </ChatRow>
         ))}
@@ -120,7 +129,7 @@ function LineList({ lines, lastMessageId, newest, busy }: LineListProps) {
 }
 
 /** Estimates which line to draw first, so that the lines fill the space between header and composer. */
-function firstDrawnIndex(lines: readonly Line[]): number {
+function firstRenderedLineIndex(lines: readonly Line[]): number {
   let freeHeight = 560
   const first = lines.findLastIndex(({ text = '' }) => {
     freeHeight -= 50 + text.length / 2
@@ -175,9 +184,9 @@ function RoomLinkProvider({ view, children }: { view: RoomView; children: ReactE
   })
   const openPreview = useOpenDevServerPreview(threadId)
   return (
-    <OpenMemberFileContext value={openFile}>
+    <OpenRoomMemberFileContext value={openFile}>
       <LocalPreviewOpener value={openPreview}>{children}</LocalPreviewOpener>
-    </OpenMemberFileContext>
+    </OpenRoomMemberFileContext>
   )
 }
 

@@ -7,23 +7,23 @@ import { useMissingContentReason } from '@/features/connection/useConnectionLine
 import { changeTarnbotPrefs } from '@/features/roster/preferences'
 import { useRefreshTarnbotRooms, useTarnbotRooms } from '@/features/roster/roster'
 import { TarnbotGroupAvatar } from '@/features/roster/TarnbotGroupAvatar'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { useDrawerSwipe } from '@/features/shell/drawer/drawerActions'
 import { SessionScreen } from '@/features/shell/frame/screenChrome'
 import { useT } from '@/i18n'
-import { deliveryStatus } from '@/tarn/link/failures'
+import { deliveryStatus } from '@/tarn/link/requestErrors'
 import { createRoomMessage, type RoomMessageDraft, roomConversationId } from '@/tarn/outgoing/roomMessages'
+import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
-import { withRoomSeen } from '@/tarn/tarnbots/tarnbotPreferences'
-import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import { withRoomSeen } from '@/tarn/tarnbots/tarnbotListPreferences'
 import { useAppActive } from '@/ui/activity/appActive'
 import { haptics } from '@/ui/haptics'
 import { GlassMenu } from '@/ui/menus/GlassMenu'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { useIsWindowTooShortForTabBar } from '@/ui/windowShape'
-import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../texts'
+import { alertFailure, confirmDeleteRoom, tarnbotErrorText } from '../tarnbotTexts'
 import { RoomComposer } from './RoomComposer'
 import { RoomMessage, RoomTranscript } from './RoomTranscript'
 import { createIdleRoomView } from './storedRoomViews'
@@ -62,7 +62,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
     if (!view) return
     // The outbox stores the message before it sends it. If the computer refuses the message, it returns to the draft of
     // the room.
-    await outgoingContent.outbox.submitMessage(createRoomMessage(view, draft))
+    await outgoingMessageManager.outbox.submitMessage(createRoomMessage(view, draft))
     void refreshRooms()
   }
   const stop = async () => {
@@ -85,7 +85,7 @@ function RoomScreen({ roomId }: { roomId: string }) {
     const ifStillHere = guardNavigation()
     try {
       const chat = roomConversationId(roomId)
-      await outgoingContent.whileDeleting([chat], () =>
+      await outgoingMessageManager.whileDeleting([chat], () =>
         command('tarnbot.room.delete', { roomId, seen: view ?? {} }),
       )
     } catch (failure) {

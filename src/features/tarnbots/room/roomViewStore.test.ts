@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { systemClock } from '@/tarn/clock'
-import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { RoomViewStore } from './roomViewStore'
 
 beforeEach(() => void vi.useFakeTimers())

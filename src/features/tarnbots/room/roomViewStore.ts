@@ -1,8 +1,8 @@
 // Polls one room while it is on the screen, and more often while its members are working.
 import type { Clock, Stop } from '@/tarn/clock'
 import { Listeners } from '@/tarn/listeners'
+import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { roomErrorCode } from '@/tarn/tarnbots/roomErrors'
-import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
 
 const IDLE_POLL_MS = 5000
 const WORKING_POLL_MS = 1000

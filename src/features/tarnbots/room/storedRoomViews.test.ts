@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { systemClock } from '@/tarn/clock'
-import { ComputerStores } from '@/tarn/computerStore'
-import type { RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import { ComputerStores } from '@/tarn/perComputerStorage'
+import type { RoomView } from '@/tarn/tarnbots/chatRoomData'
 import { RoomViewStore } from './roomViewStore'
 import { createIdleRoomView, readStoredRoomView, storeRoomViewOnPhone } from './storedRoomViews'
 

@@ -1,11 +1,11 @@
 // Stores the rooms that were opened last, so that they open at once, even while the computer is offline.
 
 import { storedRoomFieldShapes, storedRoomMemberShape } from '@/features/roster/roomsStore'
-import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/records'
-import type { ComputerStore } from '@/tarn/computerStore'
-import { fileEntryShape } from '@/tarn/files/shapes'
-import { flag, id, list, number, or, record, type Shape, text } from '@/tarn/shapes/shapes'
-import type { RoomEntry, RoomView } from '@/tarn/tarnbots/tarnbotRooms'
+import type { RoomMember, TarnbotRoom } from '@/tarn/adapter/workspaceCatalog'
+import { fileEntryShape } from '@/tarn/files/fileShapes'
+import type { ComputerStore } from '@/tarn/perComputerStorage'
+import { flag, id, list, number, or, record, type ShapeValidator, text } from '@/tarn/shapes/shapes'
+import type { RoomEntry, RoomView } from '@/tarn/tarnbots/chatRoomData'
 
 const STORE_NAME = 'tarnbot room views'
 const MAX_ROOMS = 4
@@ -15,7 +15,7 @@ const MAX_CHARS = 40_000
 
 type StoredRoomView = TarnbotRoom & Pick<RoomView, 'projectId' | 'entries'>
 
-const entryShape: Shape<RoomEntry> = record({
+const entryShape: ShapeValidator<RoomEntry> = record({
   id,
   text: or(text, ''),
   at: or(number, 0),
@@ -24,7 +24,7 @@ const entryShape: Shape<RoomEntry> = record({
   streaming: or(flag, false),
   files: or(list(fileEntryShape), []),
 })
-const storedViewsShape: Shape<StoredRoomView[]> = list(
+const storedViewsShape: ShapeValidator<StoredRoomView[]> = list(
   record({ ...storedRoomFieldShapes, projectId: or(text, ''), entries: or(list(entryShape), []) }),
 )
 
@@ -61,8 +61,8 @@ export function storeRoomViewOnPhone(
 function entriesToStore(entries: readonly RoomEntry[]): RoomEntry[] {
   const last = entries.filter(({ streaming }) => !streaming).slice(-MAX_MESSAGES)
   let charsLeft = MAX_CHARS
-  const from = last.findLastIndex(({ text: said }) => {
-    charsLeft -= said.length
+  const from = last.findLastIndex(({ text: entryText }) => {
+    charsLeft -= entryText.length
     return charsLeft < 0
   })
   return last.slice(from + 1)

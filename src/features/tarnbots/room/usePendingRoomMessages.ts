@@ -1,7 +1,7 @@
 // The user's messages that haven't arrived in a room yet. Like all messages, they wait in the outbox until the computer
 // has them.
 import { useLayoutEffect, useRef, useState } from 'react'
-import { useOutgoing } from '@/features/sessions/outgoing'
+import { useOutgoing } from '@/features/sessions/outgoingMessages'
 import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
 import { roomConversationId, unshownRoomMessages } from '@/tarn/outgoing/roomMessages'
 import type { RoomViewState, RoomViewStore } from './roomViewStore'

@@ -1,6 +1,6 @@
 import { useIsFocused } from 'expo-router'
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react'
-import { computerStores } from '@/features/connection/phoneServices'
+import { computerStores } from '@/features/connection/connectionDependencies'
 import { useConnection } from '@/features/connection/useConnection'
 import { systemClock } from '@/tarn/clock'
 import { useAppActive } from '@/ui/activity/appActive'

@@ -8,33 +8,33 @@ import { useRemote } from '@/features/connection/useRemote'
 import { TarnbotMascot } from '@/features/roster/faces/TarnbotMascot'
 import { PAGE_FOOTER_HEIGHT, PageFooter } from '@/features/shell/frame/PageFooter'
 import { useInterceptBack } from '@/features/shell/useInterceptBack'
-import { t as translated, useT } from '@/i18n'
-import { DEFAULT_FACE } from '@/tarn/tarnbots/tarnbotFaces'
+import { t as translateNow, useT } from '@/i18n'
+import { DEFAULT_FACE } from '@/tarn/tarnbots/tarnbotAvatars'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 import { confirmDiscard, useUnsavedInput } from '@/ui/forms/confirmDiscard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { KeyboardAvoidScroll } from '@/ui/keyboard/KeyboardAvoid'
 import { BackOrCloseButton } from '@/ui/navigation/BackOrCloseButton'
-import { HeaderBlur } from '@/ui/navigation/headerPieces'
+import { HeaderBlur } from '@/ui/navigation/headerComponents'
 import { leaveScreen } from '@/ui/navigation/leaveScreen'
 import { useRouteParams } from '@/ui/navigation/useRouteParams'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { SETTINGS_PAGE_COLUMN_STYLE } from '@/ui/settings/SettingsPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, useColors } from '@/ui/theme/theme'
-import { tarnbotCreated } from '../tarnbotCreated'
-import { CreateTarnbotScene } from './CreateTarnbotScene'
-import { MeetTarnbotScene, TarnbotTeamExamplesScene, TarnbotWorkExampleScene } from './IntroScenes'
-import { TarnbotModelScene, TarnbotNameScene, TarnbotPurposeScene } from './QuestionScenes'
+import { tarnbotCreated } from '../tarnbotCreatedEvent'
+import { CreateTarnbotStep } from './CreateTarnbotStep'
+import { MeetTarnbotStep, TarnbotTeamExamplesStep, TarnbotWorkExampleStep } from './TarnbotIntroSteps'
+import { TarnbotModelStep, TarnbotNameStep, TarnbotPurposeStep } from './TarnbotQuestionSteps'
 import { areInstructionsValid, isTarnbotNameValid, type TarnbotDraft, useTarnbotDraft } from './tarnbotDraft'
-import { useTarnbotCreation } from './useTarnbotCreation'
 import {
   FIRST_QUESTION_STEP_INDEX,
   mascotMoodForStep,
   type TarnbotWizardStep,
   WIZARD_STEPS,
-} from './wizardSteps'
+} from './tarnbotWizardSteps'
+import { useTarnbotCreation } from './useTarnbotCreation'
 
 const [PERSONAL] = TARNBOT_TEMPLATES as [TarnbotTemplate]
 const LAST_STEP = WIZARD_STEPS.length - 1
@@ -48,10 +48,10 @@ function createInitialDraft(templateId: string | undefined, skipsIntro: boolean)
   const template = TARNBOT_TEMPLATES.find(({ id }) => id === templateId) ?? PERSONAL
   return {
     template,
-    name: translated('Little Tarn'),
+    name: translateNow('Little Tarn'),
     face: skipsIntro ? template.face : DEFAULT_FACE,
     color: null,
-    instructions: translated(template.instructions),
+    instructions: translateNow(template.instructions),
   }
 }
 
@@ -103,16 +103,16 @@ export function NewTarnbotScreen() {
   // Make both sides of the footer equally wide, so that the dots between the buttons are centered. In the step "model",
   // the button's label needs more space.
   const sideStyle = { flexGrow: 1, flexBasis: step === 'model' ? 'auto' : 0 } as const
-  const sceneProps = { draft, onChange: setDraft }
-  const scenes: Readonly<Record<TarnbotWizardStep, () => React.ReactElement>> = {
-    meet: () => <MeetTarnbotScene draft={draft} />,
-    work: () => <TarnbotWorkExampleScene revealed={revealed} onReveal={reveal} />,
-    team: () => <TarnbotTeamExamplesScene />,
-    name: () => <TarnbotNameScene {...sceneProps} />,
-    purpose: () => <TarnbotPurposeScene {...sceneProps} />,
-    model: () => <TarnbotModelScene {...sceneProps} catalog={catalog} />,
+  const questionStepProps = { draft, onChange: setDraft }
+  const stepRenderers: Readonly<Record<TarnbotWizardStep, () => React.ReactElement>> = {
+    meet: () => <MeetTarnbotStep draft={draft} />,
+    work: () => <TarnbotWorkExampleStep revealed={revealed} onReveal={reveal} />,
+    team: () => <TarnbotTeamExamplesStep />,
+    name: () => <TarnbotNameStep {...questionStepProps} />,
+    purpose: () => <TarnbotPurposeStep {...questionStepProps} />,
+    model: () => <TarnbotModelStep {...questionStepProps} catalog={catalog} />,
     create: () => (
-      <CreateTarnbotScene
+      <CreateTarnbotStep
         creation={creation}
         name={draft.name.trim()}
         onStart={openNewChat}
@@ -166,7 +166,7 @@ export function NewTarnbotScreen() {
           showPinwheel={STEPS_WITH_PINWHEEL.has(step)}
           cutout={sheet}
         />
-        {scenes[step]()}
+        {stepRenderers[step]()}
       </KeyboardAvoidScroll>
       <HeaderBlur color={sheet} />
       {step !== 'create' && (

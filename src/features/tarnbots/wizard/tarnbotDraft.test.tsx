@@ -3,10 +3,10 @@ import { act } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeAll, expect, test, vi } from 'vitest'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { unreachableError } from '@/tarn/link/failures'
+import { unreachableError } from '@/tarn/link/requestErrors'
 import { TARNBOT_TEMPLATES, type TarnbotTemplate } from '@/tarn/tarnbots/tarnbotTemplates'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import { cancelGuardedNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   applyTarnbotTemplate,
   areInstructionsValid,

@@ -2,12 +2,12 @@
 
 import { useState } from 'react'
 import { useConnection } from '@/features/connection/useConnection'
-import { createChatTitleFormatter } from '@/features/sessions/trackChatTitle'
+import { createChatTitleFormatter } from '@/features/sessions/chatDialogTitles'
 import { t } from '@/i18n'
-import { detailedFailure } from '@/i18n/failures/detailedFailure'
+import { detailedFailure } from '@/i18n/failures/detailedFailureText'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
-import { trackStillHere } from '@/ui/navigation/guardNavigation'
+import { trackStillHere } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   areInstructionsValid,
   instructionsOrTemplateDefault,

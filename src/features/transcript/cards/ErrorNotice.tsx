@@ -2,7 +2,7 @@
 import { View } from 'react-native'
 import { useT } from '@/i18n'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { ConversationNoticeItem } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
 import { Icon } from '@/ui/icons/Icon'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, useColors } from '@/ui/theme/theme'

@@ -4,13 +4,13 @@ import { Pressable, View } from 'react-native'
 import { useWorkspace } from '@/features/sessions/useWorkspace'
 import { chatHref } from '@/features/shell/navigate'
 import { type PerLanguage, type TextKey, useT } from '@/i18n'
-import { DONE_LABEL } from '@/i18n/words'
-import type { LaunchedSession } from '@/tarn/conversation/types'
+import { DONE_LABEL } from '@/i18n/localizedLabels'
+import type { LaunchedSession } from '@/tarn/conversation/conversationTypes'
 import { projectForRoute } from '@/tarn/projects/projectForRoute'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
 import {
@@ -45,11 +45,11 @@ export function LaunchedSessions({ sessions }: { sessions: readonly LaunchedSess
   const styles = useStyles()
   return (
     <View style={styles.column}>
-      <Rows>
+      <LazyRows>
         {sessions.map(session => (
           <LaunchedSessionCard key={session.id} session={session} />
         ))}
-      </Rows>
+      </LazyRows>
     </View>
   )
 }

@@ -1,16 +1,16 @@
 // Explains how a turn ended or why it is stuck, and offers to try again.
 
 import { useT } from '@/i18n'
-import type { TurnOutcomeItem } from '@/tarn/conversation/types'
+import type { TurnOutcomeItem } from '@/tarn/conversation/conversationTypes'
 import { outcomeText, retryLabel, type TurnOutcomeState } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import type { ShowErrorDetails } from '../contexts'
 import { useTranscriptActions } from '../transcriptActions'
+import type { ShowErrorDetails } from '../transcriptContexts'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
-import { TranscriptNoticeRow } from './NoticeRow'
+import { TranscriptNoticeRow } from './TranscriptNoticeRow'
 
 interface OutcomeNoticeProps {
   item: Omit<TurnOutcomeItem, 'type' | 'state'> & { state: TurnOutcomeState }

@@ -7,9 +7,9 @@ import { itemDescription, originLabel } from '@/features/apps/appWording'
 import { openLink } from '@/features/apps/openLink'
 import { useT } from '@/i18n'
 import { quotedName } from '@/i18n/names'
-import { linkingApi } from '@/platform/platformLinks'
-import type { AppItem } from '@/tarn/apps/records'
-import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/types'
+import { externalLinkApi } from '@/platform/externalLinkApi'
+import type { AppItem } from '@/tarn/apps/appsListingTypes'
+import type { PluginSuggestion, PluginSuggestionItem } from '@/tarn/conversation/conversationTypes'
 import { AppIcon, type AppListingForIcon, isUnofficialPlugin } from '@/ui/artwork/AppIcon'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
@@ -17,11 +17,11 @@ import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { guardNavigation } from '@/ui/navigation/guardNavigation'
+import { guardNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import { type ConnectReply, useTranscriptActions } from '../transcriptActions'
+import { type ConnectAppResult, useTranscriptActions } from '../transcriptActions'
 import { type SuggestedApp, useSuggestedApp } from './useSuggestedApp'
 
 export function PluginSuggestionTurnCard({ item }: { item: PluginSuggestionItem }) {
@@ -139,7 +139,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
       if (url)
         await ifStillHere(() => {
           setProgress({ signInPage: url })
-          return linkingApi.open(url)
+          return externalLinkApi.open(url)
         })
       else if (!reply.pending?.length) setProgress('done')
       haptics.success()
@@ -217,7 +217,7 @@ function SuggestionActions({ suggestion, app, dismissed, onDismiss }: Suggestion
   )
 }
 
-function signInUrl({ url, pending = [] }: ConnectReply): string | undefined {
+function signInUrl({ url, pending = [] }: ConnectAppResult): string | undefined {
   return url ?? pending.find(entry => entry.url)?.url
 }
 

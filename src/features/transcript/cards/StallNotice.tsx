@@ -3,15 +3,15 @@
 import { useEffect, useState } from 'react'
 import { useIsComputerReachable } from '@/features/connection/useConnection'
 import { useT } from '@/i18n'
-import type { LiveTurnHeaderItem } from '@/tarn/conversation/types'
+import type { LiveTurnHeaderItem } from '@/tarn/conversation/conversationTypes'
 import { isStalled, stallDeadline, stallView } from '@/tarn/words/turnOutcome'
 import { useAppActive } from '@/ui/activity/appActive'
 import { PillButton } from '@/ui/forms/PillButton'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { type TranscriptActions, useTranscriptActions } from '../transcriptActions'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
-import { TranscriptNoticeRow } from './NoticeRow'
 import { OutcomeNotice } from './OutcomeNotice'
+import { TranscriptNoticeRow } from './TranscriptNoticeRow'
 
 export function StallNotice({ item }: { item: LiveTurnHeaderItem }) {
   const actions = useTranscriptActions()

@@ -2,30 +2,30 @@
 import { createContext, use, useState } from 'react'
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import { joinLinesIntoParagraph, removeInvisibleCharacters } from '@/i18n/visibleText'
+import { joinLinesIntoParagraph, removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { useCanAnswer } from '@/ui/consent/useCanAnswer'
 import { tell } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { centeredCircleStyle, panelBoxStyle, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 
 /** Sends a text to the Tarnbot's chat. Null in all other chats. */
-export const TarnbotChoose = createContext<((text: string) => Promise<void>) | null>(null)
+export const TarnbotChoose = createContext<((selectedOption: string) => Promise<void>) | null>(null)
 
 /** Returns a function that sends an option, and resolves to false if that failed. Null outside of a Tarnbot's chat. */
-export function useTarnbotChoose(): ((text: string) => Promise<boolean>) | null {
+export function useTarnbotChoose(): ((selectedOption: string) => Promise<boolean>) | null {
   const t = useT()
   const choose = use(TarnbotChoose)
   const trackTitle = useTrackCurrentChatTitle()
   if (!choose) return null
-  return async text => {
+  return async selectedOption => {
     const formatTitle = trackTitle()
     haptics.selection()
     try {
-      await choose(removeInvisibleCharacters(text))
+      await choose(removeInvisibleCharacters(selectedOption))
       return true
     } catch (error) {
       tell(t('Couldn’t send'), error, formatTitle)
@@ -56,7 +56,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
   }
   return (
     <View style={styles.column} role="radiogroup">
-      <Rows>
+      <LazyRows>
         {options.map((option, i) => {
           const isChosen = chosenOption?.trim() === option.trim()
           return (
@@ -82,7 +82,7 @@ export function TarnbotChoices({ options, chosen }: TarnbotChoicesProps) {
             </Pressable>
           )
         })}
-      </Rows>
+      </LazyRows>
     </View>
   )
 }

@@ -1,14 +1,14 @@
 // Shown below a turn that was stopped or has failed. Explains what went wrong, and offers to continue or retry.
 import { Pressable, View } from 'react-native'
 import { useT } from '@/i18n'
-import type { ConversationNoticeItem } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
 import { retryLabel } from '@/tarn/words/turnOutcome'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
 import { AppText } from '@/ui/text/AppText'
 import { RADIUS_CURVE, radii, sizes, space, themedStyles, withAlpha } from '@/ui/theme/theme'
 import { useOneAtATime } from '@/ui/useOneAtATime'
-import type { ShowErrorDetails } from '../contexts'
+import type { ShowErrorDetails } from '../transcriptContexts'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
 
 type RetryMode = 'resend' | 'continue'

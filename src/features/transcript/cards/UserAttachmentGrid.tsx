@@ -6,13 +6,13 @@ import { LocalImage } from '@/features/media/LocalImage'
 import { openChatImages } from '@/features/media/openChatImages'
 import { isImage, openFile } from '@/features/media/openFile'
 import { RemoteImage } from '@/features/media/RemoteImage'
-import { messagesFrom, useLanguage } from '@/i18n'
-import type { FileEntry } from '@/tarn/conversation/types'
+import { createMessageFormatter, useLanguage } from '@/i18n'
+import type { FileEntry } from '@/tarn/conversation/conversationTypes'
 import { fileKind } from '@/tarn/files/fileKind'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { Icon } from '@/ui/icons/Icon'
 import { IMAGE_BUTTON_ROLE } from '@/ui/imageButtonRole'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import { panelBoxStyle, RADIUS_CURVE, radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { selectAttachmentTiles } from './selectAttachmentTiles'
@@ -26,7 +26,7 @@ interface UserAttachmentGridProps {
   fallbackCount?: number
 }
 
-const words = messagesFrom({ attached: { en: '{count} attached', zh: '已附 {count} 项文件' } })
+const getLabel = createMessageFormatter({ attached: { en: '{count} attached', zh: '已附 {count} 项文件' } })
 
 export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }: UserAttachmentGridProps) {
   const styles = useStyles()
@@ -42,7 +42,7 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
       <View style={styles.row}>
         <View style={styles.pill}>
           <Icon name="image" size={sizes.iconSm} color={inkSecondary} />
-          <AppText variant="secondary">{words(language, 'attached', { count: fallbackCount })}</AppText>
+          <AppText variant="secondary">{getLabel(language, 'attached', { count: fallbackCount })}</AppText>
         </View>
       </View>
     )
@@ -77,16 +77,16 @@ export function UserAttachmentGrid({ files = [], local = [], fallbackCount = 0 }
             ))}
           </View>
         )}
-        <Rows>
+        <LazyRows>
           {otherFiles.map(file => (
             <FilePill key={file.id} file={file} onPress={() => openFile(file, files)} />
           ))}
-        </Rows>
-        <Rows>
+        </LazyRows>
+        <LazyRows>
           {otherLocalFiles.map(file => (
             <FilePill key={file.id} file={file} />
           ))}
-        </Rows>
+        </LazyRows>
       </View>
     </View>
   )

@@ -3,14 +3,14 @@ import { router } from 'expo-router'
 import { act } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MarkdownFileCheck } from '@/features/markdown/markdownContexts'
+import { getViewerMeta, getViewerVersions } from '@/features/media/imageViewerMetadata'
 import { viewedImages } from '@/features/media/openFile'
-import { getViewerMeta, getViewerVersions } from '@/features/media/viewerMeta'
-import { linkingApi } from '@/platform/platformLinks'
-import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/types'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
-import { ANSWER_DELAY_MS } from '@/ui/consent/useCanAnswer'
+import { externalLinkApi } from '@/platform/externalLinkApi'
+import type { FileEntry, MediaEntry, PluginSuggestion } from '@/tarn/conversation/conversationTypes'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
+import { MIN_QUESTION_READING_MS } from '@/ui/consent/useCanAnswer'
 import { dismissActiveDialog, getActiveDialog } from '@/ui/dialogs/dialogQueue'
-import { cancelGuardedNavigation } from '@/ui/navigation/guardNavigation'
+import { cancelGuardedNavigation } from '@/ui/navigation/navigateIfStillOnPage'
 import {
   advanceTime,
   connection,
@@ -102,7 +102,7 @@ test('an option is sent only once, and another one can be chosen if sending fail
   )
   await pressButton('Yes')
   expect(send).not.toHaveBeenCalled()
-  await advanceTime(ANSWER_DELAY_MS)
+  await advanceTime(MIN_QUESTION_READING_MS)
   await pressButton('Yes')
   expect(getActiveDialog()).toMatchObject({ title: 'Couldn’t send', message: 'No link' })
   await pressButton('No')
@@ -145,7 +145,7 @@ const suggestionCard = (fields: Partial<PluginSuggestion> = {}) => (
 async function install(expectResult: () => void): Promise<void> {
   await act(async () => void (await import('../menus/suggestionTarget')))
   // The card ignores presses until it has been visible for a moment.
-  await advanceTime(ANSWER_DELAY_MS)
+  await advanceTime(MIN_QUESTION_READING_MS)
   await pressButton('Install')
   // On a busy machine, loading the module that opens the next page can take long.
   await act(() => vi.waitFor(expectResult, { timeout: 10_000 }))
@@ -154,7 +154,7 @@ async function install(expectResult: () => void): Promise<void> {
 }
 
 test('after installing a suggested plugin and signing in, the user can tell the agent to continue', async () => {
-  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
+  const open = vi.spyOn(externalLinkApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => ({ url: 'https://linear.app/login' }))
   const actions = createChatActions({ connectPlugin })
   await renderRows(suggestionCard({ connectorPresetId: 'linear' }), actions)
@@ -172,7 +172,7 @@ test('after installing a suggested plugin and signing in, the user can tell the 
 })
 
 test("the sign-in page doesn't open if the user has left the chat in the meantime", async () => {
-  const open = vi.spyOn(linkingApi, 'open').mockResolvedValue()
+  const open = vi.spyOn(externalLinkApi, 'open').mockResolvedValue()
   const connectPlugin = vi.fn(async () => {
     cancelGuardedNavigation()
     return { url: 'https://linear.app/login' }

@@ -1,18 +1,18 @@
 // Cards about the work of a coordinating agent: the chats that it started, and updates from the monitor that watches
 // these chats.
 import { StyleSheet, View } from 'react-native'
-import { TranscriptThreadChip, useOpenThread } from '@/features/markdown/threads/TranscriptThreadChip'
+import { TranscriptThreadChip, useThreadOpener } from '@/features/markdown/threads/TranscriptThreadChip'
 import { useModelName } from '@/features/models/useModelName'
-import { messagesFrom, useLanguage, useT } from '@/i18n'
+import { createMessageFormatter, useLanguage, useT } from '@/i18n'
 import { harnessOf } from '@/tarn/agentProviders'
-import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinator'
+import type { CreatedThread, ThreadCreation, WorkerNotice } from '@/tarn/conversation/coordinatorAgentEvents'
 import { workerEventText } from '@/tarn/words/workerNotices'
 import { ProviderLogo } from '@/ui/artwork/ProviderLogo'
 import { TarnMark } from '@/ui/artwork/TarnMark'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { PillButton } from '@/ui/forms/PillButton'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { AppText } from '@/ui/text/AppText'
 import {
   centeredSquareStyle,
@@ -24,7 +24,7 @@ import {
   useColors,
 } from '@/ui/theme/theme'
 
-const environmentLabels = messagesFrom({
+const environmentLabels = createMessageFormatter({
   worktree: { en: 'Worktree', zh: '工作树' },
   local: { en: 'Local', zh: '本地' },
 })
@@ -89,7 +89,7 @@ function ThreadDetails({ thread, logoSize }: { thread: CreatedThread; logoSize: 
 }
 
 function OpenThreadButton({ thread, label }: { thread: CreatedThread; label: string }) {
-  const open = useOpenThread()
+  const open = useThreadOpener()
   return <PillButton label={label} onPress={() => void open(thread.threadId)} />
 }
 
@@ -130,7 +130,7 @@ export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
         </AppText>
       </View>
       <View style={layout.chips}>
-        <Rows>
+        <LazyRows>
           {threads.map(({ threadId, title, projectId }) => (
             <TranscriptThreadChip
               key={threadId}
@@ -139,7 +139,7 @@ export function WorkerMonitorNoticePill({ notice }: { notice: WorkerNotice }) {
               projectIdHint={projectId ?? undefined}
             />
           ))}
-        </Rows>
+        </LazyRows>
       </View>
     </View>
   )

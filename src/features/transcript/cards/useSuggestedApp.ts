@@ -3,8 +3,8 @@
 import { useEffect, useState } from 'react'
 import { useRemote } from '@/features/connection/useRemote'
 import { looksLikeIdentifier } from '@/i18n/names'
-import type { AppItem, AppRef, AppSource } from '@/tarn/apps/records'
-import type { PluginSuggestion } from '@/tarn/conversation/types'
+import type { AppItem, AppRef, AppSource } from '@/tarn/apps/appsListingTypes'
+import type { PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 import { loadWithRetry } from '@/ui/lazyComponent'
 import type { SuggestionTarget } from '../menus/suggestionTarget'
 

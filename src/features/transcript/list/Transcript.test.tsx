@@ -1,16 +1,16 @@
 // @vitest-environment happy-dom
 import type { ReactNode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Turn } from '@/tarn/conversation/types'
-import { deleteLocalMessage } from '../menus/deletedMessages'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
+import { deleteLocalMessage } from '../menus/locallyDeletedMessageIds'
 import { renderRows, unmount } from '../testing/renderRows'
 import { Transcript } from './Transcript'
 
 vi.mock('expo-router', () => ({ useIsFocused: () => true, useRouter: () => ({}) }))
 const list = vi.hoisted(() => ({ standsAtBottom: false }))
 vi.mock('@/platform/chatScroll', () => ({
-  chatScrollKeepsPosition: false,
-  whenLayoutVisible: () => () => {},
+  keepsVisibleTextInPlace: false,
+  whenLayoutApplied: () => () => {},
   ChatRow: ({ children }: { children: ReactNode }) => children,
   ChatScrollView(props: typeof list & { children: ReactNode }) {
     list.standsAtBottom = props.standsAtBottom

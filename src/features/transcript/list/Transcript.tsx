@@ -3,24 +3,24 @@
 import { useIsFocused } from 'expo-router'
 import { type ComponentRef, memo, type Ref, useImperativeHandle, useState } from 'react'
 import { Keyboard, View } from 'react-native'
-import { TranscriptTransitionGate } from '@/features/markdown/transitionGate'
+import { TranscriptTransitionGate } from '@/features/markdown/deferredWorkGate'
 import { ChatRow, ChatScrollView } from '@/platform/chatScroll'
 import { FadeInView } from '@/platform/fadeInView'
-import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/types'
+import type { ConversationNoticeItem, Turn } from '@/tarn/conversation/conversationTypes'
 import { RowErrorBoundary } from '@/ui/faults/ErrorRow'
-import { sizes, space, widths } from '@/ui/theme/theme'
+import { maxContentWidths, sizes, space } from '@/ui/theme/theme'
 import { useComputerTime } from '@/ui/time/useComputerTime'
 import { type RetryTurn, TurnOutcomeOverlay, type TurnOverlay } from '../cards/TurnOutcomeOverlay'
+import { useDeletedMessageIds } from '../menus/locallyDeletedMessageIds'
+import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
+import type { TranscriptTarnbot } from '../steps/TarnbotHeader'
+import { TranscriptTurn } from '../TranscriptTurn'
 import {
   type ShowErrorDetails,
   TranscriptItemViewsContext,
   TranscriptOpened,
   TurnRecencyContext,
-} from '../contexts'
-import { useDeletedMessageIds } from '../menus/deletedMessages'
-import { SessionErrorSheet } from '../sheets/SessionErrorSheet'
-import type { TranscriptTarnbot } from '../steps/TarnbotHeader'
-import { TranscriptTurn } from '../TranscriptTurn'
+} from '../transcriptContexts'
 import {
   findNewestUserMessage,
   getRememberedScrollPosition,
@@ -28,7 +28,7 @@ import {
   rememberSessionScroll,
   resolveOpenMode,
   tailSignature,
-} from './initialScroll'
+} from './initialTranscriptScroll'
 import { OlderMessagesIndicator } from './OlderMessagesIndicator'
 import { PressBlocker } from './PressBlocker'
 import { prepareTurnsForDisplay } from './prepareTurns'
@@ -112,8 +112,8 @@ function OpenTranscript(props: TranscriptProps & { isStartMissing: boolean; isLa
     hasOlder: hasOlder || isStartMissing,
     onNearStart: olderPages.onNearStart,
     onDragStart: olderPages.onDragStart,
-    onLeave(left) {
-      if (sessionId) rememberSessionScroll(sessionId, { ...left, tailSig: tailSignature(turns) })
+    onLeave(scrollPosition) {
+      if (sessionId) rememberSessionScroll(sessionId, { ...scrollPosition, tailSig: tailSignature(turns) })
     },
   })
   const includesLastTurn = props.isLastTurnVisible && range.end === turns.length
@@ -201,7 +201,11 @@ const TurnRow = memo(function TurnRow({ turn, agent, isNewest, overlay, ...calls
   const { onError, onRetry, onHeight } = calls
   const hasRetryBelow = !!overlay && !!('stopped' in overlay ? overlay.stopped : overlay.error).retry
   return (
-    <ChatRow testID="transcript-turn" maxWidth={widths.chat} onHeight={height => onHeight(turn.id, height)}>
+    <ChatRow
+      testID="transcript-turn"
+      maxWidth={maxContentWidths.chat}
+      onHeight={height => onHeight(turn.id, height)}
+    >
       <RowErrorBoundary style={{ paddingHorizontal: sizes.screenPadding }}>
         <TurnRecencyContext value={isNewest ? (agent ? 'newest' : 'open') : 'past'}>
           <TranscriptTurn

@@ -1,5 +1,5 @@
 // Calculates the positions of the rendered rows from their heights.
-import type { TurnIdRange, TurnScrollOffset } from './initialScroll'
+import type { TurnIdRange, TurnScrollOffset } from './initialTranscriptScroll'
 
 export interface RenderedTurnRows {
   /** Ids of the rendered turns, in order. */

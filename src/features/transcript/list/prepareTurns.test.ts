@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Turn, TurnItem, TurnOutcomeItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem, TurnOutcomeItem } from '@/tarn/conversation/conversationTypes'
 import { prepareTurnsForDisplay } from './prepareTurns'
 
 const OVERLOADED = 'Overloaded'

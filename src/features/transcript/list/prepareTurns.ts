@@ -2,10 +2,15 @@
 // are left out.
 
 import { getLanguage, t } from '@/i18n'
-import { isTransientProcessShutdownError } from '@/i18n/failures/failurePatterns'
+import { isTransientProcessShutdownError } from '@/i18n/failures/knownFailureMessages'
 import { sessionErrorContent } from '@/i18n/failures/sessionErrorContent'
-import type { ConversationNoticeItem, Turn, TurnItem, TurnOutcomeItem } from '@/tarn/conversation/types'
-import { isFromUser } from '@/tarn/conversation/userText'
+import type {
+  ConversationNoticeItem,
+  Turn,
+  TurnItem,
+  TurnOutcomeItem,
+} from '@/tarn/conversation/conversationTypes'
+import { isFromUser } from '@/tarn/conversation/userMessageDisplay'
 import { errorOutcomeSentence, retryLabel, stoppedText, turnInterruptedText } from '@/tarn/words/turnOutcome'
 import type { TurnOverlay } from '../cards/TurnOutcomeOverlay'
 import { findCompleteTurn } from './splitLongTurns'

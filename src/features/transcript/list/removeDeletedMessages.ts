@@ -1,5 +1,5 @@
 // Removes the messages that the user has hidden on this phone.
-import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 
 interface VisibleTurn {
   hidden: ReadonlySet<string>

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { isOnComputer } from '../menus/messageRules'
-import type { TranscriptScrollTarget } from './initialScroll'
+import { isOnComputer } from '../menus/messageActionTargets'
+import type { TranscriptScrollTarget } from './initialTranscriptScroll'
 import { type RenderedTurnList, TranscriptScrollController } from './scrollController'
 
 beforeEach(() => vi.useFakeTimers())

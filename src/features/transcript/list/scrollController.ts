@@ -1,6 +1,7 @@
 // Decides where a transcript is scrolled to, and when it first appears. The list reports all measurements and scroll
 // events to this class, and carries out the scrolls that it requests.
-import { isOnComputer } from '../menus/messageRules'
+import { isOnComputer } from '../menus/messageActionTargets'
+import { AT_END_DISTANCE, type FollowState } from './autoScrollRules'
 import type {
   HistoryDirection,
   RememberedScroll,
@@ -8,7 +9,7 @@ import type {
   TranscriptScrollTarget,
   TurnIdRange,
   TurnScrollOffset,
-} from './initialScroll'
+} from './initialTranscriptScroll'
 import {
   calculateListLayout,
   findTurnsBetween,
@@ -16,18 +17,17 @@ import {
   type TurnListLayout,
   turnOffsetAt,
 } from './listLayout'
-import { AT_END_DISTANCE, type FollowState } from './scrollRules'
 import {
-  afterTargetReached,
+  createOpeningState,
   createScrollToTargetState,
   followStateOf,
-  openAt,
   scrollStateAfterDragEnd,
   scrollStateAfterDragStart,
   scrollStateAfterLayoutChange,
   scrollStateAfterNewContent,
   scrollStateAfterNewMessage,
   scrollStateAfterScroll,
+  scrollStateAfterTargetReached,
   type TranscriptScrollState,
   wasLastScrolledByApp,
 } from './scrollState'
@@ -149,7 +149,7 @@ export class TranscriptScrollController {
 
   constructor(host: ScrollViewOperations, to: TranscriptScrollTarget) {
     this.host = host
-    this.state = openAt(to)
+    this.state = createOpeningState(to)
     if (typeof to === 'object') this.isAnchored = false
   }
 
@@ -187,7 +187,7 @@ export class TranscriptScrollController {
       this.isAnchored = !next.agent
       this.setState(scrollStateAfterNewMessage(this.state))
     }
-    this.updateLayout(previousList?.frameSize !== next.frameSize)
+    this.updateLayoutAndScroll(previousList?.frameSize !== next.frameSize)
   }
 
   readonly setMeasures = ({ viewport = this.viewport, inset = this.inset }: ListMeasurements): void => {
@@ -197,12 +197,12 @@ export class TranscriptScrollController {
     this.viewport = viewport
     this.inset = inset
     if (isEndCovered && this.state.is === 'following') this.setState(createScrollToTargetState('end', false))
-    this.updateLayout(true)
+    this.updateLayoutAndScroll(true)
   }
 
   readonly setRowHeight = (turnId: string, height: number): void => {
     this.rowHeights.set(turnId, height)
-    this.updateLayout()
+    this.updateLayoutAndScroll()
   }
 
   /** Called when the last turn has changed, or when another one was added. */
@@ -210,7 +210,7 @@ export class TranscriptScrollController {
     this.setState(scrollStateAfterNewContent(this.state))
   }
 
-  private updateLayout(isInstant = false): void {
+  private updateLayoutAndScroll(shouldSkipAnimation = false): void {
     const { list } = this
     const layout = list && calculateListLayout(list, this.rowHeights, this.viewport)
     if (!list || !layout) return
@@ -232,7 +232,7 @@ export class TranscriptScrollController {
     if (!isSlackUnchanged) this.host.setSlack(slack)
     this.setState(
       scrollStateAfterLayoutChange(this.state, {
-        ...this.getLayoutChange(isInstant),
+        ...this.getScrollConditions(shouldSkipAnimation),
         addedBelow: Number.isFinite(addedBelow) ? addedBelow : 0,
       }),
     )
@@ -245,7 +245,7 @@ export class TranscriptScrollController {
     return this.endOffset - this.offset
   }
 
-  private getLayoutChange(isInstant = false) {
+  private getScrollConditions(shouldSkipAnimation = false) {
     const { endOffset, distanceFromEnd } = this
     const busy = this.list?.busy === true
     return {
@@ -255,7 +255,7 @@ export class TranscriptScrollController {
       isExpanding: !busy && Date.now() - this.pressedAt <= EXPANSION_MS,
       // Right after the list has opened, formulas and images still change their size. Adjust the position without an
       // animation.
-      animated: !isInstant && (busy || Date.now() - this.revealedAt > CONTENT_SETTLING_MS),
+      animated: !shouldSkipAnimation && (busy || Date.now() - this.revealedAt > CONTENT_SETTLING_MS),
     }
   }
 
@@ -347,7 +347,7 @@ export class TranscriptScrollController {
     }
     const y = Math.max(0, Math.min(this.offsetOfTarget(state.to, layout), this.endOffset))
     this.scrollToOffset(y, state.is === 'led' && state.animated)
-    this.setState(afterTargetReached(state, { end: this.endOffset, distance: this.endOffset - y }))
+    this.setState(scrollStateAfterTargetReached(state, { end: this.endOffset, distance: this.endOffset - y }))
     if (state.is === 'coming') {
       this.revealedAt = Date.now()
       this.host.reveal()
@@ -381,12 +381,12 @@ export class TranscriptScrollController {
     this.cancelArrival?.()
     this.cancelArrival = null
     this.setState(createScrollToTargetState(scrollTarget, animated, followStateOf(this.state).unseen))
-    if (isRevealed) this.updateLayout()
+    if (isRevealed) this.updateLayoutAndScroll()
     else this.hideListAndRenderAround(scrollTarget)
   }
 
   private hideListAndRenderAround(scrollTarget: TranscriptScrollTarget): void {
-    this.setState(openAt(scrollTarget, followStateOf(this.state)))
+    this.setState(createOpeningState(scrollTarget, followStateOf(this.state)))
     // Ignore the current rows until those around the target are rendered.
     this.list = null
     this.host.renderAround(scrollTarget)
@@ -439,8 +439,8 @@ export class TranscriptScrollController {
 
   /** Called when the list stands still after a drag. */
   onScrollEnd(): void {
-    this.setState(scrollStateAfterDragEnd(this.state, this.getLayoutChange()))
-    this.updateLayout()
+    this.setState(scrollStateAfterDragEnd(this.state, this.getScrollConditions()))
+    this.updateLayoutAndScroll()
   }
 
   readonly isStayingAtEnd = (): boolean =>
@@ -457,7 +457,7 @@ export class TranscriptScrollController {
       const isAtEnd = this.distanceFromEnd <= AT_END_DISTANCE
       if (wasLastScrolledByApp(this.state) && !isAtEnd)
         this.scrollToTarget(this.state.is === 'following' ? 'end' : scrollTarget, false)
-      else this.updateLayout()
+      else this.updateLayoutAndScroll()
     }, MAX_JUMP_MS)
     this.scrollToTarget(scrollTarget)
   }
@@ -500,7 +500,7 @@ export class TranscriptScrollController {
    */
   readonly onKeyboardSettled = (): void => {
     if (this.state.is === 'following' && wasLastScrolledByApp(this.state))
-      this.scrollToTarget('end', this.getLayoutChange().animated)
+      this.scrollToTarget('end', this.getScrollConditions().animated)
   }
 
   // ---- Closing the list

@@ -4,7 +4,7 @@
 // - `following`: the list follows its end.
 // - `reading`: nothing moves the list.
 // - `inHand`: only the reader's finger moves the list. Changes in the meantime are handled when the finger is lifted.
-import type { TranscriptScrollTarget } from './initialScroll'
+
 import {
   AT_END_DISTANCE,
   afterNewContent,
@@ -12,7 +12,8 @@ import {
   FOLLOW_START,
   type FollowState,
   JUMP_SHOW_DISTANCE,
-} from './scrollRules'
+} from './autoScrollRules'
+import type { TranscriptScrollTarget } from './initialTranscriptScroll'
 
 export type TranscriptScrollState = Opening | ScrollingToTarget | Following | Reading | Dragging
 
@@ -76,7 +77,7 @@ const startReading = (follow: FollowState): Reading => ({
 
 // ---- Scrolling to a target
 
-export function openAt(
+export function createOpeningState(
   to: TranscriptScrollTarget,
   follow = typeof to === 'object' ? NOT_FOLLOWING : FOLLOW_START,
 ): Opening {
@@ -113,7 +114,7 @@ export interface DistanceToListEnd {
   distance: number
 }
 
-export function afterTargetReached(
+export function scrollStateAfterTargetReached(
   state: Opening | ScrollingToTarget,
   { end, distance }: DistanceToListEnd,
 ): TranscriptScrollState {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Turn, TurnHeaderItem, TurnItem, WorkEntry } from '@/tarn/conversation/conversationTypes'
 import { createLazyTurn } from '@/tarn/conversation/createLazyTurn'
-import type { Turn, TurnHeaderItem, TurnItem, WorkEntry } from '@/tarn/conversation/types'
 import { findCompleteTurn, removeWorkSteps, splitLongTurns } from './splitLongTurns'
 
 const prose = (at: number): WorkEntry => ({ type: 'prose', id: `p${at}`, text: `Line ${at}` })

@@ -1,8 +1,8 @@
 // Splits very long turns into parts, so that only the parts close to the reader are rendered. An agent that works all
 // night can produce a turn with a thousand lines.
-import type { Turn, TurnItem } from '@/tarn/conversation/types'
+import type { Turn, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { memoizePerObject } from '@/tarn/memoizePerObject'
-import { visibleWorkEntries } from '../steps/collapsedToolCalls'
+import { visibleWorkEntries } from '../steps/collapseToolCallsPreference'
 
 /** Number of lines or other items in a part. They fill about one screen. */
 const LINES_PER_PART = 12

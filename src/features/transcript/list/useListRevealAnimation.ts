@@ -1,9 +1,9 @@
 // Fades in the list as soon as it is scrolled to the right position. Slow work in the rows is delayed until then.
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 import { Platform } from 'react-native'
-import { createTransitionGate } from '@/features/markdown/transitionGate'
+import { createTransitionGate } from '@/features/markdown/deferredWorkGate'
 import type { FadeInViewHandle } from '@/platform/fadeInView'
-import { markOpen, renderDone, renderStart } from '@/ui/perf/chatOpenTimeProbe'
+import { markOpen, renderDone, renderStart } from '@/ui/perf/measureChatOpening'
 import { resolveMotionDuration, useReduceMotion } from '@/ui/theme/animationTimings'
 
 /** Delay between the appearance of the list and the start of slow work in the rows. */

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { renderRows, unmount } from '../testing/renderRows'
-import { initialTurnRange } from './initialScroll'
+import { initialTurnRange } from './initialTranscriptScroll'
 import { useRenderedTurns } from './useRenderedTurns'
 
 afterEach(unmount)

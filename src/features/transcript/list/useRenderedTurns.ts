@@ -1,6 +1,6 @@
 // Selects the turns of a conversation that are rendered: those around the reader, and more on request.
 import { startTransition, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import type { HistoryDirection, TranscriptScrollTarget, TurnIdRange } from './initialScroll'
+import type { HistoryDirection, TranscriptScrollTarget, TurnIdRange } from './initialTranscriptScroll'
 
 const MIN_DELAY_MS = 16
 

@@ -3,23 +3,23 @@
 
 import { useIsFocused } from 'expo-router'
 import { use, useEffect, useLayoutEffect, useRef, useState } from 'react'
-import { outgoingContent } from '@/features/sessions/outgoing'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { updateJumpButton, useJumpButtonTarget, useJumpToEnd } from '@/features/shell/frame/jumpToEnd'
-import { ComposerGrowthContext, useSessionInsets } from '@/features/shell/frame/sessionLayout'
-import { type ChatScrollViewHandle, chatScrollKeepsPosition, whenLayoutVisible } from '@/platform/chatScroll'
+import { ComposerGrowthContext, useSessionInsets } from '@/features/shell/frame/sessionScreenLayout'
+import { type ChatScrollViewHandle, keepsVisibleTextInPlace, whenLayoutApplied } from '@/platform/chatScroll'
 import { onKeyboardEvent } from '@/platform/keyboard'
 import { useSharedValue } from '@/platform/motion'
 import { isAppActive, onAppActiveChange } from '@/ui/activity/appActive'
 import { createScrollActivityHandlers } from '@/ui/activity/scrollActivity'
 import { useLatestWhile } from '@/ui/useLatestWhile'
-import { isOnComputer } from '../menus/messageRules'
+import { isOnComputer } from '../menus/messageActionTargets'
 import type {
-  ChatScrollConditions,
+  InitialScrollOptions,
   RememberedScroll,
   ScrollAnchorMessage,
   TranscriptScrollTarget,
   TurnIdRange,
-} from './initialScroll'
+} from './initialTranscriptScroll'
 import { type ScrollViewOperations, TranscriptScrollController } from './scrollController'
 import { useListRevealAnimation } from './useListRevealAnimation'
 import { type TranscriptListEntry, useRenderedTurns } from './useRenderedTurns'
@@ -27,7 +27,7 @@ import { type TranscriptListEntry, useRenderedTurns } from './useRenderedTurns'
 /** Space below the last turn, in addition to the area that the composer covers. In points. */
 const END_PADDING = 32
 
-interface ScrollControllerOptions extends ChatScrollConditions {
+interface ScrollControllerOptions extends InitialScrollOptions {
   /** Oldest first. */
   turns: readonly TranscriptListEntry[]
   /**
@@ -49,7 +49,7 @@ interface ScrollControllerOptions extends ChatScrollConditions {
   hasOlder?: boolean
   onNearStart?: () => void
   onDragStart?: () => void
-  onLeave?: (left: Omit<RememberedScroll, 'tailSig'>) => void
+  onLeave?: (scrollPosition: Omit<RememberedScroll, 'tailSig'>) => void
 }
 
 export function useScrollController(input: ScrollControllerOptions) {
@@ -78,10 +78,10 @@ export function useScrollController(input: ScrollControllerOptions) {
     const view: ScrollViewOperations = {
       scrollTo: (y, animated) => scroll.current?.scrollTo(y, animated),
       setSlack: points => slack.set(Math.max(0, points)),
-      whenLaidOut: whenLayoutVisible,
-      keepsScrollPosition: chatScrollKeepsPosition,
+      whenLaidOut: whenLayoutApplied,
+      keepsScrollPosition: keepsVisibleTextInPlace,
       isJustWritten: id =>
-        !isOnComputer(id) && outgoingContent.outbox.isRecentlyWritten(id.split(':')[1] ?? ''),
+        !isOnComputer(id) && outgoingMessageManager.outbox.hasUserJustWritten(id.split(':')[1] ?? ''),
       reveal: appearing.reveal,
       renderMore: side => latest.current.drawn.renderMore(side),
       shiftRange: (...step) => latest.current.drawn.shiftRange(...step),

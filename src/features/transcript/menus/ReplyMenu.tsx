@@ -1,21 +1,21 @@
 // The menu of an agent's reply. Retrying and forking apply to the complete turn.
 import { use } from 'react'
-import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
-import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
+import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { useT } from '@/i18n'
 import { clipboard } from '@/platform/clipboard'
 import { takeCapturedSelection } from '@/platform/selectableTextPressProps'
 import { canShareText, shareText } from '@/platform/share'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { reportFailure } from '@/ui/dialogs/dialogQueue'
 import { haptics } from '@/ui/haptics'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
-import { TranscriptConversationId, TurnRecencyContext } from '../contexts'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
 import { useTranscriptActions } from '../transcriptActions'
-import { deleteLocalMessage } from './deletedMessages'
-import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageRules'
+import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
+import { deleteLocalMessage } from './locallyDeletedMessageIds'
+import { forkBoundaryMessageId, isOnComputer, retryTarget } from './messageActionTargets'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface ReplyMenuProps {
@@ -35,7 +35,7 @@ export function ReplyMenu({ itemId, text, turn, open, onClose, onSelectText }: R
   const trackTitle = useTrackChatTitle(conversationId)
   const retryMessage = use(TurnRecencyContext) === 'open' ? retryTarget(turn) : null
   const forkMessageId = forkBoundaryMessageId(turn)
-  const copied = copyableMarkdown(text)
+  const copied = removeHiddenMarkdown(text)
   const copy = () => void clipboard.writeText(takeCapturedSelection() || copied).catch(() => {})
   const entries: ChoiceItem[] = [
     { label: t('Copy'), icon: 'copy', onPress: copy },

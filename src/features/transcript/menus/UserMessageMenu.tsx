@@ -2,24 +2,24 @@
 
 import { use } from 'react'
 import { useConnectionStore } from '@/features/connection/useConnection'
+import { useTrackChatTitle } from '@/features/sessions/chatDialogTitles'
 import { fieldDraft } from '@/features/sessions/fieldDrafts'
-import { outgoingContent, useChatDraftKey } from '@/features/sessions/outgoing'
-import { useTrackChatTitle } from '@/features/sessions/trackChatTitle'
+import { outgoingMessageManager, useChatDraftKey } from '@/features/sessions/outgoingMessages'
 import { useT } from '@/i18n'
-import { removeInvisibleCharacters } from '@/i18n/visibleText'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
 import { clipboard } from '@/platform/clipboard'
 import { takeCapturedSelection } from '@/platform/selectableTextPressProps'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
-import type { UserMessageItem } from '@/tarn/conversation/types'
-import { ChatGoneError } from '@/tarn/link/failures'
+import type { UserMessageItem } from '@/tarn/conversation/conversationTypes'
+import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { reportFailure, tell } from '@/ui/dialogs/dialogQueue'
-import { promptText } from '@/ui/dialogs/textPromptState'
+import { promptText } from '@/ui/dialogs/promptUserForText'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
-import { TranscriptConversationId, TurnRecencyContext } from '../contexts'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
 import { useTranscriptActions } from '../transcriptActions'
-import { deleteLocalMessage } from './deletedMessages'
-import { isOnComputer } from './messageRules'
+import { TranscriptConversationId, TurnRecencyContext } from '../transcriptContexts'
+import { deleteLocalMessage } from './locallyDeletedMessageIds'
+import { isOnComputer } from './messageActionTargets'
 import { runAfterMenuCloses } from './runAfterMenuCloses'
 
 interface UserMessageMenuProps {
@@ -70,7 +70,7 @@ export function UserMessageMenu({
         const isChatGone = failure instanceof ChatGoneError
         if (!isChatGone && !(failure instanceof ChangedSinceSeenError))
           return reportFailure(t('Couldn’t send'), failure, formatTitle)
-        outgoingContent.drafts.restoreToDraft(isChatGone ? newChatDraftKey : draftKey, {
+        outgoingMessageManager.drafts.restoreToDraft(isChatGone ? newChatDraftKey : draftKey, {
           text: visibleText,
           attachments: [],
         })

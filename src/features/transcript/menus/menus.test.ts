@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/types'
+import type { PluginSuggestion, TurnItem } from '@/tarn/conversation/conversationTypes'
 import { removeDeletedMessages } from '../list/removeDeletedMessages'
-import { forkBoundaryMessageId, retryTarget } from './messageRules'
+import { forkBoundaryMessageId, retryTarget } from './messageActionTargets'
 import { resolveMobileSuggestionTarget } from './suggestionTarget'
 
 const userMessage = (id: string, text = 'Hi'): TurnItem => ({ type: 'user', id, text, at: 0 })
@@ -32,9 +32,9 @@ const KEY = 'tarn:deleted-messages:v1'
 /** Loads the module as if the app had started with this stored value. */
 async function loadWithStored(stored: string | null) {
   vi.resetModules()
-  const { store } = await import('@/platform/store')
-  if (stored !== null) store.set(KEY, stored)
-  return { ...(await import('./deletedMessages')), stored: () => store.get(KEY) }
+  const { appKeyValueStore } = await import('@/platform/store')
+  if (stored !== null) appKeyValueStore.set(KEY, stored)
+  return { ...(await import('./locallyDeletedMessageIds')), stored: () => appKeyValueStore.get(KEY) }
 }
 
 test('hidden messages stay hidden after a restart, and nothing stays stored when the last thread is cleared', async () => {

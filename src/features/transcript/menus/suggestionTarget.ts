@@ -1,9 +1,9 @@
 // Finds out whether a suggested plugin can be installed directly, or has to be set up on its own page. Loaded only when
 // needed, because it includes the tables of all connectors and services.
 import { findMcpConnectorPreset } from '@tarn/shared/mcpConnectors'
-import type { AppRef } from '@/tarn/apps/records'
+import type { AppRef } from '@/tarn/apps/appsListingTypes'
 import { findTarnServicePlugin } from '@/tarn/apps/services/servicePlugins'
-import type { PluginSuggestion } from '@/tarn/conversation/types'
+import type { PluginSuggestion } from '@/tarn/conversation/conversationTypes'
 
 export type SuggestionTarget = { routeId: string } | { ref: AppRef }
 

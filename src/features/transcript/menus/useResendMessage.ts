@@ -1,13 +1,13 @@
 // Sends the message of a turn again. The new reply replaces the old one.
 
 import { useT } from '@/i18n'
-import type { Turn } from '@/tarn/conversation/types'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { haptics } from '@/ui/haptics'
 import { useOneAtATime } from '@/ui/useOneAtATime'
 import { useTranscriptActions } from '../transcriptActions'
 import { useTrackCurrentChatTitle } from '../useTrackCurrentChatTitle'
-import { retryTarget } from './messageRules'
+import { retryTarget } from './messageActionTargets'
 
 /**
  * Returns null if the turn has no message that can be sent again. If there are newer turns, the text is sent as a new

@@ -1,9 +1,9 @@
 // Shows the status of a message that the computer doesn't have yet.
 import { use, useEffect, useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { OutboxCancel, useUploadPercentage } from '@/features/sessions/outgoing'
+import { OutboxCancel, useUploadPercentage } from '@/features/sessions/outgoingMessages'
 import { type TextKey, useT } from '@/i18n'
-import type { PendingMessageState } from '@/tarn/conversation/types'
+import type { PendingMessageState } from '@/tarn/conversation/conversationTypes'
 import type { Attachment } from '@/tarn/outgoing/attachments'
 import { AppText } from '@/ui/text/AppText'
 import { sizes, space } from '@/ui/theme/theme'

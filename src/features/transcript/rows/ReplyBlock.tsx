@@ -6,7 +6,7 @@ import { FileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
 import { hasMouse } from '@/platform/mouse'
 import { captureSelectionOnPressProps } from '@/platform/selectableTextPressProps'
-import type { Turn } from '@/tarn/conversation/types'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import {
   KnownFilePaths,
   parseFileOpenTarget,
@@ -19,9 +19,9 @@ import { longPressProps } from '@/ui/menus/longPressProps'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { sizes } from '@/ui/theme/theme'
 import { useStableCallback } from '@/ui/useStableCallback'
-import { hasTranscriptOpened, TranscriptOpened, TurnRecencyContext } from '../contexts'
 import { ReplyMenu } from '../menus/ReplyMenu'
 import { StepSheet } from '../sheets/StepSheet'
+import { hasTranscriptOpened, TranscriptOpened, TurnRecencyContext } from '../transcriptContexts'
 
 interface ReplyBlockProps {
   itemId: string

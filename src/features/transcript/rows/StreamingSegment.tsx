@@ -3,7 +3,7 @@ import { type ReactNode, use, useState } from 'react'
 import Animated from '@/platform/motion'
 import { motion } from '@/ui/theme/animationTimings'
 import { useReduceMotion } from '@/ui/theme/reduceMotion'
-import { hasTranscriptOpened, TranscriptOpened } from '../contexts'
+import { hasTranscriptOpened, TranscriptOpened } from '../transcriptContexts'
 
 const FADE_IN = {
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },

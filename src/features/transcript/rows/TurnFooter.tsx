@@ -1,16 +1,16 @@
 // The buttons below the newest reply after it is finished: copy, share, retry and more.
 import { useState } from 'react'
 import { Pressable, View } from 'react-native'
-import { copyableMarkdown } from '@/features/markdown/text/copyableMarkdown'
+import { removeHiddenMarkdown } from '@/features/markdown/text/removeHiddenMarkdown'
 import { useT } from '@/i18n'
 import { canShareText, shareText } from '@/platform/share'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
 import { getTurnContextWindow } from '@/tarn/conversation/turnMetadata'
-import type { Turn } from '@/tarn/conversation/types'
-import { hasTurnMetrics } from '@/tarn/words/turnMetrics'
+import { hasTurnMetrics } from '@/tarn/words/formatTurnMetrics'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
 import { ChoiceSheet } from '@/ui/menus/ChoiceSheet'
-import type { ChoiceItem } from '@/ui/menus/menuChoices'
+import type { ChoiceItem } from '@/ui/menus/menuItemsAndOverflow'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { radii, sizes, themedStyles, useColors } from '@/ui/theme/theme'
 import { useCopyToClipboard } from '@/ui/useCopyToClipboard'
@@ -29,7 +29,7 @@ export function TurnFooter({ turn, canRetry }: TurnFooterProps) {
   const t = useT()
   const resend = useResendMessage(turn)
   const { metrics } = turn
-  const copyText = copyableMarkdown(turn.copyText)
+  const copyText = removeHiddenMarkdown(turn.copyText)
   const share = () => {
     haptics.selection()
     shareText(copyText).catch(() => {})

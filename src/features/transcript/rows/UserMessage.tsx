@@ -1,11 +1,11 @@
 // A message from the user with its files and its delivery status. Also says if the message came from another chat.
 import { use, useState } from 'react'
 import { View } from 'react-native'
-import { HighlightedText, useHasCurrentSearchMatch } from '@/features/markdown/search/searchHighlight'
+import { HighlightedText, useIsCurrentSearchResult } from '@/features/markdown/search/searchHighlight'
 import { plainText } from '@/features/markdown/text/plainText'
 import { useLanguage, useT } from '@/i18n'
-import type { FileEntry, UserMessageItem } from '@/tarn/conversation/types'
-import { separateQuoteFromMessage } from '@/tarn/words/quotes'
+import type { FileEntry, UserMessageItem } from '@/tarn/conversation/conversationTypes'
+import { separateQuoteFromMessage } from '@/tarn/words/messageWithQuote'
 import { haptics } from '@/ui/haptics'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
@@ -14,8 +14,8 @@ import { sizes, space, themedStyles } from '@/ui/theme/theme'
 import { StarterPromptBubble } from '../cards/StarterPromptBubble'
 import { matchProjectStarterPrompt } from '../cards/starterPrompts'
 import { UserAttachmentGrid } from '../cards/UserAttachmentGrid'
-import { LocalAttachmentPreviews } from '../contexts'
 import { UserMessageMenu } from '../menus/UserMessageMenu'
+import { LocalAttachmentPreviews } from '../transcriptContexts'
 import { PendingLine } from './PendingLine'
 import { MessageBubbleLink, UserMessageBubble } from './UserMessageBubble'
 
@@ -73,7 +73,7 @@ function TextBubble({ text, onLongPress }: { text: string; onLongPress: () => vo
   const t = useT()
   const [isExpandedByUser, setExpandedByUser] = useState(false)
   // Expand the message while it contains the current search match, because the match may be in the collapsed part.
-  const expanded = useHasCurrentSearchMatch() || isExpandedByUser
+  const expanded = useIsCurrentSearchResult() || isExpandedByUser
   const styles = useStyles()
   const parts = separateQuoteFromMessage(text)
   const quote = plainText(parts?.quote)

@@ -1,23 +1,27 @@
 // @vitest-environment happy-dom
 import { act, type ReactNode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ComposerQuote } from '@/features/composer/seams/ComposerSeams'
+import { ComposerQuote } from '@/features/composer/seams/ComposerActionContexts'
 import { ConnectionContext } from '@/features/connection/useConnection'
-import { OutboxCancel, outgoingContent } from '@/features/sessions/outgoing'
+import { OutboxCancel, outgoingMessageManager } from '@/features/sessions/outgoingMessages'
 import { clipboard } from '@/platform/clipboard'
 import { ChangedSinceSeenError } from '@/tarn/adapter/expectUnchanged'
-import type { PendingMessageState, Turn, TurnItem, UserMessageItem } from '@/tarn/conversation/types'
-import { ChatGoneError } from '@/tarn/link/failures'
+import type {
+  PendingMessageState,
+  Turn,
+  TurnItem,
+  UserMessageItem,
+} from '@/tarn/conversation/conversationTypes'
+import { ChatGoneError } from '@/tarn/link/requestErrors'
 import { draftKey } from '@/tarn/outgoing/drafts'
 import { sampleAttachment, uploadedRef } from '@/tarn/testing/outgoingPhone'
-import { MIN_USER_REACTION_MS } from '@/ui/consent/touchHandlers'
+import { MIN_USER_REACTION_MS } from '@/ui/consent/accidentalTapFilter'
 import { getActiveDialog } from '@/ui/dialogs/dialogQueue'
+import { closeTextPrompt, type TextPromptRequest, usePendingTextPrompt } from '@/ui/dialogs/promptUserForText'
 import { clearDialogs } from '@/ui/dialogs/testing/clearDialogs'
-import { closeTextPrompt, type TextPromptRequest, usePendingTextPrompt } from '@/ui/dialogs/textPromptState'
 import { Text } from '@/ui/text/Text'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { TranscriptOpened, type TurnRecency, TurnRecencyContext } from '../contexts'
-import { getDeletedMessageIds } from '../menus/deletedMessages'
+import { getDeletedMessageIds } from '../menus/locallyDeletedMessageIds'
 import {
   advanceTime,
   connection,
@@ -30,6 +34,7 @@ import {
   renderRows,
   unmount,
 } from '../testing/renderRows'
+import { TranscriptOpened, type TurnRecency, TurnRecencyContext } from '../transcriptContexts'
 import { PendingLine } from './PendingLine'
 import { ReplyBlock } from './ReplyBlock'
 import { StreamingSegment } from './StreamingSegment'
@@ -205,7 +210,7 @@ test.each([
   async (_, failure, field) => {
     const editAndResend = () => Promise.reject(failure)
     const actions = createChatActions({ editAndResend: vi.fn(editAndResend) })
-    const draft = () => outgoingContent.drafts.readDraft(draftKey(undefined, field))
+    const draft = () => outgoingMessageManager.drafts.readDraft(draftKey(undefined, field))
     await renderRows(<TurnFooter canRetry turn={createTurn(userMessage('m'), reply('r'))} />, actions)
     await pressButton('Retry')
     expect(getActiveDialog()?.title).toBe('Couldn’t try again')

@@ -2,17 +2,17 @@
 import type { ReactNode } from 'react'
 import { View } from 'react-native'
 import { CodeWithInvisibleCharacters } from '@/features/code/CodeWithInvisibleCharacters'
-import { ColoredCodeLines } from '@/features/code/ColoredLines'
+import { ColoredCodeLines } from '@/features/code/ColoredCodeLines'
 import { codeFenceColours } from '@/features/code/codeFence'
-import { type DiffTheme, useDiffTheme } from '@/features/code/diffTheme'
+import { type DiffTheme, useDiffTheme } from '@/features/code/diffColors'
 import { truncatedCodeLengthLabel } from '@/features/code/truncatedCodeLengthLabel'
 import { WideContentScroll } from '@/features/markdown/blocks/WideContentScroll'
 import { useFileOpener } from '@/features/markdown/markdownContexts'
 import { useT } from '@/i18n'
-import type { WorkStep } from '@/tarn/conversation/types'
+import type { WorkStep } from '@/tarn/conversation/conversationTypes'
 import { PillButton } from '@/ui/forms/PillButton'
 import { haptics } from '@/ui/haptics'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { ScrollView } from '@/ui/lists/ScrollView'
 import { BottomSheet, type SheetDetents } from '@/ui/sheets/BottomSheet'
 import { sheetContentStyles } from '@/ui/sheets/sheetContentStyles'
@@ -220,7 +220,7 @@ function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
     <ScrollView nestedScrollEnabled style={styles.diff}>
       <WideContentScroll contentContainerStyle={styles.diffLines}>
         <View style={styles.diffLines}>
-          <Rows>
+          <LazyRows>
             {groupDiffLinesByKind(diff).map(({ kind, text }, i) => (
               <Code
                 // biome-ignore lint/suspicious/noArrayIndexKey: the lines of a diff have no ids
@@ -231,7 +231,7 @@ function Diff({ diff, theme }: { diff: string; theme: DiffTheme }) {
                 {text}
               </Code>
             ))}
-          </Rows>
+          </LazyRows>
         </View>
       </WideContentScroll>
     </ScrollView>

@@ -2,11 +2,11 @@
 // used.
 import { useState } from 'react'
 import { UsageMeterCard } from '@/features/usage/UsageMeterCard'
-import { messagesFrom, useLanguage, useT } from '@/i18n'
+import { createMessageFormatter, useLanguage, useT } from '@/i18n'
+import type { TurnMetrics } from '@/tarn/conversation/conversationTypes'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
-import type { TurnMetrics } from '@/tarn/conversation/types'
+import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/formatTurnMetrics'
 import { formatClockTime } from '@/tarn/words/times'
-import { formatMetricCount, type MetricStat, turnMetricsSheet } from '@/tarn/words/turnMetrics'
 import { ChoiceCard } from '@/ui/choices/ChoiceCard'
 import { DrillRow } from '@/ui/choices/DrillRow'
 import { Section } from '@/ui/choices/Section'
@@ -19,7 +19,7 @@ import { contextMeter, countTurnTokens } from './contextMeter'
 
 // "Finished" is the label of a time here. The shared translation describes a state, for which Chinese uses a different
 // word.
-const words = messagesFrom({
+const getLabel = createMessageFormatter({
   context: { en: 'Context', zh: '上下文' },
   window: { en: 'Context window', zh: '上下文窗口' },
   finished: { en: 'Finished', zh: '完成时间' },
@@ -54,7 +54,7 @@ export function TurnMetricsSheet({
   const total = countTurnTokens(metrics)
   const stats = [...highlights]
   if (completedAt !== undefined) {
-    stats.push({ label: words(language, 'finished'), value: formatClockTime(completedAt) })
+    stats.push({ label: getLabel(language, 'finished'), value: formatClockTime(completedAt) })
   }
   const openTokens = tokens.length > 0 ? () => setTokensPage(true) : undefined
   return (
@@ -75,10 +75,10 @@ export function TurnMetricsSheet({
       >
         {isTokensPage && <StatCard stats={tokens} />}
         {!isTokensPage && meter && (
-          <Section title={words(language, 'context')}>
+          <Section title={getLabel(language, 'context')}>
             <UsageMeterCard
               meters={[
-                { id: 'turn-context', label: words(language, 'window'), ...meter, onPress: openTokens },
+                { id: 'turn-context', label: getLabel(language, 'window'), ...meter, onPress: openTokens },
               ]}
             />
           </Section>

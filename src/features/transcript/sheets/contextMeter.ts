@@ -1,11 +1,11 @@
 // Calculates how full a turn's context window was.
-import { type Language, messagesFrom } from '@/i18n'
+import { createMessageFormatter, type Language } from '@/i18n'
+import type { TurnMetrics } from '@/tarn/conversation/conversationTypes'
 import type { TurnContextWindow } from '@/tarn/conversation/metrics'
-import type { TurnMetrics } from '@/tarn/conversation/types'
 import { clampUsagePercent, usedPercentFromRatio } from '@/tarn/usage/usagePercent'
-import { formatMetricCount } from '@/tarn/words/turnMetrics'
+import { formatMetricCount } from '@/tarn/words/formatTurnMetrics'
 
-const translate = messagesFrom({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
+const translate = createMessageFormatter({ tokens: { en: '{count} tokens', zh: '{count} 个 token' } })
 
 interface ContextMeter {
   usedPercent: number

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { FileOpener } from '@/features/markdown/markdownContexts'
-import type { WorkStep } from '@/tarn/conversation/types'
+import type { WorkStep } from '@/tarn/conversation/conversationTypes'
 import { advanceTime, findButton, pageText, pressButton, renderRows, unmount } from '../testing/renderRows'
 import { contextMeter } from './contextMeter'
 import { SessionErrorSheet } from './SessionErrorSheet'

@@ -1,10 +1,10 @@
 // Collects the details that a step's sheet shows. Nothing is shown twice.
 import { fileTypeOf } from '@tarn/shared/fileTypes'
 import { t } from '@/i18n'
-import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/types'
+import type { StructuredInputEntry, WorkStep } from '@/tarn/conversation/conversationTypes'
 import { extensionOf } from '@/tarn/files/fileKind'
 import { isDiffFileHeader } from '@/tarn/tools/lineDiff'
-import { isNotFoundToolFailureText } from '@/tarn/words/commands'
+import { isNotFoundToolFailureText } from '@/tarn/words/shellCommandDescriptions'
 import { isFailedReadStep } from '@/tarn/words/stepTexts'
 
 export function resolveStepSheetTitle(step: WorkStep | undefined, fallback: string): string {

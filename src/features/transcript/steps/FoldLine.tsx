@@ -2,13 +2,18 @@
 // task.
 import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
-import { messagesFrom, useLanguage, useT } from '@/i18n'
-import type { LiveTurnHeaderItem, Turn, TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/types'
+import { createMessageFormatter, useLanguage, useT } from '@/i18n'
+import type {
+  LiveTurnHeaderItem,
+  Turn,
+  TurnHeaderItem,
+  WorkLogItem,
+} from '@/tarn/conversation/conversationTypes'
 import { workSteps } from '@/tarn/words/stepIcons'
 import { stepText } from '@/tarn/words/stepTexts'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { Shimmer } from '@/ui/shimmer/Shimmer'
 import { AppText } from '@/ui/text/AppText'
@@ -30,7 +35,7 @@ import { WorkLines } from './WorkLines'
 
 // "Running" describes the complete turn here. The shared translation describes a single step, for which Chinese uses a
 // different word.
-const heading = messagesFrom({ running: { en: 'Running', zh: '正在运行' } })
+const heading = createMessageFormatter({ running: { en: 'Running', zh: '正在运行' } })
 
 export const COLLAPSED_WORK_LINE_HEIGHT = 32
 
@@ -82,7 +87,7 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
       {item.type === 'header' && <StallNotice item={item} />}
       {tasks.length > 0 && (
         <View style={layout.tasks}>
-          <Rows>
+          <LazyRows>
             {tasks.map(step => (
               <Pressable
                 key={step.id}
@@ -95,7 +100,7 @@ function LiveWork({ item, openSheet }: LiveWorkProps) {
                 </AppText>
               </Pressable>
             ))}
-          </Rows>
+          </LazyRows>
         </View>
       )}
     </View>

@@ -3,20 +3,25 @@ import { useState } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { Markdown } from '@/features/markdown/Markdown'
 import { useLanguage } from '@/i18n'
-import type { ToolCallPhase, TurnHeaderItem, WorkEntry, WorkLogItem } from '@/tarn/conversation/types'
+import type {
+  ToolCallPhase,
+  TurnHeaderItem,
+  WorkEntry,
+  WorkLogItem,
+} from '@/tarn/conversation/conversationTypes'
+import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/agentProgress'
 import { failedStepLabel, stepText } from '@/tarn/words/stepTexts'
-import { resolveTodoPlanPresentation, type TaskListTask, turnWorkMessage } from '@/tarn/words/todoPlan'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { haptics } from '@/ui/haptics'
 import { Icon } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { MountOnFirstOpen } from '@/ui/sheets/MountOnFirstOpen'
 import { AppText } from '@/ui/text/AppText'
 import { VerbatimText } from '@/ui/text/Text'
 import { radii, sizes, space, themedStyles, useColors } from '@/ui/theme/theme'
 import { MessageSheet } from '../sheets/MessageSheet'
-import { useCollapsedToolCalls, visibleWorkEntries } from './collapsedToolCalls'
+import { useCollapsedToolCalls, visibleWorkEntries } from './collapseToolCallsPreference'
 import { RunSheet } from './RunSheet'
 import { StepLineCounts, sumLineCounts } from './StepLineCounts'
 
@@ -84,7 +89,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
         </AppText>
       </Pressable>
       {expanded && (
-        <Rows>
+        <LazyRows>
           {tasks.map(({ task, status }, i) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a plan can contain the same task twice
             <View key={`${i}:${task}`} style={layout.task}>
@@ -103,7 +108,7 @@ export function TodoRow({ tasks }: { tasks: readonly TaskListTask[] }) {
               </AppText>
             </View>
           ))}
-        </Rows>
+        </LazyRows>
       )}
     </View>
   )

@@ -7,8 +7,7 @@ import type {
   LiveTurnHeaderItem,
   ToolCallPhase,
   WorkStep,
-} from '@/tarn/conversation/types'
-import { TranscriptViewChanges } from '../contexts'
+} from '@/tarn/conversation/conversationTypes'
 import {
   advanceTime,
   createChatActions,
@@ -18,7 +17,8 @@ import {
   renderRows,
   unmount,
 } from '../testing/renderRows'
-import { setToolCallsCollapsed } from './collapsedToolCalls'
+import { TranscriptViewChanges } from '../transcriptContexts'
+import { setToolCallsCollapsed } from './collapseToolCallsPreference'
 import { FoldLine } from './FoldLine'
 import { TodoRow, WorkLines } from './WorkLines'
 

@@ -2,11 +2,11 @@
 // should call this hook, not the complete turn.
 import { use, useEffect, useState } from 'react'
 import { useIsComputerReachable } from '@/features/connection/useConnection'
-import type { TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/types'
+import type { TurnHeaderItem, WorkLogItem } from '@/tarn/conversation/conversationTypes'
 import { foldLabel } from '@/tarn/words/collapsedWorkTexts'
 import { formatLiveStatusLine } from '@/tarn/words/liveStatus'
-import { AnimationsPaused } from '@/ui/activity/animationFrameToggle'
 import { useAppActive } from '@/ui/activity/appActive'
+import { AnimationsPaused } from '@/ui/activity/twoFrameAnimation'
 import { computerNow } from '@/ui/time/computerClock'
 
 const TICK_MS = 1000

@@ -5,8 +5,8 @@ import { SafeAreaInsetsContext } from 'react-native-safe-area-context'
 import { vi } from 'vitest'
 import { ConnectionContext, type ConnectionValue } from '@/features/connection/useConnection'
 import { setReduceMotionPreference } from '@/ui/theme/reduceMotion'
-import { TranscriptConversationId, type TurnRecency, TurnRecencyContext } from '../contexts'
 import { type TranscriptActions, TranscriptActionsContext } from '../transcriptActions'
+import { TranscriptConversationId, type TurnRecency, TurnRecencyContext } from '../transcriptContexts'
 
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true })
 

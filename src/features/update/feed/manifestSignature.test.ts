@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto'
 import { ml_dsa65 } from '@noble/post-quantum/ml-dsa.js'
 import { expect, test } from 'vitest'
-import { encodePublicKey, signManifest, testKey } from '../../../../scripts/testRelease'
+import { encodePublicKey, signManifest, testSigningKey } from '../../../../scripts/testUpdateManifest'
 import { verifyEd25519Signature } from './ed25519Verify'
 import { buildTarnUpdateSignaturePayload, verifyTarnMobileManifestSignature } from './manifestSignature'
 import { sha512 } from './sha512'
@@ -47,7 +47,10 @@ test('an app that was built without a key accepts no manifest', () => {
   }
   expect(verifyTarnMobileManifestSignature(signed)).toBe(false)
   expect(
-    verifyTarnMobileManifestSignature({ ...signed, manifestPublicKeySpkiBase64: encodePublicKey(testKey) }),
+    verifyTarnMobileManifestSignature({
+      ...signed,
+      manifestPublicKeySpkiBase64: encodePublicKey(testSigningKey),
+    }),
   ).toBe(true)
 })
 
@@ -62,7 +65,7 @@ test('if a second key is set, both keys must have signed', () => {
       channelFile,
       manifest,
       signatureBase64: signManifest(channelFile, manifest),
-      manifestPublicKeySpkiBase64: encodePublicKey(testKey),
+      manifestPublicKeySpkiBase64: encodePublicKey(testSigningKey),
       pqcSignatureBase64: Buffer.from(second).toString('base64'),
       manifestPqcPublicKeySpkiBase64: Buffer.concat([Buffer.from(prefix, 'hex'), publicKey]).toString(
         'base64',
@@ -72,5 +75,5 @@ test('if a second key is set, both keys must have signed', () => {
   expect(isProven({})).toBe(true)
   expect(isProven({ pqcSignatureBase64: undefined })).toBe(false)
   expect(isProven({ signatureBase64: Buffer.alloc(64).toString('base64') })).toBe(false)
-  expect(isProven({ manifestPqcPublicKeySpkiBase64: encodePublicKey(testKey) })).toBe(false)
+  expect(isProven({ manifestPqcPublicKeySpkiBase64: encodePublicKey(testSigningKey) })).toBe(false)
 })

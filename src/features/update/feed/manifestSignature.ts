@@ -8,7 +8,7 @@ import {
   extractMlDsa65PublicKeyFromSpkiBase64,
   type SignatureKeyAlgorithm,
 } from './publicKeys'
-import { TARN_UPDATE_MANIFEST_PUBLIC_KEY, TARN_UPDATE_SIGNATURE_DOMAIN } from './release'
+import { TARN_UPDATE_MANIFEST_PUBLIC_KEY, TARN_UPDATE_SIGNATURE_DOMAIN } from './releaseConfig'
 import { utf8ToBytes } from './utf8'
 
 const ML_DSA_65_SIGNATURE_BYTES = 3309

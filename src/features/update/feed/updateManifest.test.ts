@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { createTestManifest } from '../../../../scripts/testRelease'
+import { createTestManifest } from '../../../../scripts/testUpdateManifest'
 import { decodeTarnUpdateBase64Strict } from './base64'
-import { resolveMobileArtifactUrl } from './packageUrls'
+import { resolveMobileArtifactUrl } from './mobileArtifactUrls'
 import { compareSemver } from './semver'
 import { isNewerMobileRelease, parseTarnMobileUpdateManifest } from './updateManifest'
 

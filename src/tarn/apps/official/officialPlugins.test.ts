@@ -5,7 +5,7 @@ import {
   TARN_DEVELOPER_HARNESS_DIRECTIVE,
   TARN_DEVELOPER_STARTER_PROMPTS,
   TARN_DEVELOPER_ZH_CN_COPY,
-} from './developerPrompts'
+} from './developerPluginAgentPrompts'
 import { TARN_DEVELOPER_SKILLS, tarnDeveloperSkillMarkdown } from './developerSkill'
 import {
   activeDismissedSuggestionPluginIds,
@@ -13,7 +13,7 @@ import {
   upsertDismissedPluginSuggestion,
 } from './dismissedSuggestions'
 import { isTarnGuidePluginInstalled } from './guidePlugin'
-import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePrompts'
+import { TARN_GUIDE_HARNESS_DIRECTIVE, TARN_GUIDE_STARTER_PROMPTS } from './guidePluginAgentPrompts'
 import { TARN_GUIDE_SKILLS, tarnGuideSkillMarkdown } from './guideSkills'
 import { formatSkillFile } from './officialPlugin'
 

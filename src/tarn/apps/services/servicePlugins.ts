@@ -6,7 +6,7 @@ import {
   isMcpConnectorPresetListed,
   mcpConnectorServerName,
 } from '@tarn/shared/mcpConnectors'
-import { SERVICE_PLUGIN_TABLE, type ServiceCategory, type TarnServicePlugin } from './serviceTable'
+import { SERVICE_PLUGIN_TABLE, type ServiceCategory, type TarnServicePlugin } from './thirdPartyServiceTable'
 
 /** All services except unlisted ones and those whose connector preset is unlisted. */
 export const TARN_SERVICE_PLUGINS: readonly TarnServicePlugin[] = SERVICE_PLUGIN_TABLE.filter(

@@ -1,16 +1,22 @@
 // The skills that services install, with instructions for agents. The texts are long, so this module is loaded only
 // when the user opens the page of a service.
 import { formatSkillFile } from '../official/officialPlugin'
-import type { TarnServicePlugin } from './serviceTable'
-import { leisureSkills } from './skills/leisure'
-import { mapSkills } from './skills/maps'
-import { noteSkills } from './skills/notes'
-import { officeSkills } from './skills/office'
-import { orderSkills } from './skills/orders'
+import { LEISURE_SERVICE_SKILLS } from './skills/leisure'
+import { MAP_SERVICE_SKILLS } from './skills/maps'
+import { NOTE_SERVICE_SKILLS } from './skills/notes'
+import { OFFICE_SERVICE_SKILLS } from './skills/office'
+import { ORDERING_SERVICE_SKILLS } from './skills/orders'
 import type { ServiceSkillText } from './skills/skillText'
+import type { TarnServicePlugin } from './thirdPartyServiceTable'
 
 const textById: ReadonlyMap<string, ServiceSkillText> = new Map(
-  [mapSkills, orderSkills, officeSkills, noteSkills, leisureSkills].flatMap(Object.entries<ServiceSkillText>),
+  [
+    MAP_SERVICE_SKILLS,
+    ORDERING_SERVICE_SKILLS,
+    OFFICE_SERVICE_SKILLS,
+    NOTE_SERVICE_SKILLS,
+    LEISURE_SERVICE_SKILLS,
+  ].flatMap(Object.entries<ServiceSkillText>),
 )
 
 interface ServiceSkill extends ServiceSkillText {

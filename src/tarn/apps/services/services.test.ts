@@ -7,7 +7,7 @@ import {
   tarnServicePluginInfo,
 } from './servicePlugins'
 import { createServiceSkill, tarnServiceSkillMarkdown } from './serviceSkills'
-import { SERVICE_PLUGIN_TABLE, type TarnServicePlugin } from './serviceTable'
+import { SERVICE_PLUGIN_TABLE, type TarnServicePlugin } from './thirdPartyServiceTable'
 
 const findExisting = (id: string) => findTarnServicePlugin(id) as TarnServicePlugin
 

@@ -1,6 +1,6 @@
 // Stores the idempotency keys of paid edits until their outcome is known. If an edit is repeated with the same key,
 // even after a restart of the app, it is paid for only once.
-import type { ComputerStore } from '../../computerStore'
+import type { ComputerStore } from '../../perComputerStorage'
 import { list, number, record, text } from '../../shapes/shapes'
 import { hashCacheKey } from '../hashCacheKey'
 import type { MediaClient } from '../mediaClient'

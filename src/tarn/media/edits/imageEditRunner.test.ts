@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ComputerStores } from '../../computerStore'
+import { ComputerStores } from '../../perComputerStorage'
 import { ManualClock } from '../../testing/manualClock'
 import { createMapStore } from '../../testing/outgoingPhone'
 import type { MediaClient } from '../mediaClient'

@@ -1,6 +1,12 @@
 // Combines a frame of the remote screen with the user's annotations into one picture that can be attached to a chat.
 import { bytesToBase64 } from '../../bytesToBase64'
-import { computeFittedFrame, mapPointToRemote, type Point, type Size, type ViewTransform } from './geometry'
+import {
+  computeFittedFrame,
+  mapPointToRemote,
+  type Point,
+  type Size,
+  type ViewTransform,
+} from './remoteScreenGeometry'
 
 export const ANNOTATION_STROKE_COLOR = '#E05A47'
 

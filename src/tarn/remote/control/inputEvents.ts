@@ -1,5 +1,5 @@
 // What the user does on a remote screen, as events that wait to be sent to the computer.
-import type { RemotePoint } from './geometry'
+import type { RemotePoint } from './remoteScreenGeometry'
 
 export type ModifierKeyId = 'ctrl' | 'alt' | 'shift' | 'meta'
 

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { ManualClock } from '../../testing/manualClock'
-import { normToRemotePoint } from './geometry'
 import type { RemoteInputEvent } from './inputEvents'
 import { RemoteInputQueue } from './inputQueue'
+import { normToRemotePoint } from './remoteScreenGeometry'
 
 const SCREEN = { width: 1000, height: 1000 }
 const at = (x: number) => normToRemotePoint(x / 1000, 0, SCREEN)

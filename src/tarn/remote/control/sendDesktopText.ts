@@ -1,6 +1,6 @@
 // Types a text on the computer, piece by piece, as long as the user has control.
-import { isUnsupportedRequestError } from '../../link/failures'
-import { stripSentinels } from './liveText'
+import { isUnsupportedRequestError } from '../../link/requestErrors'
+import { stripSentinels } from './remoteTypingField'
 import { splitTextSafely, type TextEdit } from './textEdit'
 
 /** The computer's keyboard. The promises resolve when the computer has finished the action. */

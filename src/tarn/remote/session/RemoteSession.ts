@@ -6,8 +6,6 @@ import type { Clock, Stop } from '../../clock'
 import { isLoopbackUrl } from '../../files/loopback'
 import { Listeners } from '../../listeners'
 import { structuralEqual } from '../../structuralEqual'
-import { type ReleaseReason, RemoteControlLease } from '../control/controlLease'
-import type { RemotePoint } from '../control/geometry'
 import {
   type ComputerKeyName,
   INPUT_FRESHNESS_MAX_MS,
@@ -15,23 +13,25 @@ import {
   type RemoteInputEvent,
 } from '../control/inputEvents'
 import { RemoteInputQueue } from '../control/inputQueue'
-import { type LiveTextEdit, LiveTextSentinel } from '../control/liveText'
+import { type ReleaseReason, RemoteControlLease } from '../control/remoteControlLease'
+import type { RemotePoint } from '../control/remoteScreenGeometry'
+import { type LiveTextEdit, LiveTextSentinel } from '../control/remoteTypingField'
 import type { TextEdit } from '../control/textEdit'
-import { RemoteBrowserScreen } from './browserSurface'
-import { RemoteDesktopScreen } from './desktopSurface'
+import { ComputerResponseMonitor } from './computerResponseMonitor'
+import { RemoteBrowserScreen } from './remoteBrowserScreen'
+import { RemoteDesktopScreen } from './remoteDesktopScreen'
+import type { PhoneStatus, RemoteScreen, RemoteScreenDependencies } from './remoteScreen'
 import {
   ALL_WINDOWS_KEY,
-  createRemoteView,
+  createRemoteScreenViewModel,
   hasTypingTargetChanged,
   INITIAL_REMOTE_SESSION_STATE,
+  type RemoteScreenMode,
+  type RemoteScreenViewModel,
   type RemoteSessionState,
-  type RemoteView,
-  type RemoteViewMode,
   viewOnlyModeText,
   visibleContentKey,
-} from './remoteView'
-import { ResponseMonitor } from './responseMonitor'
-import type { RemoteScreen, RemoteScreenHost, ViewerState } from './surface'
+} from './remoteScreenViewModel'
 
 export interface RemoteSessionDependencies {
   clock: Clock
@@ -54,7 +54,7 @@ export interface RemoteSessionDependencies {
   }
   stop: EmergencyStopControl
   /** Returns null if there is no computer, or no chat whose browser could be shown. */
-  openSurface(host: RemoteScreenHost): RemoteScreen | null
+  openScreen(dependencies: RemoteScreenDependencies): RemoteScreen | null
 }
 
 /** Stops everything on the computer. The stop continues after this screen is closed. */
@@ -81,7 +81,7 @@ const MIN_REACTION_MS = 800
 
 export class RemoteSession {
   private state: RemoteSessionState
-  private view: RemoteView
+  private view: RemoteScreenViewModel
   private frame: string | null = null
   private stopToast: Stop = () => {}
   private readonly viewListeners = new Listeners()
@@ -89,7 +89,7 @@ export class RemoteSession {
   private readonly lease: RemoteControlLease
   private readonly queue: RemoteInputQueue
   private readonly liveText: LiveTextSentinel
-  private readonly responseMonitor: ResponseMonitor
+  private readonly responseMonitor: ComputerResponseMonitor
   private releasedAt = Number.NEGATIVE_INFINITY
   /** When another page, tab or window last appeared. */
   private contentChangedAt = Number.NEGATIVE_INFINITY
@@ -120,11 +120,11 @@ export class RemoteSession {
   private isReadingClipboard = false
   private isEnded = false
   /** Null before the start, and for a browser without a chat. */
-  private surface: RemoteScreen | null = null
-  private viewerState: ViewerState | null = null
+  private screen: RemoteScreen | null = null
+  private phoneStatus: PhoneStatus | null = null
   private readonly dependencies: RemoteSessionDependencies
 
-  constructor(mode: RemoteViewMode, dependencies: RemoteSessionDependencies) {
+  constructor(mode: RemoteScreenMode, dependencies: RemoteSessionDependencies) {
     this.dependencies = dependencies
     const { clock, connection } = dependencies
     this.lease = new RemoteControlLease({
@@ -134,17 +134,17 @@ export class RemoteSession {
       onEmergencyStop: () => this.triggerEmergencyStop(),
       onHeartbeat: () => void this.renewControlLease(),
     })
-    this.responseMonitor = new ResponseMonitor({
+    this.responseMonitor = new ComputerResponseMonitor({
       clock,
-      ping: async () => this.surface?.requestStatus(),
-      onChange: isSilent => this.handleComputerSilenceChange(isSilent),
+      ping: async () => this.screen?.requestStatus(),
+      onChange: isSilent => this.handleComputerResponsivenessChange(isSilent),
     })
     this.queue = new RemoteInputQueue({
       clock,
       hasControl: () => this.lease.snapshot().canSendInput,
       onDispatch: ({ target, ...event }, isWanted) => {
-        const isThere = () => target === undefined || target === this.inputTargetKeyOf(event)
-        if (isThere()) return this.surface?.dispatch(event, () => isWanted() && isThere())
+        const isThere = () => target === undefined || target === this.pageOrWindowIdFor(event)
+        if (isThere()) return this.screen?.dispatch(event, () => isWanted() && isThere())
         // The computer has switched to another page or window while the event was queued, so the event is dropped.
         if (isKeyboardEvent(event)) this.showPageChangedToast()
       },
@@ -160,7 +160,7 @@ export class RemoteSession {
       connected: connection.isOpen(),
       leaseState: this.lease.snapshot(),
     }
-    this.view = createRemoteView(this.state)
+    this.view = createRemoteScreenViewModel(this.state)
   }
 
   /**
@@ -168,22 +168,22 @@ export class RemoteSession {
    */
   readonly start = (): Stop => {
     const { connection, app } = this.dependencies
-    this.surface = this.dependencies.openSurface(this.createScreenHost())
-    if (!this.surface) this.updateState({ browserStatus: 'unavailable' })
+    this.screen = this.dependencies.openScreen(this.createScreenDependencies())
+    if (!this.screen) this.updateState({ browserStatus: 'unavailable' })
     const subscriptions = [
       this.lease.subscribe(() => this.updateState({ leaseState: this.lease.snapshot() })),
-      connection.onChange(() => this.updateViewerState()),
-      connection.onNewConnection(() => this.surface?.handleNewConnection()),
+      connection.onChange(() => this.updatePhoneStatus()),
+      connection.onNewConnection(() => this.screen?.handleNewConnection()),
       app.onChange(state => {
         if (state !== 'inactive' || !this.isReadingClipboard) this.lease.handleAppStateChange(state)
         // The user couldn't see the message in the background, so show it again for its full time.
         if (state === 'active' && this.state.toast) this.showToast(this.state.toast)
-        this.updateViewerState()
+        this.updatePhoneStatus()
       }),
       this.dependencies.stop.onChange(() => this.updateEmergencyStopState()),
     ]
     this.updateEmergencyStopState()
-    this.updateViewerState()
+    this.updatePhoneStatus()
     return () => {
       this.isEnded = true
       for (const end of subscriptions) end()
@@ -193,12 +193,12 @@ export class RemoteSession {
       this.queue.dispose()
       this.lease.dispose()
       this.liveText.reset()
-      this.surface?.disconnectFromScreen()
+      this.screen?.disconnectFromScreen()
     }
   }
 
   readonly subscribe = (listener: () => void): Stop => this.viewListeners.add(listener)
-  readonly snapshot = (): RemoteView => this.view
+  readonly snapshot = (): RemoteScreenViewModel => this.view
 
   /** The latest picture as a data URI. It changes many times per second, so it has subscribers of its own. */
   readonly frames = {
@@ -222,7 +222,7 @@ export class RemoteSession {
       (await this.responseMonitor.pingComputer()) &&
       this.lease.snapshot().mode === mode &&
       this.canTakeOverOrShowToast()
-    const isGranted = hasResponded && (await this.surface?.takeControl())
+    const isGranted = hasResponded && (await this.screen?.takeControl())
     this.updateState({ isTakingOver: false })
     if (this.isEnded || this.lease.snapshot().mode === 'stopped') return
     if (isGranted && this.state.connected && this.dependencies.app.state() === 'active') this.lease.takeOver()
@@ -258,7 +258,7 @@ export class RemoteSession {
       this.lease.acknowledgeHeartbeat()
   }
 
-  private handleComputerSilenceChange(isSilent: boolean): void {
+  private handleComputerResponsivenessChange(isSilent: boolean): void {
     const hasControl = this.lease.snapshot().canSendInput
     // Input may be carried out late if the user has control, or lost it only a moment ago.
     const mayComeLate =
@@ -266,7 +266,7 @@ export class RemoteSession {
     this.updateState({ isSilent, mayInputRunLate: isSilent && mayComeLate })
     if (!isSilent || !hasControl) return
     this.lease.releaseStaleInput()
-    this.surface?.cancelSentInput()
+    this.screen?.discardUndeliveredInput()
   }
 
   private handleControlRelease(reason: ReleaseReason): void {
@@ -275,7 +275,7 @@ export class RemoteSession {
     this.releaseModifierKeys()
     this.resetLiveInput()
     // After an emergency stop, the agent doesn't get its browser back until the stop is confirmed.
-    if (reason !== 'emergency-stop') this.surface?.releaseControl()
+    if (reason !== 'emergency-stop') this.screen?.releaseControl()
     const message = RELEASE_MESSAGES[reason]
     if (message) this.showToast(t(message))
   }
@@ -297,7 +297,7 @@ export class RemoteSession {
       }
     } else if (before.state === 'stopping' || before.state === 'unconfirmed') {
       // If the user has taken over again in the meantime, control stays with the user.
-      if (!this.lease.snapshot().canSendInput) this.surface?.releaseControl()
+      if (!this.lease.snapshot().canSendInput) this.screen?.releaseControl()
       this.updateState({ stop: { state: 'stopped' }, isStopNeeded })
       this.showToast(t('Emergency stop triggered. Tarn has paused computer actions.'))
     } else this.updateState({ isStopNeeded })
@@ -410,10 +410,10 @@ export class RemoteSession {
   }
 
   private enqueueKeyboardEvent(event: RemoteInputEvent): boolean {
-    return this.queue.enqueue({ ...event, target: this.inputTargetKeyOf(event) }, IMMEDIATE)
+    return this.queue.enqueue({ ...event, target: this.pageOrWindowIdFor(event) }, IMMEDIATE)
   }
 
-  private inputTargetKeyOf(event: Pick<RemoteInputEvent, 'kind'>): string {
+  private pageOrWindowIdFor(event: Pick<RemoteInputEvent, 'kind'>): string {
     return isKeyboardEvent(event) ? `page ${this.pageNumber}` : visibleContentKey(this.state)
   }
 
@@ -506,19 +506,18 @@ export class RemoteSession {
   }
 
   readonly retryBrowser = (): void => {
-    if (this.surface instanceof RemoteBrowserScreen) this.surface.reconnectStream()
+    if (this.screen instanceof RemoteBrowserScreen) this.screen.reconnectStream()
   }
 
   readonly refreshWindows = (): void => {
-    if (this.surface instanceof RemoteDesktopScreen && this.state.connected)
-      void this.surface.refreshWindows()
+    if (this.screen instanceof RemoteDesktopScreen && this.state.connected) void this.screen.refreshWindows()
   }
 
   /** Shows a tab or window. `key` comes from the `PickerOption` that the user selected. */
   readonly select = (key: string): void => {
     if (this.state.mode === 'browser') this.selectTab(key)
-    else if (this.surface instanceof RemoteDesktopScreen)
-      this.surface.selectWindow(key === ALL_WINDOWS_KEY ? null : key)
+    else if (this.screen instanceof RemoteDesktopScreen)
+      this.screen.selectWindow(key === ALL_WINDOWS_KEY ? null : key)
   }
 
   /** Calls `act` only if a browser is shown and the user has control. */
@@ -526,8 +525,8 @@ export class RemoteSession {
     refusalText: string | null,
     act: (browser: RemoteBrowserScreen) => boolean,
   ): boolean {
-    if (!(this.surface instanceof RemoteBrowserScreen)) return false
-    if (this.lease.acceptInput()) return act(this.surface)
+    if (!(this.screen instanceof RemoteBrowserScreen)) return false
+    if (this.lease.acceptInput()) return act(this.screen)
     if (refusalText) this.showToast(refusalText)
     return false
   }
@@ -541,19 +540,19 @@ export class RemoteSession {
     this.stopToast = this.dependencies.clock.after(TOAST_DURATION_MS, () => this.updateState({ toast: null }))
   }
 
-  private updateViewerState(): void {
+  private updatePhoneStatus(): void {
     const { connection, app } = this.dependencies
     const connected = connection.isOpen()
     const inFront = app.state() !== 'background'
-    const { viewerState } = this
-    if (viewerState?.connected === connected && viewerState.isAppVisible === inFront) return
-    this.viewerState = { connected, isAppVisible: inFront }
+    const { phoneStatus } = this
+    if (phoneStatus?.connected === connected && phoneStatus.isAppVisible === inFront) return
+    this.phoneStatus = { connected, isAppVisible: inFront }
     this.updateState({ connected })
     if (!connected) this.lease.handleDisconnected()
-    this.surface?.setViewerState(this.viewerState)
+    this.screen?.pauseOrResumeStreaming(this.phoneStatus)
   }
 
-  private createScreenHost(): RemoteScreenHost {
+  private createScreenDependencies(): RemoteScreenDependencies {
     const session = this
     return {
       lease: this.lease,
@@ -596,7 +595,7 @@ export class RemoteSession {
       // Clear the input field, because its text belongs to the previous page.
       this.state = { ...this.state, liveTextValue: this.liveText.reset() }
     }
-    this.view = createRemoteView(this.state)
+    this.view = createRemoteScreenViewModel(this.state)
     this.viewListeners.notify()
   }
 }

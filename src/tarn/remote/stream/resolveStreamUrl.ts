@@ -3,8 +3,8 @@ import {
   SERVER_BROWSER_STREAM_PATH,
   SERVER_BROWSER_STREAM_THREAD_PARAM,
 } from '@tarn/shared/serverBrowser/protocol'
-import type { LinkCredentials } from '../../link/desktopLink'
-import type { NetworkServices } from '../../link/network'
+import type { LinkCredentials } from '../../link/desktopRpcLink'
+import type { PlatformNetwork } from '../../link/platformNetwork'
 import { asRecord } from '../../tools/payloadValues'
 
 export interface StreamUrlOptions {
@@ -22,7 +22,7 @@ export interface StreamUrlOptions {
 const TOKEN_TIMEOUT_MS = 10_000
 
 export async function resolveStreamUrl(
-  network: NetworkServices,
+  network: PlatformNetwork,
   { credentials, threadId, ...options }: StreamUrlOptions,
   signal: AbortSignal,
 ): Promise<{ url: string; headers?: Record<string, string> }> {

@@ -1,12 +1,12 @@
 import { cpuTime } from 'kiva/testing/cpuTime'
 import { expect, test } from 'vitest'
+import { analyzeShellCommand } from './analyzeShellCommand'
 import {
   deriveCommandReadTargets,
   firstShellCommandSegment,
   resolveCommandVisualKind,
   splitToolAndArgs,
-} from './commandLine'
-import { analyzeShellCommand } from './shellAnalysis'
+} from './commandLineDisplay'
 import { tokenizeSimpleArgs } from './shellSyntax'
 import { unwrapShellCommand, unwrapShellInvocation } from './unwrapShellCommand'
 

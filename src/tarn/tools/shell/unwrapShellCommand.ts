@@ -1,6 +1,6 @@
 // Removes what agents add around a command: the shell that runs it, and a change of folder before it. For example,
 // `bash -c "cd app && npm test"` becomes `npm test`.
-import { trimSpaces } from '@/i18n/visibleText'
+import { trimSpaces } from '@/i18n/invisibleCharacters'
 import { firstExecutableName, type ShellDialect } from './shellSyntax'
 
 interface UnwrappedCommand {

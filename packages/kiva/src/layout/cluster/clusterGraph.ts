@@ -1,10 +1,10 @@
 // The data that all steps of `layoutClusters` share, which is the layout for diagrams with nested groups.
-import type { LayoutOptions } from '../layered/records.ts'
+import type { LayoutOptions } from '../layered/layeredLayoutTypes.ts'
+import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import type { NodeOrderIgnoringGroups } from './flatOrder.ts'
 import type { FrameLayoutCache } from './frameLayoutCache.ts'
-import type { BorderPort, GroupFrame, GroupFrameTree } from './frames.ts'
+import type { BorderPort, GroupFrame, GroupFrameTree } from './groupFrames.ts'
 import { linkPortKey } from './links.ts'
-import type { LayoutLink, LayoutNode } from './records.ts'
 
 export interface ClusterGraph extends GroupFrameTree {
   nodes: LayoutNode[]

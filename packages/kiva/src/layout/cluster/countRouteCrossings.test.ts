@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
 import { randomFrom, seeds } from '../../testing/random.ts'
-import type { RouteStyle } from '../layered/records.ts'
+import type { EdgeRouteStyle } from '../layered/layeredLayoutTypes.ts'
+import { newLayoutLink, newLayoutNode } from './clusterLayoutTypes.ts'
 import { countRouteCrossings } from './countRouteCrossings.ts'
-import { newLayoutLink, newLayoutNode } from './records.ts'
 
 type Route = number[]
 
@@ -12,7 +12,7 @@ type Route = number[]
  */
 function crossings(
   routes: readonly (readonly [src: number, dst: number, route: Route])[],
-  style: RouteStyle = 2,
+  style: EdgeRouteStyle = 2,
 ) {
   const nodes = [1, 2, 3, 4].map(at => ({ ...newLayoutNode(10, 10), x: at * 1e6 }))
   return countRouteCrossings(
@@ -111,7 +111,7 @@ it('judges lines as they will be drawn: curved, in steps or straight', () => {
           [0, 1, bent],
           [2, 3, intoCorner],
         ],
-        style as RouteStyle,
+        style as EdgeRouteStyle,
       ),
     ),
   ).toEqual([0, 1, 1])

@@ -1,17 +1,17 @@
 // Counts how often the edges of a finished layout cross, as they will be drawn. The layout with the fewest crossings
 // wins.
 import { groupByOwner, sortByKey } from '../layered/compactLists.ts'
-import type { RouteStyle } from '../layered/records.ts'
-import type { LayoutLink, LayoutNode } from './records.ts'
-import { FlattenedRoutes } from './routePieces.ts'
+import type { EdgeRouteStyle } from '../layered/layeredLayoutTypes.ts'
+import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
+import { FlattenedEdgeRoutes } from './flattenedEdgeRoutes.ts'
 import { isCrossingAtSharedBox } from './sharedBoxes.ts'
 
 export function countRouteCrossings(
   nodes: readonly LayoutNode[],
   links: readonly LayoutLink[],
-  style: RouteStyle,
+  style: EdgeRouteStyle,
 ): number {
-  const pieces = new FlattenedRoutes(links, style)
+  const pieces = new FlattenedEdgeRoutes(links, style)
   const bands = sortIntoBands(pieces)
   const { link, segmentFlags } = pieces
   return countPieceCrossings(pieces, bands, (p, q, x, y) => {
@@ -30,7 +30,7 @@ interface Bands {
   firstBand: Int32Array
 }
 
-function sortIntoBands({ count, x1, y1, y2 }: FlattenedRoutes): Bands {
+function sortIntoBands({ count, x1, y1, y2 }: FlattenedEdgeRoutes): Bands {
   let top = Number.POSITIVE_INFINITY
   let bottom = Number.NEGATIVE_INFINITY
   for (let piece = 0; piece < count; piece++) {
@@ -58,7 +58,7 @@ function sortIntoBands({ count, x1, y1, y2 }: FlattenedRoutes): Bands {
 }
 
 function countPieceCrossings(
-  { link, x1, y1, x2, y2 }: FlattenedRoutes,
+  { link, x1, y1, x2, y2 }: FlattenedEdgeRoutes,
   bands: Bands,
   shouldCount: (p: number, q: number, x: number, y: number) => boolean,
 ): number {

@@ -1,10 +1,16 @@
 // Orders all boxes at once, as if groups had no borders, so that links between groups count, too. The normal layout
 // handles only one group at a time.
+
+import {
+  type LayoutEdge,
+  type LayoutOptions,
+  makeLayoutEdge,
+  newGraphNode,
+} from '../layered/layeredLayoutTypes.ts'
 import { layoutLayered } from '../layered/layoutLayered.ts'
-import { type LayoutEdge, type LayoutOptions, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
-import type { BorderPort, GroupFrame } from './frames.ts'
-import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
-import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
+import type { BorderPort, GroupFrame } from './groupFrames.ts'
+import { entrySide, isHorizontalDirection, oppositeSide } from './layoutGeometry.ts'
 
 /**
  * Weight of a link's position just below its group. It only matters between links that have the same position inside

@@ -1,10 +1,15 @@
 // Converts one frame (the direct members of a group) to the graph that `layoutLayered` works on.
-import { type LayoutEdge, type LayoutVertex, makeLayoutEdge, newGraphNode } from '../layered/records.ts'
+import {
+  type LayoutEdge,
+  type LayoutVertex,
+  makeLayoutEdge,
+  newGraphNode,
+} from '../layered/layeredLayoutTypes.ts'
 import { type ClusterGraph, crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
+import type { LayoutLink } from './clusterLayoutTypes.ts'
 import { flatExitHint } from './flatOrder.ts'
-import type { GroupFrame } from './frames.ts'
-import { entrySide, isHorizontalDirection, oppositeSide } from './geometry.ts'
-import type { LayoutLink } from './records.ts'
+import type { GroupFrame } from './groupFrames.ts'
+import { entrySide, isHorizontalDirection, oppositeSide } from './layoutGeometry.ts'
 
 /**
  * `vertices` begins with the frame's items, and `edges` begins with the frame's edges, both in their original order.

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { newGraphNode } from '../layered/records.ts'
+import { newGraphNode } from '../layered/layeredLayoutTypes.ts'
 import { type FrameLayoutCache, layoutFrameCached } from './frameLayoutCache.ts'
 
 it("reuses a layout only for identical values: a missing key isn't an infinite one", () => {

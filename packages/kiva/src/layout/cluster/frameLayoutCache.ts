@@ -1,7 +1,8 @@
 // Caches the layouts of frames (see `GroupFrame`). When a diagram is laid out again to avoid crossings, only a few
 // frames change.
+
+import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from '../layered/layeredLayoutTypes.ts'
 import { layoutLayered } from '../layered/layoutLayered.ts'
-import type { LayeredResult, LayoutEdge, LayoutOptions, LayoutVertex } from '../layered/records.ts'
 
 interface FrameLayout {
   size: LayeredResult

@@ -2,9 +2,9 @@
 import { breakCycles } from '../layered/ranks.ts'
 import { type ClusterGraph, crossedBorderPort } from './clusterGraph.ts'
 import { buildFrameGraph } from './frameGraph.ts'
-import type { FrameEdge, GroupFrame } from './frames.ts'
-import { entrySide, oppositeSide, POINT_TOLERANCE } from './geometry.ts'
+import type { FrameEdge, GroupFrame } from './groupFrames.ts'
 import { layoutFrame } from './layoutFrame.ts'
+import { entrySide, oppositeSide, POINT_TOLERANCE } from './layoutGeometry.ts'
 import { linkPortKey } from './links.ts'
 
 /**

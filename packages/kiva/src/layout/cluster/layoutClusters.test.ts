@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { randomDiagram } from '../../testing/randomDiagram.ts'
-import type { LayoutOptions } from '../layered/records.ts'
-import { countRouteCrossings } from './countRouteCrossings.ts'
-import { clearCrossingGroupDirections, layoutClusters } from './layoutClusters.ts'
+import type { LayoutOptions } from '../layered/layeredLayoutTypes.ts'
 import {
   type LayoutDirection,
   type LayoutLink,
   type LayoutNode,
   newLayoutLink,
   newLayoutNode,
-} from './records.ts'
+} from './clusterLayoutTypes.ts'
+import { countRouteCrossings } from './countRouteCrossings.ts'
+import { clearCrossingGroupDirections, layoutClusters } from './layoutClusters.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 25, headRoom: 8 }
 

@@ -1,12 +1,12 @@
 // The layout of all diagrams that consist of nodes and links. Supports nested groups, each with its own direction.
-import { type LayoutOptions, routeStyle } from '../layered/records.ts'
+import { type LayoutOptions, routeStyle } from '../layered/layeredLayoutTypes.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
 import { countRouteCrossings } from './countRouteCrossings.ts'
 import { findFlatOrder } from './flatOrder.ts'
-import { splitIntoGroupFrames } from './frames.ts'
+import { splitIntoGroupFrames } from './groupFrames.ts'
 import { assignBorderSides, layoutAllFrames } from './layoutAllFrames.ts'
 import { splitLinksAtBorders } from './links.ts'
-import type { LayoutDirection, LayoutLink, LayoutNode } from './records.ts'
 import { snapshotPositions } from './snapshot.ts'
 import { updatePortOrderHints } from './updatePortOrderHints.ts'
 

@@ -1,12 +1,12 @@
 // Lays out one frame (the direct members of a group) in the direction of the group.
-import type { LayoutEdge } from '../layered/records.ts'
+import type { LayoutEdge } from '../layered/layeredLayoutTypes.ts'
 import type { ClusterGraph } from './clusterGraph.ts'
 import { crossedBorderPort, doesLinkEndAtGroupBorder } from './clusterGraph.ts'
+import type { LayoutLink, LayoutNode, NodeSide } from './clusterLayoutTypes.ts'
 import { buildFrameGraph } from './frameGraph.ts'
 import { layoutFrameCached } from './frameLayoutCache.ts'
-import type { BorderPort, GroupFrame } from './frames.ts'
-import { isHorizontalDirection } from './geometry.ts'
-import type { LayoutLink, LayoutNode, NodeSide } from './records.ts'
+import type { BorderPort, GroupFrame } from './groupFrames.ts'
+import { isHorizontalDirection } from './layoutGeometry.ts'
 
 /**
  * Writes all positions in the frame, relative to its upper left corner, and returns its size. The groups inside must

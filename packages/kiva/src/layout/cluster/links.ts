@@ -1,7 +1,8 @@
 // Splits links at the borders of the groups that they cross.
-import type { BorderPort, GroupFrameTree } from './frames.ts'
-import { entrySide, oppositeSide } from './geometry.ts'
-import type { LayoutLink, LayoutNode } from './records.ts'
+
+import type { LayoutLink, LayoutNode } from './clusterLayoutTypes.ts'
+import type { BorderPort, GroupFrameTree } from './groupFrames.ts'
+import { entrySide, oppositeSide } from './layoutGeometry.ts'
 
 /**
  * Maximum number of group borders that all links together may cross. Further links are drawn between the outer groups

@@ -1,7 +1,7 @@
 // Finds links that cross right after they have left a group, because they left it in the wrong order.
 import type { ClusterGraph } from './clusterGraph.ts'
-import type { BorderPort, GroupFrame } from './frames.ts'
-import { entrySide, isHorizontalDirection, oppositeSide, POINT_TOLERANCE } from './geometry.ts'
+import type { BorderPort, GroupFrame } from './groupFrames.ts'
+import { entrySide, isHorizontalDirection, oppositeSide, POINT_TOLERANCE } from './layoutGeometry.ts'
 
 /** A route that has moved sideways by less than this hasn't turned yet. */
 const MIN_TURN = 0.5

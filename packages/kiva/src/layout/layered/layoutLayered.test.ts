@@ -1,15 +1,15 @@
 import { expect, it } from 'vitest'
 import { randomFrom, seeds } from '../../testing/random.ts'
-import { buildLayerGraph } from './chains.ts'
-import { layoutLayered } from './layoutLayered.ts'
-import { assignRanks, breakCycles } from './ranks.ts'
+import { buildLayerGraph } from './buildLayerGraph.ts'
 import {
   type LayoutEdge,
   type LayoutOptions,
   type LayoutVertex,
   makeLayoutEdge,
   newGraphNode,
-} from './records.ts'
+} from './layeredLayoutTypes.ts'
+import { layoutLayered } from './layoutLayered.ts'
+import { assignRanks, breakCycles } from './ranks.ts'
 import { hasMergedEdges } from './routes/mergedEdges.ts'
 
 const gaps: LayoutOptions = { nodeSep: 50, edgeSep: 20, rankSep: 50, portSep: 30 }

@@ -1,9 +1,15 @@
 // Lays out one flat graph in ranks, which are rows of vertices, from top to bottom.
-import { buildLayerGraph, type SegmentsByEdge } from './chains.ts'
+import { buildLayerGraph, type SegmentsByEdge } from './buildLayerGraph.ts'
+import type {
+  LayeredResult,
+  LayerGraph,
+  LayoutEdge,
+  LayoutOptions,
+  LayoutVertex,
+} from './layeredLayoutTypes.ts'
 import { minimizeCrossings } from './order/minimizeCrossings.ts'
 import { placeAndRoute } from './placeAndRoute.ts'
 import { assignRanks, breakCycles } from './ranks.ts'
-import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 /** Writes positions and routes into `vertices` and `edges`, and returns the size of the layout. */

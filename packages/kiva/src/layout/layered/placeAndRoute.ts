@@ -1,20 +1,26 @@
 // The second half of the layered layout. When the ranks and their order are final, it places all vertices and routes
 // the edges.
 
-import type { SegmentsByEdge } from './chains.ts'
+import type { SegmentsByEdge } from './buildLayerGraph.ts'
+import { findPassThroughRanks } from './edgeSegments.ts'
+import type {
+  LayeredResult,
+  LayerGraph,
+  LayoutEdge,
+  LayoutOptions,
+  LayoutVertex,
+} from './layeredLayoutTypes.ts'
 import { alignChainsToPorts } from './ports/alignChains.ts'
 import { alignPinnedEndNodes } from './ports/pinnedEnds.ts'
 import { countFreeEnds, type MovableEdgeEnds, spreadPortOffsets } from './ports/portGaps.ts'
 import { refinePortOffsets } from './ports/refinePorts.ts'
 import { removeSmallJogs } from './ports/smallJogs.ts'
 import { computeRankGaps, computeRankVerticalBounds, type RankVerticalBounds } from './rankGaps.ts'
-import type { LayeredResult, LayerGraph, LayoutEdge, LayoutOptions, LayoutVertex } from './records.ts'
 import { collectEdgeRuns, joinPassThroughGaps } from './routes/edgeRuns.ts'
 import { hasMergedEdges } from './routes/mergedEdges.ts'
 import { straightenAcrossLabelRanks, straightenPassThroughBundles } from './routes/straighten.ts'
 import { assignEdgeTracks, enlargeRankGapsForTracks } from './routes/tracks.ts'
 import { type PositionedGraph, writeEdgePoints } from './routes/writeEdgePoints.ts'
-import { findPassThroughRanks } from './segmentEnds.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 /**

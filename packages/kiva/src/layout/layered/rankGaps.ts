@@ -1,7 +1,7 @@
 // Calculates the vertical gaps between ranks.
-import type { SegmentsByEdge } from './chains.ts'
-import type { LayerGraph, LayoutOptions } from './records.ts'
-import { segmentBottomX, segmentTopX } from './segmentEnds.ts'
+import type { SegmentsByEdge } from './buildLayerGraph.ts'
+import { segmentBottomX, segmentTopX } from './edgeSegments.ts'
+import type { LayerGraph, LayoutOptions } from './layeredLayoutTypes.ts'
 
 /**
  * Minimum height of a gap, as a fraction of the longest distance that an edge runs sideways in it. Never more than

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest'
 import { randomFrom, seeds } from '../../testing/random.ts'
-import { assignRanks, breakCycles } from './ranks.ts'
 import {
   type LayoutEdge,
   type LayoutVertex,
   makeLayoutEdge,
   newGraphNode,
   type VertexKind,
-} from './records.ts'
+} from './layeredLayoutTypes.ts'
+import { assignRanks, breakCycles } from './ranks.ts'
 
 type Ends = readonly [tail: number, head: number, minlen?: number]
 

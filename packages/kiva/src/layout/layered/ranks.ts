@@ -1,6 +1,6 @@
 // The first two steps of the layered layout: decide which edges run upward, and assign each vertex to a rank.
 import { groupByOwner, type ItemsByOwner } from './compactLists.ts'
-import type { LayoutEdge, LayoutVertex } from './records.ts'
+import type { LayoutEdge, LayoutVertex } from './layeredLayoutTypes.ts'
 
 const MAX_BALANCE_SWEEPS = 8
 

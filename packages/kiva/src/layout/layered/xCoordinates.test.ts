@@ -6,7 +6,7 @@ import {
   verticesByRank,
 } from '../../testing/layerGraph.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
-import type { VertexKind } from './records.ts'
+import type { VertexKind } from './layeredLayoutTypes.ts'
 import { assignXCoordinates } from './xCoordinates.ts'
 
 const gaps = { nodeSep: 20, edgeSep: 6 }

@@ -1,7 +1,7 @@
 // Calculates the x of each vertex, by the method of Brandes and Köpf. Vertices are aligned in blocks, in four different
 // ways, and each vertex gets the middle of the four results.
 import { groupByOwner, sortByKey } from './compactLists.ts'
-import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './records.ts'
+import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from './layeredLayoutTypes.ts'
 
 /**
  * Returns the x of all centres. Also sorts the segments of each vertex in `succE` and `predE` by the positions of their

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { AgentflowModel } from './model.ts'
 import { parseAgentflow } from './parseAgentflow.ts'
 import { renderAgentflow } from './renderAgentflow.ts'

@@ -9,8 +9,8 @@ import {
   type FlowModelOptions,
   type FlowNode,
   type FlowSubgraph,
+  type FlowSubgraphItem,
   type LabelText,
-  type VertexIdsOrDirection,
 } from '../flowchart/flowModel.ts'
 import { type AgentflowNodeKind, agentflowShapeForType, vertexKind } from './kinds.ts'
 import { parseAgentflowMetadata } from './parseAgentflowMetadata.ts'
@@ -174,7 +174,7 @@ export class AgentflowModel extends FlowModel {
   /** Adds a flow. Without a title, a new flow gets its id as title, and an existing flow keeps its title. */
   override addSubGraph(
     given: LabelText | undefined,
-    items: readonly VertexIdsOrDirection[],
+    items: readonly FlowSubgraphItem[],
     title: LabelText | undefined,
   ): string {
     const isNamed = !given || title?.text || this.subgraph(given.text.trim())
@@ -194,8 +194,8 @@ export class AgentflowModel extends FlowModel {
     return super.canJoinSubgraph(id) && !this.globalNodes.has(id)
   }
 
-  addGlobal(topLevelItems: readonly VertexIdsOrDirection[]): void {
-    const ids = topLevelItems.flatMap(item => {
+  addGlobal(globalNodes: readonly FlowSubgraphItem[]): void {
+    const ids = globalNodes.flatMap(item => {
       if (typeof item === 'string') return [item.trim()]
       return 'dir' in item ? [] : item.map(id => id.trim())
     })

@@ -1,11 +1,11 @@
 // Parses agent flows with the flowchart parser, extended by flow blocks, global nodes and connectors.
-import type { ParseLimits } from '../../contract/definition.ts'
+import type { ParseLimits } from '../../contract/diagramDefinition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken, FlowTokens } from '../flowchart/flowLexer.ts'
-import type { LabelText, LinkSpec, VertexIdsOrDirection } from '../flowchart/flowModel.ts'
+import type { FlowSubgraphItem, LabelText, LinkSpec } from '../flowchart/flowModel.ts'
 import { FlowParser, type MetadataBlock, type ParsedVertex } from '../flowchart/flowParser.ts'
 import { agentflowGraphOf } from './agentflowGraph.ts'
 import { lexAgentflow } from './lexAgentflow.ts'
@@ -65,7 +65,7 @@ interface OpenBlock extends BlockHeader {
   isGlobal: boolean
   /** Index of the block's first token. */
   keywordIndex: number
-  outerItems: VertexIdsOrDirection[] | null
+  outerItems: FlowSubgraphItem[] | null
 }
 
 interface BlockHeader {

@@ -1,20 +1,20 @@
 // Parses the links of agent flows: "-->" leads to the next step, "--x" leads to the step after a failure, and "-.-" is
 // a reference.
-import type { LinkAttributes } from '../flowchart/flowModel.ts'
+import type { FlowEdgeAttributes } from '../flowchart/flowModel.ts'
 
 const ARROW_TYPE_BY_CHAR = new Map([
   ['x', 'arrow_cross'],
   ['>', 'arrow_point'],
 ])
 
-const EDGE_SEMANTICS = new Map<string, LinkAttributes['edgeSemantic']>([
+const EDGE_SEMANTICS = new Map<string, FlowEdgeAttributes['edgeSemantic']>([
   ['arrow_point normal', 'sequence'],
   ['arrow_cross normal', 'failure'],
   ['arrow_open dotted', 'reference'],
 ])
 
 /** For a link with a label, such as "-- text -->", `partBeforeLabel` is "--" and `linkText` is "-->". */
-export function parseAgentflowLink(linkText: string, partBeforeLabel?: string): LinkAttributes {
+export function parseAgentflowLink(linkText: string, partBeforeLabel?: string): FlowEdgeAttributes {
   const text = linkText.trim()
   const type = ARROW_TYPE_BY_CHAR.get(text.at(-1) ?? '') ?? 'arrow_open'
   const hasNoArrow = text.endsWith('-') || text.endsWith('.')

@@ -1,18 +1,23 @@
 // Draws an agent flow: vertices in the colour of their kind, flows as tinted groups, and links styled by their meaning.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { addBackground, backgroundAt, boxToRect, createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import {
+  addBackground,
+  backgroundAt,
+  createGroupBackgroundRegions,
+  rectAroundCenter,
+} from '../../scene/diagramBackgrounds.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { drawShape, shapeSize } from '../../shapes/shapes.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { placeClusterTitleX, writeClusterTitle } from '../../svg/regions.ts'
+import { placeClusterTitleX, writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import {
   backgroundForText,
@@ -20,7 +25,7 @@ import {
   hasVisibleFill,
   inkFillAttr,
   type SplitStyle,
-} from '../../svg/style.ts'
+} from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { createFlowchartPaths, writeFlowEdges } from '../flowchart/flowEdges.ts'
 import {
@@ -84,7 +89,7 @@ function drawAgentflow(
   })
   const title = placeUnderTitle(scene, size, model.title, options)
 
-  const drawnLinks: DiagramLink[] = []
+  const drawnLinks: DiagramHyperlink[] = []
   const { clusters, titles, grounds, behind } = drawFlows(scene, options)
   const layers = {
     clusters,
@@ -110,21 +115,21 @@ function seriesFillAttrs(slot: number, opacity: string, { shape }: SplitStyle): 
 }
 
 function drawFlows({ nodes, edges }: FlowScene, { icons }: RenderOptions) {
-  const grounds = createGroupBackgrounds(false)
+  const grounds = createGroupBackgroundRegions(false)
   /** Flows that the user filled with a colour. This colour is visible through unfilled flows and nodes inside them. */
-  const behind = createGroupBackgrounds(false)
+  const behind = createGroupBackgroundRegions(false)
   const boxes = nodes.map(({ box }) => box)
   let [clusters, titles] = ['', '']
   const rows = new Map<number, number[]>()
   if (nodes.some(({ node }) => node.isGroup)) for (const { link } of edges) indexPointsByRow(rows, link.route)
   nodes.forEach(({ node, box, label, style }, index) => {
     if (!node.isGroup) return
-    const [left, top] = boxToRect(box)
+    const [left, top] = rectAroundCenter(box)
     const color = seriesColor(node.colorIndex ?? AGENTFLOW_GROUP_COLOR_INDEX)
     const shade = `color-mix(in srgb,${color} ${100 * FLOW_FILL_OPACITY}%,var(--_bg))`
     const outerBackground = backgroundAt(box.x, box.y, behind)
-    addBackground(grounds, boxToRect(box), style.shape, shade)
-    if (hasVisibleFill(style.shape)) addBackground(behind, boxToRect(box), style.shape)
+    addBackground(grounds, rectAroundCenter(box), style.shape, shade)
+    if (hasVisibleFill(style.shape)) addBackground(behind, rectAroundCenter(box), style.shape)
     const titleX = placeClusterTitleX(box, label.width, rows, GROUP_PADDING)
     const titleY = top + GROUP_TITLE_TOP + label.height / 2
     const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, outerBackground?.ink ?? 'var(--_m)')}${style.text}`

@@ -9,7 +9,7 @@ import { layoutArchitecture } from './layoutArchitecture.ts'
 import { parseArchitecture } from './parseArchitecture.ts'
 import { placeArchitectureGrid } from './placeArchitectureGrid.ts'
 import { renderArchitecture } from './renderArchitecture.ts'
-import { roundedRoutePath } from './routes.ts'
+import { roundedRoutePath } from './routeBetweenPorts.ts'
 
 const textOf = (...lines: string[]) => ['architecture-beta', ...lines].join('\n')
 const modelOf = (...lines: string[]) => parseArchitecture(textOf(...lines))

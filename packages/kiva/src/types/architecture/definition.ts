@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { ArchitectureModel } from './model.ts'
 import { parseArchitecture } from './parseArchitecture.ts'
 import { renderArchitecture } from './renderArchitecture.ts'

@@ -2,16 +2,16 @@
 // to size the drawing.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { addBackground, backgroundAt, createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { addBackground, backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
+import { EDGE_CASING_COLOR, writeCasings, writeEdgeStroke } from '../../svg/edgeAndTitleContrast.ts'
 import { markerLength, writeEdgeLabel, writeMarker } from '../../svg/edges.ts'
-import { EDGE_CASING_COLOR, writeCasings, writeEdgeStroke } from '../../svg/regions.ts'
 import { makeRoomForHeaders, type VerticalSegment, verticalSegmentsOf } from './groupHeaders.ts'
 import type { ArchitectureBounds, ArchitectureLayout } from './layoutArchitecture.ts'
 import type { ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 import { placeEdgeLabels } from './placeEdgeLabels.ts'
+import { type ArchitecturePort, type RouteCoordinates, roundedRoutePath } from './routeBetweenPorts.ts'
 import { routeEdges } from './routeEdges.ts'
-import { type ArchitecturePort, type RouteCoordinates, roundedRoutePath } from './routes.ts'
 
 const ARROW_TYPE = 'arrow_point'
 
@@ -61,7 +61,7 @@ export function drawArchitectureEdges(
     recordRoute(route, drawn)
     drawn.routes.push(route)
   }
-  const backgrounds = createGroupBackgrounds()
+  const backgrounds = createGroupBackgroundRegions()
   for (const { box } of layout.groups)
     addBackground(backgrounds, [box.left, box.top, box.right, box.bottom], '')
   for (const { edge, label, x, y, w, h } of labels) {

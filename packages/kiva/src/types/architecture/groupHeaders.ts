@@ -3,8 +3,8 @@
 import { shiftPointsByAddedSpace } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { ArchitectureLayout, PlacedArchitectureGroup } from './layoutArchitecture.ts'
 import { insertSpace, type PlacedEdgeLabel, serviceAndJunctionRects } from './placeEdgeLabels.ts'
+import type { RouteCoordinates } from './routeBetweenPorts.ts'
 import type { RoutedArchitectureEdge } from './routeEdges.ts'
-import type { RouteCoordinates } from './routes.ts'
 
 export interface VerticalSegment {
   x: number

@@ -2,11 +2,11 @@
 // them for edge labels and group borders.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { LINE_SPACING } from '../../layout/routes.ts'
+import { PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
 import { clampToRange, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { ArchitectureGroup, ArchitectureModel } from './model.ts'
 import type { GridPlacement } from './placeArchitectureGrid.ts'
 
@@ -85,7 +85,7 @@ export function layoutArchitecture(
   const labelWidth = compact ? Math.max(iconSize, 64) : Math.max(iconSize * 2.25, 96)
   const extraLines = Math.floor(model.edges.length / EDGES_PER_GAP_LINE) - DEFAULT_GAP_LINES
   const defaultGap = compact ? 24 : Math.max(40, Math.round(iconSize * 0.75))
-  const gap = defaultGap + LINE_SPACING * Math.max(0, Math.min(MAX_EXTRA_GAP_LINES, extraLines))
+  const gap = defaultGap + PARALLEL_LINE_SPACING * Math.max(0, Math.min(MAX_EXTRA_GAP_LINES, extraLines))
   const layoutText = (text: string | undefined, size: number, width: number) =>
     layoutLabel(text, true, measurer, size, width)
 

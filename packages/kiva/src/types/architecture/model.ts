@@ -45,7 +45,7 @@ export interface ArchitectureEdge {
   title?: string
 }
 
-export interface RowOrColumnHint {
+export interface RowOrColumnAlignment {
   direction: 'row' | 'column'
   members: string[]
 }
@@ -60,7 +60,7 @@ export class ArchitectureModel implements DiagramTexts {
   readonly nodes = new Map<string, ArchitectureNode>()
   readonly groups = new Map<string, ArchitectureGroup>()
   readonly edges: ArchitectureEdge[] = []
-  readonly layoutHints: RowOrColumnHint[] = []
+  readonly layoutHints: RowOrColumnAlignment[] = []
   readonly registered = new Map<string, 'node' | 'group'>()
 
   /** Registers an id. Its parent must already be registered, so groups can't contain themselves. */
@@ -121,7 +121,7 @@ export class ArchitectureModel implements DiagramTexts {
     this.edges.push(edge)
   }
 
-  addLayoutHint({ direction, members }: RowOrColumnHint): void {
+  addLayoutHint({ direction, members }: RowOrColumnAlignment): void {
     if (members.length < 2)
       throw architectureError(`An align directive requires at least two members; got ${members.length}`)
     const seen = new Set<string>()

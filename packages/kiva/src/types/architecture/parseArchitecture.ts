@@ -1,6 +1,6 @@
 // Parses architecture diagrams. Groups are added to the model first, so a service may be declared before its group.
 import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
-import { unquoteString } from '../../reading/sharedTokens.ts'
+import { unquoteString } from '../../reading/sharedTokenDefinitions.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import {
@@ -9,10 +9,10 @@ import {
   type ArchitectureJunction,
   ArchitectureModel,
   type ArchitectureService,
-  type RowOrColumnHint,
+  type RowOrColumnAlignment,
   type SideLetter,
 } from './model.ts'
-import { ARCHITECTURE_TOKENS, type ArchitectureToken, architectureTokenIndex } from './tokens.ts'
+import { ARCHITECTURE_TOKENS, type ArchitectureToken, architectureTokenKind } from './tokens.ts'
 
 const EXPECTED_STATEMENT = 'a group, a service, a junction, an edge, an alignment, a title, or a line break'
 
@@ -26,7 +26,7 @@ class ArchitectureReader {
   private readonly services: Omit<ArchitectureService, 'type'>[] = []
   private readonly junctions: Omit<ArchitectureJunction, 'type'>[] = []
   private readonly edges: ArchitectureEdge[] = []
-  private readonly alignments: RowOrColumnHint[] = []
+  private readonly alignments: RowOrColumnAlignment[] = []
 
   constructor(text: string) {
     const tokens = tokenize(text, ARCHITECTURE_TOKENS, 'architecture')
@@ -66,15 +66,15 @@ class ArchitectureReader {
   }
 
   private is(token: ArchitectureToken): boolean {
-    return this.parser.kind === architectureTokenIndex(token)
+    return this.parser.kind === architectureTokenKind(token)
   }
 
   private accept(token: ArchitectureToken): boolean {
-    return this.parser.accept(architectureTokenIndex(token))
+    return this.parser.accept(architectureTokenKind(token))
   }
 
   private expect(token: ArchitectureToken): string {
-    return this.parser.expect(architectureTokenIndex(token))
+    return this.parser.expect(architectureTokenKind(token))
   }
 
   private readId(): string {
@@ -118,7 +118,7 @@ class ArchitectureReader {
     return title === undefined ? ends : { ...ends, title }
   }
 
-  private readAlignment(): RowOrColumnHint {
+  private readAlignment(): RowOrColumnAlignment {
     const direction = this.accept('row') ? 'row' : 'column'
     if (direction === 'column' && !this.accept('column')) this.parser.fail("'row' or 'column'")
     const members = [this.readId(), this.readId()]

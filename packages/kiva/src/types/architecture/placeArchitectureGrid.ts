@@ -1,6 +1,6 @@
 // Assigns a grid cell to each service, and a rectangle of cells to each group. Edges determine the positions: "a:R --
 // L:b" places "b" on the right of "a", or in the nearest free cell along that side.
-import type { ArchitectureEdge, ArchitectureGroup, ArchitectureNode, RowOrColumnHint } from './model.ts'
+import type { ArchitectureEdge, ArchitectureGroup, ArchitectureNode, RowOrColumnAlignment } from './model.ts'
 import { type GridCellRect, OccupiedCells } from './occupiedCells.ts'
 import { packComponentsInRows } from './packComponents.ts'
 
@@ -60,7 +60,7 @@ export function placeArchitectureGrid(
   nodes: readonly ArchitectureNode[],
   groups: readonly ArchitectureGroup[],
   edges: readonly ArchitectureEdge[],
-  hints: readonly RowOrColumnHint[],
+  alignments: readonly RowOrColumnAlignment[],
 ): GridPlacement {
   const root = createItem(undefined)
   const groupItems = new Map<string, GridItem>()
@@ -73,7 +73,7 @@ export function placeArchitectureGrid(
     const [a, b] = [nodeItems.get(from), nodeItems.get(to)]
     if (a && b && a !== b) joinItems(family, a, side, b, toSide)
   }
-  for (const { direction, members } of hints) {
+  for (const { direction, members } of alignments) {
     const sides = direction === 'row' ? ([RIGHT, LEFT] as const) : ([BOTTOM, TOP] as const)
     for (let at = 1; at < members.length; at++)
       joinNodes('alignments', members[at - 1]!, sides[0]!, members[at]!, sides[1]!)

@@ -8,7 +8,7 @@ import {
   placeLabelsAndMakeSpace,
   shiftPointsByAddedSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { ArchitectureLayout } from './layoutArchitecture.ts'
 import { groupHeaderRect, type RoutedArchitectureEdge } from './routeEdges.ts'
 

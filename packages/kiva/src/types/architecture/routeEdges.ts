@@ -1,9 +1,9 @@
 // Routes all edges: directly if nothing is in the way, otherwise around services, groups and other edges.
 
-import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
+import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import type { BoxPort, Rect } from '../../layout/routes.ts'
 import { routeAround } from '../../scene/routeAround.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type {
   ArchitectureBounds,
   ArchitectureLayout,
@@ -19,7 +19,7 @@ import {
   mergeCollinearPoints,
   moveRouteOffGroupBorders,
   type RouteCoordinates,
-} from './routes.ts'
+} from './routeBetweenPorts.ts'
 
 export const JUNCTION_RADIUS = 3
 /** How far both ends of an edge are moved apart if they are at the same point. */
@@ -55,7 +55,7 @@ export function routeEdges(
     const pb = edgePort(layout, grid, to, sideIndex(rhsDir), rhsGroup)
     return { edge, from, to, pa, pb }
   })
-  separateArrows(ends, nodes.length >= MIN_CROWDED_BOX_COUNT)
+  separateArrows(ends, nodes.length >= MIN_BOXES_FOR_SHARED_CORRIDORS)
   const planned = ends.map(({ edge, from, to, pa, pb }) => {
     if (pa.x === pb.x && pa.y === pb.y && pa.dx === pb.dx) moveApart(pa, pb)
     const merged = mergeCollinearPoints([

@@ -1,7 +1,14 @@
 // The tokens of architecture diagrams. Their order matters: a capital L, R, T or B is always a side, so no id can start
 // with one.
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
-import { ACC_DESCR, ACC_TITLE, guardedTitleToken, NEWLINE, STRING, YAML } from '../../reading/sharedTokens.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  guardedTitleToken,
+  NEWLINE,
+  STRING,
+  YAML,
+} from '../../reading/sharedTokenDefinitions.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
@@ -49,4 +56,4 @@ export const ARCHITECTURE_TOKENS: readonly TokenDef[] = [
 
 const kindByName = new Map(ARCHITECTURE_TOKENS.map(({ name }, kind) => [name, kind]))
 
-export const architectureTokenIndex = (token: ArchitectureToken) => kindByName.get(token)!
+export const architectureTokenKind = (token: ArchitectureToken) => kindByName.get(token)!

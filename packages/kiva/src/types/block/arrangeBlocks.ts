@@ -12,7 +12,7 @@ import {
   layoutBlockItems,
   NO_EXTRA_GRID_GAPS,
   stretchBlocks,
-} from './blockItems.ts'
+} from './blockDiagramLayout.ts'
 import {
   type BlockDrawingBounds,
   createRoutedEdge,
@@ -26,7 +26,7 @@ import {
 } from './edgeLabels.ts'
 import { routeAllEdges } from './routeAllEdges.ts'
 import type { BlockConnection } from './routeEdges.ts'
-import type { CurrentRouteGetters } from './trackRoute.ts'
+import type { EdgeRouteGetters } from './trackRoute.ts'
 
 /**
  * Limits for comparisons between edges, labels and blocks. Above the first, edges ignore the blocks in their way, and
@@ -57,7 +57,7 @@ export function arrangeBlocks(
   /** Whether lines run through the gaps between blocks. If so, gaps may have grown to make space for these lines. */
   let hasPassingLines = false
   /** Routes that were found in earlier passes. They are reused while gaps grow. */
-  let sketch: CurrentRouteGetters | undefined
+  let sketch: EdgeRouteGetters | undefined
   const route = (growth: GapGrowth, isSketch = false) => {
     const next = routeAndSpread(edges, layout, settings, growth, isSketch, sketch)
     routed = next.routed
@@ -122,12 +122,12 @@ function routeAndSpread(
   { smallSize, gap, compact }: BlockDrawingSettings,
   growth: GapGrowth,
   isSketch: boolean,
-  previousSketch: CurrentRouteGetters | undefined,
+  previousSketch: EdgeRouteGetters | undefined,
 ): {
   routed: readonly RoutedEdge[]
   hasGrown: boolean
   hasPassingLines: boolean
-  sketch: CurrentRouteGetters | undefined
+  sketch: EdgeRouteGetters | undefined
 } {
   const { blocks, headings } = layout
   const canAvoidBlocks = edges.length * blocks.length <= MAX_COMPARISONS

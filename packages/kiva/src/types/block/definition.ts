@@ -1,11 +1,11 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { BlockModel } from './model.ts'
-import { parseBlock } from './parseBlock.ts'
-import { renderBlock } from './renderBlock.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { BlockModel } from './blockDiagramModel.ts'
+import { parseBlock } from './parseBlockDiagram.ts'
+import { renderBlockDiagram } from './renderBlockDiagram.ts'
 
 export const blockDiagram: DiagramDefinition<BlockModel> = {
   type: 'block',
   math: true,
   parse: (text, _config, title) => parseBlock(text, title),
-  render: (model, config, options) => renderBlock(model, config, options),
+  render: (model, config, options) => renderBlockDiagram(model, config, options),
 }

@@ -5,9 +5,9 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { arrangeBlocks } from './arrangeBlocks.ts'
 import { blockArrowDirections, blockArrowPolygon, blockArrowShape } from './blockArrow.ts'
-import { type BlockItem, blockSettings, compositeHeadingY, createBlockItems } from './blockItems.ts'
-import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
-import { parseBlock } from './parseBlock.ts'
+import { type BlockItem, blockSettings, compositeHeadingY, createBlockItems } from './blockDiagramLayout.ts'
+import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outlineIntersections.ts'
+import { parseBlock } from './parseBlockDiagram.ts'
 import { createBlockConnections, routePathData } from './routeEdges.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }

@@ -6,10 +6,15 @@ import {
   shiftPointsByAddedSpace,
 } from '../../scene/placeLabelsAndMakeSpace.ts'
 import type { FoundRoute } from '../../scene/routeAround.ts'
-import type { LabelBlock } from '../../text/label.ts'
-import { type BlockLayout, blockOutlineRect, type EdgeObstacleBox, hasFixedSize } from './blockItems.ts'
-import { loopArc, type SelfLoopArc } from './outline.ts'
-import type { BlockConnection, BlockRoute, ConnectedBlockPair } from './routeEdges.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import {
+  type BlockLayout,
+  blockOutlineRect,
+  type EdgeObstacleBox,
+  hasFixedSize,
+} from './blockDiagramLayout.ts'
+import { loopArc, type SelfLoopArc } from './outlineIntersections.ts'
+import type { BlockConnection, ConnectedBlockPair, EdgeRouteCoordinates } from './routeEdges.ts'
 
 const LABEL_GAP = 4
 const END_MARGIN = 8
@@ -20,7 +25,7 @@ export interface RoutedEdge extends Pick<FoundRoute, 'route' | 'crossesBoxes'> {
   lx: number
   ly: number
   /** The segment of the route on which the label is placed. Empty for a loop. */
-  leg: BlockRoute
+  leg: EdgeRouteCoordinates
 }
 
 const paddedWidth = ({ width }: LabelBlock) => width + 8
@@ -46,7 +51,7 @@ export function createRoutedEdge(
   return { connection, crossesBoxes, ...initialLabelPosition(connection, route) }
 }
 
-function initialLabelPosition({ label, start, pairIndex }: BlockConnection, route: BlockRoute) {
+function initialLabelPosition({ label, start, pairIndex }: BlockConnection, route: EdgeRouteCoordinates) {
   if (label.width === 0) return { route, leg: [], lx: 0, ly: 0 }
   if (route.length === 0) {
     const { x, y, radius } = loopArc(start, pairIndex + 1)
@@ -64,11 +69,11 @@ export function placeEdgeLabels(
 ): void {
   const lineOf = ({ route, connection: { start, pairIndex } }: RoutedEdge) =>
     route.length > 0 ? route : loopPolyline(loopArc(start, pairIndex + 1))
-  const labelPosition = (edge: RoutedEdge, line: BlockRoute) => {
+  const labelPosition = (edge: RoutedEdge, line: EdgeRouteCoordinates) => {
     const spots = edge.route.length === 0 ? { spots: spotsAroundLoop(edge.connection) } : {}
     return { x: edge.lx, y: edge.ly, line, ...spots }
   }
-  const createObstacles = ({ blocks, headings }: BlockLayout, lines: readonly BlockRoute[]) =>
+  const createObstacles = ({ blocks, headings }: BlockLayout, lines: readonly EdgeRouteCoordinates[]) =>
     new LabelObstacles([...blocks, ...headings].map(blockOutlineRect), lines)
   const lines = routed.map(lineOf)
   const labels = routed.flatMap((edge, index) => {
@@ -94,7 +99,7 @@ export function placeEdgeLabels(
 /** Number of line segments that approximate a loop. */
 const LOOP_SEGMENTS = 8
 
-function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): BlockRoute {
+function loopPolyline({ x, y, radius, start, end }: SelfLoopArc): EdgeRouteCoordinates {
   const sweep = (end - start + 4 * Math.PI) % (2 * Math.PI)
   const line: number[] = []
   for (let segment = 0; segment <= LOOP_SEGMENTS; segment++) {
@@ -117,7 +122,7 @@ function spotsAroundLoop({ start, label, pairIndex }: BlockConnection): { x: num
   ]
 }
 
-function longestSegment(route: BlockRoute): BlockRoute {
+function longestSegment(route: EdgeRouteCoordinates): EdgeRouteCoordinates {
   const lengthAt = (at: number) =>
     Math.abs(route[at + 2]! - route[at]!) + Math.abs(route[at + 3]! - route[at + 1]!)
   let longest = 0

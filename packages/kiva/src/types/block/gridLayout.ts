@@ -1,8 +1,8 @@
 // Places blocks in rows and columns. A composite contains another grid. Sizes are calculated from the innermost grid to
 // the outermost, positions in the opposite order.
 import { KivaError } from '../../contract/error.ts'
-import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
-import type { BlockItem, ExtraGapByRowOrColumn } from './blockItems.ts'
+import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
+import type { BlockItem, ExtraGapByRowOrColumn } from './blockDiagramLayout.ts'
 
 const MAX_COLUMNS = 1000
 /**
@@ -32,7 +32,7 @@ export function layoutBlockTree(items: readonly BlockItem[], gap: number): { wid
   const root = items[0]!
   const insetOf = (item: BlockItem) => (item === root ? 0 : gap)
   const grids = items.filter(({ children }) => children.length > 0)
-  const maxGrowth = items.length < MIN_CROWDED_BOX_COUNT ? MAX_GROWTH : MAX_GROWTH_IN_LARGE_DIAGRAMS
+  const maxGrowth = items.length < MIN_BOXES_FOR_SHARED_CORRIDORS ? MAX_GROWTH : MAX_GROWTH_IN_LARGE_DIAGRAMS
   for (const grid of grids.toReversed()) measureBlockGrid(grid, gap, insetOf(grid), maxGrowth)
   root.w = root.nw
   root.h = root.nh

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import { lexBlock } from './lexBlock.ts'
-import { parseBlock } from './parseBlock.ts'
-import type { BlockDiagramNode } from './records.ts'
+import type { BlockDiagramNode } from './blockDiagramElements.ts'
+import { lexBlock } from './lexBlockDiagram.ts'
+import { parseBlock } from './parseBlockDiagram.ts'
 
 const modelOf = (...lines: string[]) => parseBlock(`block-beta\n${lines.join('\n')}\n`)
 /** Returns "a(b c)" for a composite "a" that contains "b" and "c". */

@@ -1,19 +1,19 @@
 // Routes all edges of a diagram. An edge that would run behind a block, through a group or on top of another edge is
 // rerouted.
 import { BoxIndex } from '../../layout/boxIndex.ts'
-import { MIN_CROWDED_BOX_COUNT } from '../../layout/findRoutes.ts'
+import { MIN_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
 import {
   BOX_TO_BEND_DISTANCE,
   createBoxPorts,
-  LINE_SPACING,
   memoizePerBox,
+  PARALLEL_LINE_SPACING,
   type Rect,
 } from '../../layout/routes.ts'
 import { type FoundRoute, routeAround } from '../../scene/routeAround.ts'
-import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockItems.ts'
-import { loopArc, outlineXAt, outlineYAt } from './outline.ts'
-import { type BlockConnection, type BlockRoute, routeBlockEdge } from './routeEdges.ts'
-import { type CurrentRouteGetters, trackRoute } from './trackRoute.ts'
+import { type BlockItem, type BlockLayout, blockOutlineRect } from './blockDiagramLayout.ts'
+import { loopArc, outlineXAt, outlineYAt } from './outlineIntersections.ts'
+import { type BlockConnection, type EdgeRouteCoordinates, routeBlockEdge } from './routeEdges.ts'
+import { type EdgeRouteGetters, trackRoute } from './trackRoute.ts'
 
 /** Two boxes without enough space between them for the lines that run there. */
 interface NarrowGap {
@@ -34,12 +34,12 @@ export function routeAllEdges(
   gap: number,
   compact: boolean,
   isSketch: boolean,
-  sketch: CurrentRouteGetters | undefined,
-): { results: readonly FoundRoute[]; narrowGaps: NarrowGap[]; sketch?: CurrentRouteGetters } {
+  sketch: EdgeRouteGetters | undefined,
+): { results: readonly FoundRoute[]; narrowGaps: NarrowGap[]; sketch?: EdgeRouteGetters } {
   let count = 0
   const idOf = memoizePerBox((_: BlockItem) => count++)
   const portsOf = memoizePerBox((item: BlockItem) =>
-    createBoxPorts(blockOutlineRect(item), blocks.length >= MIN_CROWDED_BOX_COUNT),
+    createBoxPorts(blockOutlineRect(item), blocks.length >= MIN_BOXES_FOR_SHARED_CORRIDORS),
   )
   const toObstacle = (item: BlockItem) => ({ id: idOf(item), area: blockOutlineRect(item) })
   const groups = groupsAround(blocks)
@@ -84,7 +84,7 @@ export function routeAllEdges(
     return {
       ...result,
       route:
-        isSketch && blocks.length < MIN_CROWDED_BOX_COUNT
+        isSketch && blocks.length < MIN_BOXES_FOR_SHARED_CORRIDORS
           ? estimateRoute(start, end, gap)
           : moveToOutlines(result.route, start, end),
     }
@@ -93,7 +93,7 @@ export function routeAllEdges(
   const reroutedResults = results.filter(({ isRerouted }) => isRerouted)
   const boxes = new BoxIndex([...blocks, ...groups], blockOutlineRect)
   const narrowGaps = [...narrowLoopGaps, ...findNarrowGaps(reroutedResults, boxes)]
-  if (blocks.length < MIN_CROWDED_BOX_COUNT) return { results, narrowGaps }
+  if (blocks.length < MIN_BOXES_FOR_SHARED_CORRIDORS) return { results, narrowGaps }
   const trackedRoutes = rerouted.map(({ isRerouted, route }, index) => {
     const { start, end } = edges[index]!
     return isRerouted ? trackRoute(route, start, end, boxes) : undefined
@@ -110,7 +110,7 @@ function groupsAround(blocks: readonly BlockItem[]): BlockItem[] {
 }
 
 /** Whether the label of a horizontal edge would cover the names at its ends. */
-function coversNames({ start, end, label }: BlockConnection, route: BlockRoute): boolean {
+function coversNames({ start, end, label }: BlockConnection, route: EdgeRouteCoordinates): boolean {
   if (label.width === 0 || route.length !== 4 || route[1] !== route[3]) return false
   const middle = (route[0]! + route[2]!) / 2
   return [start, end].some(
@@ -128,7 +128,7 @@ const MIN_VISIBLE_LENGTH = 20
  * Whether the edge needs another route because its label would hide the line or another label. This only happens to
  * diagonal and bent lines, because gaps don't grow for their labels.
  */
-function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: BlockRoute): boolean {
+function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: EdgeRouteCoordinates): boolean {
   if (label.width === 0) return false
   const [w, h] = [Math.abs(route[2]! - route[0]!), Math.abs(route[3]! - route[1]!)]
   const isDiagonalLine = isDiagonal(route)
@@ -144,7 +144,11 @@ function hidesLabelOrLine({ label, pair, pairIndex }: BlockConnection, route: Bl
 const MIN_END_DISTANCE = 10
 
 /** Whether a diagonal line would end at the same point of a block as another line or a loop. */
-function sharesEnd(index: number, edges: readonly BlockConnection[], routes: readonly BlockRoute[]): boolean {
+function sharesEnd(
+  index: number,
+  edges: readonly BlockConnection[],
+  routes: readonly EdgeRouteCoordinates[],
+): boolean {
   const route = routes[index]!
   if (!isDiagonal(route)) return false
   const { start, end } = edges[index]!
@@ -169,7 +173,8 @@ function sharesEnd(index: number, edges: readonly BlockConnection[], routes: rea
   return isTaken(start, 0) || isTaken(end, 2)
 }
 
-const isDiagonal = (route: BlockRoute) => route.length === 4 && route[0] !== route[2] && route[1] !== route[3]
+const isDiagonal = (route: EdgeRouteCoordinates) =>
+  route.length === 4 && route[0] !== route[2] && route[1] !== route[3]
 
 /** Moves the ends of a route from the bounding boxes of both blocks to their visible outlines. */
 function moveToOutlines(points: readonly number[], start: BlockItem, end: BlockItem): number[] {
@@ -290,6 +295,6 @@ function findNarrowGapAt(
     countIfParallel(segments[before]!)
   for (let next = index + 1; next < segments.length && segments[next]!.position < end; next++)
     countIfParallel(segments[next]!)
-  const missing = room + LINE_SPACING * (lineCount - 1) - (end - start)
+  const missing = room + PARALLEL_LINE_SPACING * (lineCount - 1) - (end - start)
   return missing > 0 ? [{ first, second, isBetweenRows: isHorizontal, missing }] : []
 }

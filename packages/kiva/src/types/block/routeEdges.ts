@@ -2,14 +2,14 @@
 // connect them, otherwise a route around one corner.
 import type { TextMeasurer } from '../../contract/options.ts'
 import type { BoxIndex } from '../../layout/boxIndex.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { BlockItem, EdgeObstacleBox } from './blockItems.ts'
-import type { BlockModel } from './model.ts'
-import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outline.ts'
-import type { BlockDiagramEdge } from './records.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import type { BlockDiagramEdge } from './blockDiagramElements.ts'
+import type { BlockItem, EdgeObstacleBox } from './blockDiagramLayout.ts'
+import type { BlockModel } from './blockDiagramModel.ts'
+import { loopArc, outlineXAt, outlineYAt, rayToOutline } from './outlineIntersections.ts'
 
 const EDGE_LABEL_WIDTH = 200
 /** Distance between parallel edges without labels. */
@@ -42,7 +42,7 @@ export interface BlockConnection {
 }
 
 /** The coordinates of all points: `[x1, y1, x2, y2, …]`. Empty for an edge from a block to itself. */
-export type BlockRoute = readonly number[]
+export type EdgeRouteCoordinates = readonly number[]
 
 /** Finds the blocks that each edge connects. Leaves out edges to blocks that don't exist. */
 export function createBlockConnections(
@@ -80,7 +80,7 @@ export function routeBlockEdge(
   { start, end, pair, pairIndex }: BlockConnection,
   labelSize: number,
   obstacles: BoxIndex<BlockItem>,
-): BlockRoute {
+): EdgeRouteCoordinates {
   if (start === end) return []
   const preferredDistance = pair.labelCount > 0 ? Math.round(1.5 * labelSize) + 2 : PARALLEL_DISTANCE
   const gapCount = pair.edges.length - 1
@@ -142,7 +142,7 @@ function positionWithMargin(low: number, high: number, offset: number): number {
 }
 
 /** Routes an edge between a block and a group around it, straight to the nearest side of the group. */
-function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
+function routeOutwards(start: BlockItem, end: BlockItem): EdgeRouteCoordinates {
   const isStartInside = start.bw * start.bh <= end.bw * end.bh
   const [inner, outer] = isStartInside ? [start, end] : [end, start]
   const { x, y } = inner
@@ -159,7 +159,11 @@ function routeOutwards(start: BlockItem, end: BlockItem): BlockRoute {
 }
 
 /** Returns the route that crosses the fewest blocks: around either corner, or a straight line. */
-function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxIndex<BlockItem>): BlockRoute {
+function routeAroundCorner(
+  start: BlockItem,
+  end: BlockItem,
+  obstacles: BoxIndex<BlockItem>,
+): EdgeRouteCoordinates {
   const sideX = end.x > start.x ? 1 : -1
   const sideY = end.y > start.y ? 1 : -1
   const horizontalFirst = () => [
@@ -187,7 +191,7 @@ function routeAroundCorner(start: BlockItem, end: BlockItem, obstacles: BoxIndex
 
 /** Returns how many blocks the route crosses. Stops counting at `limit`. */
 function countCrossedBlocks(
-  route: BlockRoute,
+  route: EdgeRouteCoordinates,
   start: BlockItem,
   end: BlockItem,
   obstacles: BoxIndex<BlockItem>,
@@ -232,7 +236,7 @@ export function segmentHitsBox(
 }
 
 /** `startTrim` and `endTrim` shorten the path at both ends, to leave space for the markers. */
-export function routePathData(route: BlockRoute, startTrim: number, endTrim: number): EdgePath {
+export function routePathData(route: EdgeRouteCoordinates, startTrim: number, endTrim: number): EdgePath {
   const last = route.length - 4
   const sx = route[0]!
   const sy = route[1]!
@@ -271,7 +275,7 @@ export function routePathData(route: BlockRoute, startTrim: number, endTrim: num
   return { d, sx, sy, sdx: -ux, sdy: -uy, ex, ey, edx: vx, edy: vy }
 }
 
-const lengthAt = (route: BlockRoute, at: number) =>
+const lengthAt = (route: EdgeRouteCoordinates, at: number) =>
   Math.sqrt((route[at + 2]! - route[at]!) ** 2 + (route[at + 3]! - route[at + 1]!) ** 2)
 
 function directionOf(dx: number, dy: number): [x: number, y: number, length: number] {

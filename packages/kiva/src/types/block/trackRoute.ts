@@ -2,10 +2,10 @@
 // Each segment stays between the same blocks and borders.
 import type { BoxIndex } from '../../layout/boxIndex.ts'
 import { removeCollinearPoints } from '../../layout/routes.ts'
-import type { BlockItem } from './blockItems.ts'
+import type { BlockItem } from './blockDiagramLayout.ts'
 
 /** For each rerouted edge, a function that returns its current route. */
-export type CurrentRouteGetters = readonly ((() => readonly number[]) | undefined)[]
+export type EdgeRouteGetters = readonly ((() => readonly number[]) | undefined)[]
 
 type Axis = 0 | 1
 type GetPosition = () => number

@@ -9,7 +9,7 @@ import {
   elementAttributeNames,
   type RelationAttributeName,
   relationAttributeNames,
-} from './records.ts'
+} from './c4ModelTypes.ts'
 
 type ElementOrBoundary = C4Shape | C4Boundary
 type TextFields = Partial<Record<ElementAttributeName | RelationAttributeName, string>>

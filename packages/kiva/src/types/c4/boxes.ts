@@ -1,13 +1,13 @@
 // The boxes that the layout of a C4 diagram places.
-import type { LabelBlock } from '../../text/label.ts'
-import type { C4Boundary, C4Shape } from './records.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import type { C4Boundary, C4Shape } from './c4ModelTypes.ts'
 
 /** Names of shapes in `shapes/shapeTable.ts`. */
-export type C4ShapeForm = 'person' | 'rect' | 'cyl' | 'h-cyl'
+export type C4OutlineKind = 'person' | 'rect' | 'cyl' | 'h-cyl'
 
 /** `x` and `y` are the top left corner. */
 export interface C4Box {
-  form: C4ShapeForm
+  form: C4OutlineKind
   x: number
   y: number
   w: number

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { C4Model } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { C4Model } from './c4Model.ts'
 import { parseC4 } from './parseC4.ts'
 import { renderC4 } from './renderC4.ts'
 

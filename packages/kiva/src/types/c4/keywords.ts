@@ -1,5 +1,5 @@
 // The keywords of C4 diagrams and their tokens. Error messages contain the names of the tokens.
-import type { AccessibleTextTokenKind } from '../../reading/scanning.ts'
+import type { AccessibleTextTokenKind } from '../../reading/textScanning.ts'
 
 const HEADERS = {
   C4Context: 'C4_CONTEXT',

@@ -2,13 +2,13 @@
 // it.
 
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
-import { LINE_SPACING, maxLinesPassingOnePoint } from '../../layout/routes.ts'
+import { MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
+import { maxLinesPassingOnePoint, PARALLEL_LINE_SPACING } from '../../layout/routes.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { C4BoundaryBox, C4Box, C4Layout } from './boxes.ts'
-import { type C4TextSettings, c4ShapeSize, DEFAULT_ELEMENT_WIDTH } from './measureC4.ts'
-import type { C4Model } from './model.ts'
-import type { C4Boundary } from './records.ts'
+import type { C4Model } from './c4Model.ts'
+import type { C4Boundary } from './c4ModelTypes.ts'
+import { type C4TextSettings, c4ShapeSize, DEFAULT_ELEMENT_WIDTH } from './measureC4Elements.ts'
 
 const COLUMN_GAP = 120
 const ROW_GAP = 88
@@ -33,8 +33,8 @@ const CROWDED_PRODUCT = 1300
  * Returns the number of elements from which relations share the free space between the elements. In smaller diagrams,
  * each relation gets a track of its own.
  */
-export const minElementsToShareCorridors = (relationCount: number) =>
-  Math.min(MIN_CROWDED_BOX_COUNT_IF_FAR_APART, CROWDED_PRODUCT / relationCount)
+export const minCrowdedElementCount = (relationCount: number) =>
+  Math.min(MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS, CROWDED_PRODUCT / relationCount)
 
 /** Settings for a drawing that has to fit into `width`. */
 interface CompactForm {
@@ -134,14 +134,14 @@ function boundaryGaps(model: C4Model, order: readonly C4BoundaryBox[]): [column:
 function extraBoundaryGap(model: C4Model, order: readonly C4BoundaryBox[]): number {
   const indexByShape = new Map<unknown, number>()
   for (const { nodes } of order) for (const { shape } of nodes) indexByShape.set(shape, indexByShape.size)
-  if (indexByShape.size < minElementsToShareCorridors(model.rels.length)) return 0
+  if (indexByShape.size < minCrowdedElementCount(model.rels.length)) return 0
   const ends = model.rels.flatMap(({ from, to }) => {
     const [start, end] = [model.getC4Shape(from), model.getC4Shape(to)]
     const [a, b] = [indexByShape.get(start), indexByShape.get(end)]
     return a === undefined || b === undefined || start!.parent === end!.parent ? [] : [{ from: a, to: b }]
   })
   return (
-    LINE_SPACING *
+    PARALLEL_LINE_SPACING *
     Math.max(0, Math.ceil(maxLinesPassingOnePoint(ends, indexByShape.size) / 2) - RELATIONS_PER_GAP)
   )
 }

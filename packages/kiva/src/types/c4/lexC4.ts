@@ -1,6 +1,6 @@
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
-import { createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
+import { createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { type C4Token, c4Keywords, isC4MacroToken } from './keywords.ts'
 
@@ -27,10 +27,10 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
     initial: () => this.readStatementStart(),
     afterMacro: () => this.readArgumentStart(),
     attributes: () => this.readAttribute(),
-    quoted: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
+    quoted: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
     keyName: () => this.takeTokenUntil('STR_KEY', /=/g) && this.replaceMode('afterKey'),
     afterKey: () => this.readValueStart(),
-    quotedValue: () => this.leaveModeAt('"') || this.takeTokenUntil('STR_VALUE', /"/g),
+    quotedValue: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR_VALUE', /"/g),
   }
 
   /** Replaces the current mode, instead of nesting the new one in it. */
@@ -84,7 +84,7 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
   }
 
   private readArgumentStart(): boolean {
-    if (this.leaveModeAt(')')) return true
+    if (this.tryLeaveMode(')')) return true
     if (this.currentChar !== '(') return false
     const next = this.skipSpaces(this.position + 1)
     if (this.text[next] === ',') this.takeToken('ATTRIBUTE_EMPTY', next + 1)
@@ -94,7 +94,7 @@ class C4Lexer extends AccessibleTextLexer<C4Token, Mode> {
 
   private readAttribute(): boolean {
     const { text, position, currentChar } = this
-    if (this.leaveModeAt(')')) return true
+    if (this.tryLeaveMode(')')) return true
     if (currentChar === ',')
       return text[position + 1] === ','
         ? this.takeToken('ATTRIBUTE_EMPTY', position + 2)

@@ -1,12 +1,12 @@
 // Finds the elements in the way of relations.
 import { BoxIndex } from '../../layout/boxIndex.ts'
 import type { C4Box } from './boxes.ts'
-import { segmentBoxHit } from './outline.ts'
+import { segmentBoxHit } from './intersectionFractions.ts'
 
 export interface C4RouteObstacles {
   readonly boxes: readonly C4Box[]
   /** Whether a line crosses no elements except the two that it connects. */
-  routeClearOfShapes(points: readonly number[], fromBox: C4Box, toBox: C4Box): boolean
+  routeClearOfShapes(route: readonly number[], fromBox: C4Box, toBox: C4Box): boolean
 }
 
 /** Because of rounding errors, a line may end slightly before the box that it touches. */
@@ -26,16 +26,16 @@ export class C4ObstacleIndex implements C4RouteObstacles {
     this.boxIndex = new BoxIndex(boxes, ({ x, y, w, h }) => [x, y, x + w, y + h])
   }
 
-  routeClearOfShapes(points: readonly number[], fromBox: C4Box, toBox: C4Box): boolean {
+  routeClearOfShapes(route: readonly number[], fromBox: C4Box, toBox: C4Box): boolean {
     const { lastBlocker } = this
     for (
       let at = 0;
-      lastBlocker && lastBlocker !== fromBox && lastBlocker !== toBox && at + 4 <= points.length;
+      lastBlocker && lastBlocker !== fromBox && lastBlocker !== toBox && at + 4 <= route.length;
       at += 2
     )
-      if (segmentMeetsBox(points, at, lastBlocker)) return false
-    for (let at = 0; at + 4 <= points.length; at += 2) {
-      const blocker = this.findBlockingBox(points, at, fromBox, toBox)
+      if (segmentMeetsBox(route, at, lastBlocker)) return false
+    for (let at = 0; at + 4 <= route.length; at += 2) {
+      const blocker = this.findBlockingBox(route, at, fromBox, toBox)
       if (!blocker) continue
       this.lastBlocker = blocker
       return false

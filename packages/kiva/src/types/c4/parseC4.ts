@@ -1,4 +1,6 @@
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import { C4Model } from './c4Model.ts'
+import type { C4Attribute } from './c4ModelTypes.ts'
 import {
   type C4Token,
   c4ElementKindByToken,
@@ -7,8 +9,6 @@ import {
   type MacroToken,
 } from './keywords.ts'
 import { lexC4 } from './lexC4.ts'
-import { C4Model } from './model.ts'
-import type { C4Attribute } from './records.ts'
 
 type Cursor = TokenCursor<C4Token>
 

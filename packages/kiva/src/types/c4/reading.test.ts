@@ -3,9 +3,9 @@ import { KivaError } from '../../contract/error.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { seeds } from '../../testing/random.ts'
 import { randomText } from '../../testing/renderDiagram.ts'
+import type { C4Model } from './c4Model.ts'
 import { c4ElementKindByToken, c4Keywords } from './keywords.ts'
 import { lexC4 } from './lexC4.ts'
-import type { C4Model } from './model.ts'
 import { parseC4 } from './parseC4.ts'
 
 const modelOf = (...lines: string[]): C4Model => parseC4(`${['C4Context', ...lines].join('\n')}\n`)

@@ -10,13 +10,13 @@ import {
   perpendicularAxis,
   sizeAlongAxis,
 } from './boxes.ts'
-import { minElementsToShareCorridors } from './layoutC4.ts'
-import type { C4TextSettings } from './measureC4.ts'
-import type { C4Model } from './model.ts'
+import type { C4Model } from './c4Model.ts'
+import type { C4Rel } from './c4ModelTypes.ts'
+import { boxContains } from './intersectionFractions.ts'
+import { minCrowdedElementCount } from './layoutC4.ts'
+import type { C4TextSettings } from './measureC4Elements.ts'
 import { C4ObstacleIndex, type C4RouteObstacles } from './obstacles.ts'
-import { boxContains } from './outline.ts'
 import { measureRelationLabel } from './placeLabels.ts'
-import type { C4Rel } from './records.ts'
 import {
   arrowheadInsets,
   type C4Route,
@@ -28,7 +28,7 @@ import {
   selfLoopArea,
 } from './route.ts'
 import { c4RelationPath } from './routeRelation.ts'
-import { C4EdgeTracks } from './tracks.ts'
+import { C4EdgeTracks } from './trackAvailability.ts'
 
 export interface RoutedC4Relation {
   rel: C4Rel
@@ -44,14 +44,14 @@ export interface RoutedC4Relation {
  * Creates the objects that search for free routes. Tests replace these objects with a simple reference implementation,
  * and compare the results.
  */
-export interface RouteSearchFactories {
-  tracks(): C4EdgeTracks
-  obstacles(boxes: readonly C4Box[]): C4RouteObstacles
+export interface RouteSearchStrategy {
+  createTracks(): C4EdgeTracks
+  createRouteObstacles(boxes: readonly C4Box[]): C4RouteObstacles
 }
 
-const quickSearch: RouteSearchFactories = {
-  tracks: () => new C4EdgeTracks(),
-  obstacles: boxes => new C4ObstacleIndex(boxes),
+const quickSearch: RouteSearchStrategy = {
+  createTracks: () => new C4EdgeTracks(),
+  createRouteObstacles: boxes => new C4ObstacleIndex(boxes),
 }
 
 /** A diagonal line needs another route if its shorter dimension is less than this fraction of the longer one. */
@@ -73,15 +73,15 @@ export function routeRelations(
   const targets = new Map<C4Box, Set<C4Box>>()
   for (const [from, to] of ends) targets.set(from, (targets.get(from) ?? new Set()).add(to))
 
-  const tracks = search.tracks()
+  const tracks = search.createTracks()
   for (const box of order) if (box.boundary.parent) tracks.frame(box)
   const elements = order.flatMap(({ nodes }) => nodes)
   const reroutesBends = shouldRerouteBends(
     model.rels.length,
     elements.length,
-    minElementsToShareCorridors(model.rels.length),
+    minCrowdedElementCount(model.rels.length),
   )
-  const obstacles = avoidsElements && !reroutesBends ? search.obstacles(elements) : undefined
+  const obstacles = avoidsElements && !reroutesBends ? search.createRouteObstacles(elements) : undefined
   const relations = ends.map(([from, to], index): RoutedC4Relation => {
     const rel = model.rels[index]!
     const [startArrow, endArrow] = [rel.type === 'birel' || rel.type === 'rel_b', rel.type !== 'rel_b']
@@ -124,7 +124,7 @@ function rerouteBlockedRelations(
   const shareCorridors = shouldRerouteBends(
     relations.length,
     elements.length,
-    minElementsToShareCorridors(relations.length),
+    minCrowdedElementCount(relations.length),
   )
   const portsAt = memoizePerBox((box: C4Box) => createPorts(box, shareCorridors))
   const rerouted = routeAround(
@@ -143,7 +143,7 @@ function rerouteBlockedRelations(
     boundaries.map(toObstacle),
     boundaries.map(({ x, y, head, headW }) => [x, y, x + headW, y + head] as const),
     false,
-    minElementsToShareCorridors(relations.length),
+    minCrowdedElementCount(relations.length),
   )
   relations.forEach((relation, index) => {
     const { route, isRerouted, crossesBoxes } = rerouted[index]!

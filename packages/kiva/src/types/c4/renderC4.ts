@@ -1,20 +1,20 @@
 // Draws C4 diagrams. A drawing that is wider than `maxWidth` is drawn again with smaller gaps.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { type FilledRegion, writeCasings } from '../../svg/edgeAndTitleContrast.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import { type FilledRegion, writeCasings } from '../../svg/regions.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
-import { hasVisibleFill } from '../../svg/style.ts'
+import { hasVisibleFill } from '../../svg/shapeAndTextStyles.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { C4ElementBox, C4Layout } from './boxes.ts'
+import type { C4Model } from './c4Model.ts'
 import { layoutC4Boundaries, TITLE_SIDE_MARGIN } from './layoutC4.ts'
-import type { C4Model } from './model.ts'
 import { measureLabels, placeTitlesAndLabels, type RelationLabel } from './placeLabels.ts'
-import { type RoutedC4Relation, type RouteSearchFactories, routeRelations } from './relations.ts'
+import { type RoutedC4Relation, type RouteSearchStrategy, routeRelations } from './relations.ts'
 import {
   type C4SvgContext,
   c4ColorStyle,
@@ -61,7 +61,7 @@ export function drawC4(
   model: C4Model,
   options: RenderOptions,
   compact?: { columnGap: number },
-  search?: RouteSearchFactories,
+  search?: RouteSearchStrategy,
 ): C4Drawing {
   const { measurer, fontSize, padding } = resolveDrawingSettings(options)
   const sizes = { measurer, fontSize, smallSize: Math.round(0.8125 * fontSize) }
@@ -80,7 +80,7 @@ export function drawC4(
     options,
     smallSize: sizes.smallSize,
     links: [],
-    backgrounds: createGroupBackgrounds(false),
+    backgrounds: createGroupBackgroundRegions(false),
   }
   const filled = filledRegions(layout)
   let [casings, lines, relationsOnTop, labelTexts] = ['', '', '', '']

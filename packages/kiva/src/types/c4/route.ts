@@ -1,12 +1,12 @@
 // The route of a relation, and the SVG path that is drawn for it.
 
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
-import { cylinderLidRadius } from '../../shapes/shapeEntry.ts'
+import { cylinderLidRadius } from '../../shapes/shapeDefinition.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { type Axis, type C4Box, centerAlongAxis } from './boxes.ts'
-import { PERSON_HEAD_HEIGHT } from './measureC4.ts'
-import { c4OutlineHit, polylineHitsBox } from './outline.ts'
+import { c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
+import { PERSON_HEAD_HEIGHT } from './measureC4Elements.ts'
 
 /** Both ends are on the outlines of the elements. */
 export interface C4Route extends Omit<EdgePath, 'd'> {

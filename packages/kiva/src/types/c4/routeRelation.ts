@@ -9,8 +9,8 @@ import {
   perpendicularAxis,
   sizeAlongAxis,
 } from './boxes.ts'
+import { boxContains, c4OutlineHit, polylineHitsBox } from './intersectionFractions.ts'
 import type { C4RouteObstacles } from './obstacles.ts'
-import { boxContains, c4OutlineHit, polylineHitsBox } from './outline.ts'
 import {
   type ArrowheadInsets,
   type C4Route,
@@ -24,7 +24,7 @@ import {
   segmentFromPortToChannel,
   straightRoute,
 } from './route.ts'
-import { type C4EdgeTracks, POSITION_SEARCH_STEPS } from './tracks.ts'
+import { type C4EdgeTracks, POSITION_SEARCH_STEPS } from './trackAvailability.ts'
 
 type Line = [sx: number, sy: number, ex: number, ey: number]
 
@@ -36,11 +36,11 @@ const MIN_CHANNEL_STEP = 7
 const CROSSING_COST = 1_000_000
 
 /** Returns positions for the middle segment of a route between two boxes, the best one first. */
-export function channelCandidates(minPosition: number, maxPosition: number): number[] {
-  const middle = (minPosition + maxPosition) / 2
-  const step = Math.max(MIN_CHANNEL_STEP, (maxPosition - minPosition) / 4)
+export function channelCandidates(gapStart: number, gapEnd: number): number[] {
+  const middle = (gapStart + gapEnd) / 2
+  const step = Math.max(MIN_CHANNEL_STEP, (gapEnd - gapStart) / 4)
   return POSITION_SEARCH_STEPS.map(probe => middle + probe * step).filter(
-    at => at >= minPosition + CHANNEL_MARGIN && at <= maxPosition - CHANNEL_MARGIN,
+    at => at >= gapStart + CHANNEL_MARGIN && at <= gapEnd - CHANNEL_MARGIN,
   )
 }
 

@@ -1,18 +1,17 @@
 // Writes the parts of a C4 diagram as SVG.
-import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
 import {
   addBackground,
   backgroundAt,
-  type GroupBackgrounds,
+  type GroupBackgroundRegions,
   groupStyleOnBackground,
   styleOnBackground,
-} from '../../scene/backgrounds.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+} from '../../scene/diagramBackgrounds.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
-import { writeMarker } from '../../svg/edges.ts'
 import {
   EDGE_CASING_COLOR,
   edgeInk,
@@ -21,23 +20,24 @@ import {
   textHaloAttrs,
   writeEdgeStroke,
   writeTextWithHalo,
-} from '../../svg/regions.ts'
-import { fillColorOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/style.ts'
+} from '../../svg/edgeAndTitleContrast.ts'
+import { writeMarker } from '../../svg/edges.ts'
+import { fillColorOf, inkFillAttr, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import type { C4BoundaryBox, C4ElementBox } from './boxes.ts'
+import type { C4Rel } from './c4ModelTypes.ts'
 import { TITLE_TOP_MARGIN } from './layoutC4.ts'
-import { elementLabelCenters } from './measureC4.ts'
+import { elementLabelCenters } from './measureC4Elements.ts'
 import type { RelationLabel } from './placeLabels.ts'
-import type { C4Rel } from './records.ts'
 import type { RoutedC4Relation } from './relations.ts'
 
 export interface C4SvgContext {
   options: RenderOptions
   smallSize: number
   /** Links are added while the elements are written. */
-  links: DiagramLink[]
+  links: DiagramHyperlink[]
   /** The boundaries that have been written so far, outer ones first. */
-  backgrounds: GroupBackgrounds
+  backgrounds: GroupBackgroundRegions
 }
 
 const MUTED_COLOR = 'var(--_m)'

@@ -1,14 +1,14 @@
 // Converts a class diagram into the nodes and edges that are drawn. Nodes are namespaces, classes, notes, and the
 // interfaces at lollipop ends.
 import {
+  CLASS_RELATION_LINE_TYPES,
+  CLASS_RELATION_TYPES,
   type ClassDiagramModel,
-  type DiagramClass,
-  type DiagramNamespace,
-  RELATION_LINE_TYPE,
-  RELATION_TYPE,
   type RelationEndSymbol,
   splitClassName,
-} from './model.ts'
+  type UmlClass,
+  type UmlNamespace,
+} from './classDiagramModel.ts'
 
 export interface ClassGraphNode {
   id: string
@@ -17,7 +17,7 @@ export interface ClassGraphNode {
   /** Index of the namespace that contains the node, or -1. */
   parent: number
   /** Only set for class boxes. */
-  classNode?: DiagramClass
+  classNode?: UmlClass
 }
 
 export interface ClassGraphEdge {
@@ -97,7 +97,7 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
   model.relations.forEach(({ id1, id2, relation, relationTitle1, relationTitle2, title }, index) => {
     const { type1, type2, lineType } = relation
     const isInterfaceEnd = (end: RelationEndSymbol, other: RelationEndSymbol) =>
-      end === RELATION_TYPE.LOLLIPOP && other === 'none'
+      end === CLASS_RELATION_TYPES.LOLLIPOP && other === 'none'
     const indexOf = (id: string, isInterface: boolean) =>
       (isInterface ? interfaceIndex : classIndex).get(id) ?? -1
     edges.push({
@@ -109,7 +109,7 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
       arrowTypeEnd: relationKindName(type2),
       startLabel: relationTitle1 === 'none' ? '' : relationTitle1,
       endLabel: relationTitle2 === 'none' ? '' : relationTitle2,
-      pattern: lineType === RELATION_LINE_TYPE.DOTTED_LINE ? 'dashed' : 'solid',
+      pattern: lineType === CLASS_RELATION_LINE_TYPES.DOTTED_LINE ? 'dashed' : 'solid',
     })
   })
   return { nodes, edges }
@@ -120,7 +120,7 @@ export function classToGraph(model: ClassDiagramModel, isHierarchical: boolean):
  * "A.B", "A" has no statement of its own.
  */
 function createExplicitNamespaceFinder(
-  namespaces: ReadonlyMap<string, DiagramNamespace>,
+  namespaces: ReadonlyMap<string, UmlNamespace>,
 ): (id: string) => string | undefined {
   const cache = new Map<string, string | undefined>()
   return start => {

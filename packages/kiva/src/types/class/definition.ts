@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { ClassDiagramModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { ClassDiagramModel } from './classDiagramModel.ts'
 import { parseClassDiagram } from './parseClassDiagram.ts'
 import { renderClassDiagram } from './renderClassDiagram.ts'
 

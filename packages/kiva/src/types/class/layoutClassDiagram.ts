@@ -1,11 +1,12 @@
 // Measures the boxes and labels of a class diagram, and lays them out together with the relations.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
 import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
 import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { ClassDiagramModel } from './classDiagramModel.ts'
 import { type ClassGraphEdge, classToGraph } from './classGraph.ts'
 import {
   type ClassBoxMetrics,
@@ -15,7 +16,6 @@ import {
   measureSingleLineText,
   resolveClassTextSettings,
 } from './measureClasses.ts'
-import type { ClassDiagramModel } from './model.ts'
 
 /** Distance between lines. */
 export const EDGE_SEPARATION = 16

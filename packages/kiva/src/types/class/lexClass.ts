@@ -2,7 +2,7 @@
 import { AccessibleTextLexer, type AccessibleTextMode } from '../../reading/accessibleTextLexer.ts'
 import { isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** Error messages contain these names. */
@@ -140,20 +140,20 @@ class ClassLexer extends AccessibleTextLexer<ClassDiagramToken, Mode> {
   protected readonly rules: Record<Mode | AccessibleTextMode, () => boolean> = {
     ...this.accessibleTextRules,
     initial: () => this.takeInitialToken(),
-    string: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
+    string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
     backquote: () =>
       this.enterString() ||
       this.takeKeyword() ||
       this.enterGeneric() ||
-      this.leaveModeAt('`') ||
+      this.tryLeaveMode('`') ||
       this.takeTokenUntil('BQUOTE_STR', /`/g),
     generic: () =>
       this.enterString() ||
       this.takeKeyword() ||
-      this.leaveModeAt('~') ||
+      this.tryLeaveMode('~') ||
       this.takeTokenUntil('GENERICTYPE', /~/g),
     callbackName: () => this.takeCallbackName(),
-    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('CALLBACK_ARGS', /\)/g),
+    callbackArgs: () => this.tryLeaveMode(')') || this.takeTokenUntil('CALLBACK_ARGS', /\)/g),
     classHeader: () =>
       this.takeLineBreakOrSkipSpace('NEWLINE', 'leave') ||
       this.closeClassHeader() ||

@@ -1,24 +1,24 @@
 // Measures the boxes of a class diagram and lays out the texts inside them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT, ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
-import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import {
-  createStyleResolver,
+  createElementStyleResolver,
   fontStyleBits,
   removeOverriddenDeclarations,
   type SplitStyle,
   splitStyle,
-} from '../../svg/style.ts'
+} from '../../svg/shapeAndTextStyles.ts'
 import { genericTypeText } from '../../text/genericTypeText.ts'
-import { hasMathRun, type LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import { hasMathRun, type LabelBlock } from '../../text/measuredLabel.ts'
+import type { ClassDiagramModel, UmlClass } from './classDiagramModel.ts'
 import type { ClassGraph, ClassGraphNode } from './classGraph.ts'
 import type { ClassMember } from './member.ts'
-import type { ClassDiagramModel, DiagramClass } from './model.ts'
 
 export interface MemberLine {
   text: string
@@ -177,8 +177,8 @@ function createNamespaceMetrics(
  * Returns a function that resolves the style of a class. It combines the declarations of each list of CSS classes only
  * once.
  */
-function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (record: DiagramClass) => SplitStyle {
-  const resolveStyle = createStyleResolver()
+function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (record: UmlClass) => SplitStyle {
+  const resolveStyle = createElementStyleResolver()
   const declarationsByCssClasses = new Map<string, readonly string[]>()
   return ({ cssClasses, styles }) => {
     let classDeclarations = declarationsByCssClasses.get(cssClasses)
@@ -193,7 +193,7 @@ function createClassStyleResolver({ styleClasses }: ClassDiagramModel): (record:
 
 function measureClassBox(
   node: ClassGraphNode,
-  { label, type, annotations, members, methods }: DiagramClass,
+  { label, type, annotations, members, methods }: UmlClass,
   style: SplitStyle,
   { fonts, shouldHideEmptyCompartments, prefersMonospaceMembers }: MeasureOptions,
 ): ClassBoxMetrics {

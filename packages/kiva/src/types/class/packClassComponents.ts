@@ -1,6 +1,7 @@
 // Arranges the connected parts of a class diagram in rows if the diagram is too wide.
-import { translateLayout } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
+
+import type { LayoutLink, LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 
 interface Component {
   nodes: LayoutNode[]

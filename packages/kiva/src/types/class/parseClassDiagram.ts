@@ -1,14 +1,14 @@
 // Parses a class diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { type ClassDiagramToken, lexClassDiagram } from './lexClass.ts'
 import {
+  CLASS_RELATION_LINE_TYPES,
+  CLASS_RELATION_TYPES,
   ClassDiagramModel,
   cleanupLabel,
-  RELATION_LINE_TYPE,
-  RELATION_TYPE,
   type RelationEndSymbol,
-} from './model.ts'
+} from './classDiagramModel.ts'
+import { type ClassDiagramToken, lexClassDiagram } from './lexClass.ts'
 
 const EXPECTED_STATEMENT =
   "'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'NAMESPACE', 'ANNOTATION_START', 'CLASS', 'MEMBER', 'NOTE_FOR', 'NOTE', 'CLASSDEF', 'direction_tb', 'CALLBACK', 'LINK', 'CLICK', 'STYLE', 'CSSCLASS', 'ALPHA', 'MINUS', 'BQUOTE_STR'"
@@ -261,7 +261,8 @@ class ClassParser {
     // A name alone is a valid statement without any effect.
     if (!isLine && cardinality === undefined && type1 === 'none') return
     if (!isLine) cursor.fail(EXPECTED_LINE)
-    const lineType = cursor.kind === 'LINE' ? RELATION_LINE_TYPE.LINE : RELATION_LINE_TYPE.DOTTED_LINE
+    const lineType =
+      cursor.kind === 'LINE' ? CLASS_RELATION_LINE_TYPES.LINE : CLASS_RELATION_LINE_TYPES.DOTTED_LINE
     cursor.take()
     const type2 = this.parseRelationEnd()
     const relationTitle2 = this.takeIf('STR') ?? 'none'
@@ -278,7 +279,7 @@ class ClassParser {
   }
 
   private parseRelationEnd(): RelationEndSymbol {
-    const end = RELATION_TYPE[this.cursor.kind as keyof typeof RELATION_TYPE]
+    const end = CLASS_RELATION_TYPES[this.cursor.kind as keyof typeof CLASS_RELATION_TYPES]
     if (end === undefined) return 'none'
     this.cursor.take()
     return end

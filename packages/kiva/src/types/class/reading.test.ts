@@ -2,9 +2,9 @@ import { describe, expect, it } from 'vitest'
 import { KivaError } from '../../contract/error.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import type { ClassDiagramModel } from './classDiagramModel.ts'
 import { lexClassDiagram } from './lexClass.ts'
 import { ClassMember } from './member.ts'
-import type { ClassDiagramModel } from './model.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['classDiagram', ...lines].join('\n')) as unknown as ClassDiagramModel

@@ -1,19 +1,19 @@
 // Places the ends of relations on the sides of their boxes, and the cardinalities next to them.
 import { BoxIndex } from '../../layout/boxIndex.ts'
-import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
+import type { LayoutLink, NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
-  endsBySide,
   type LinkEndAtNode,
+  linkEndsBySide,
   MAX_LINK_END_SHIFT,
-  type MovedLinkEndAtNode,
-  moveEnd,
+  type MovedLinkEnd,
+  moveLinkEnd,
   routeBetweenOutlines,
-} from '../../scene/ends.ts'
+} from '../../scene/linkEnds.ts'
 import { revertConflictingMoves } from '../../scene/revertConflictingMoves.ts'
 import { loopLabelPosition } from '../../scene/scene.ts'
-import { isLeftOrRightSide } from '../../shapes/shapeEntry.ts'
+import { isLeftOrRightSide } from '../../shapes/shapeDefinition.ts'
 import { parsePathData, polylineCrossesBox } from '../../svg/polyline.ts'
 import { type ClassDiagramScene, type ClassDiagramSceneEdge, EDGE_SEPARATION } from './layoutClassDiagram.ts'
 import type { MeasuredSingleLineText } from './measureClasses.ts'
@@ -50,7 +50,7 @@ export function placeRelationEndsAndCardinalities(scene: ClassDiagramScene): Car
   const relationOf = new Map(edges.map(relation => [relation.link, relation]))
   const starts = new Map<LayoutLink, EdgeEndSlot>()
   const ends = new Map<LayoutLink, EdgeEndSlot>()
-  const sides = endsBySide(nodes, links).map(side =>
+  const sides = linkEndsBySide(nodes, links).map(side =>
     side.map(end => createSlot(end, relationOf.get(end.link)!)),
   )
   for (const slots of sides)
@@ -84,7 +84,7 @@ function createSlot(
 function spreadSideEnds(
   slots: readonly EdgeEndSlot[],
   { nodes, fonts, nodeSep }: ClassDiagramScene,
-): MovedLinkEndAtNode[] {
+): MovedLinkEnd[] {
   const { node, side } = slots[0]!.end
   const { w, h, box } = nodes[node]!
   const isVertical = isLeftOrRightSide(side)
@@ -104,7 +104,7 @@ function spreadSideEnds(
   const maxShift = Math.min(MAX_LINK_END_SHIFT, (nodeSep + EDGE_SEPARATION) / 2 - MIN_LINE_TO_BOX_GAP)
   let position = middle - (sum * scale) / 2
   return slots.map((slot, index) => {
-    const moved = moveEnd(slot.end, position, nodes, maxShift)
+    const moved = moveLinkEnd(slot.end, position, nodes, maxShift)
     position += (gaps[index] ?? 0) * scale
     return moved
   })

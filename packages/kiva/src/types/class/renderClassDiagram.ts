@@ -1,24 +1,24 @@
 // Draws a class diagram: lays it out, arranges it in rows if it is too wide, and writes its layers.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { translateLayout } from '../../layout/cluster/geometry.ts'
-import { newLayoutNode } from '../../layout/cluster/records.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
+import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 import { type NarrowLayoutOptions, narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { backgroundAt, createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { backgroundAt, createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
+import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
-import { textHaloAttrs } from '../../svg/regions.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
+import type { ClassDiagramModel } from './classDiagramModel.ts'
 import {
   type ClassDiagramScene,
   type ClassDiagramSceneEdge,
   layoutClassDiagram,
 } from './layoutClassDiagram.ts'
-import type { ClassDiagramModel } from './model.ts'
 import { packClassComponents } from './packClassComponents.ts'
 import {
   type CardinalityLabel,
@@ -64,8 +64,8 @@ function drawClassDiagram(
     })),
   )
 
-  const links: DiagramLink[] = []
-  const backgrounds = createGroupBackgrounds()
+  const links: DiagramHyperlink[] = []
+  const backgrounds = createGroupBackgroundRegions()
   const writeGroup = createGroupWriter(scene, NAMESPACE_PADDING, backgrounds, undefined)
   let [clusters, titles, boxes] = ['', '', '']
   nodes.forEach((metrics, index) => {

@@ -1,11 +1,12 @@
 // Writes the boxes of a class diagram: classes, notes, and the interfaces at lollipop ends.
-import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
-import { foldedNote, formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
-import { contrastInk, inkFillAttr, innerLineStrokeAttrs } from '../../svg/style.ts'
+import { foldedNote, formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { contrastInk, inkFillAttr, innerLineStrokeAttrs } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
+import type { UmlClass } from './classDiagramModel.ts'
 import {
   type ClassBoxMetrics,
   type ClassDiagramTextSettings,
@@ -13,7 +14,6 @@ import {
   type MemberLine,
   memberFontMetrics,
 } from './measureClasses.ts'
-import type { DiagramClass } from './model.ts'
 
 const LINK_TARGETS = new Set(['_self', '_blank', '_parent', '_top'])
 const BASELINE_SHIFT = 0.35
@@ -21,7 +21,7 @@ const BASELINE_SHIFT = 0.35
 export function writeBox(
   metrics: ClassBoxMetrics,
   fonts: ClassDiagramTextSettings,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   const { node, label, w, h, box } = metrics
@@ -35,10 +35,10 @@ export function writeBox(
 
 function writeClassBox(
   metrics: ClassBoxMetrics,
-  record: DiagramClass,
+  record: UmlClass,
   groupAttrs: string,
   fonts: ClassDiagramTextSettings,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   const { style, label, w, h, titleH, attributesH, fontSize, annotations } = metrics

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import { jitteredBoundary, reversedCurveText, VERTICAL_BOUNDARY_JITTER } from './boundaries.ts'
+import { jitteredBoundary, reversedCurveText, VERTICAL_BOUNDARY_JITTER } from './boundaryPathData.ts'
 import type { CynefinModel } from './parseCynefin.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as CynefinModel

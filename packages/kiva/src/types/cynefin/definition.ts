@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { type CynefinModel, parseCynefin } from './parseCynefin.ts'
 import { renderCynefin } from './renderCynefin.ts'
 

@@ -2,7 +2,7 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
@@ -18,7 +18,7 @@ import {
   randomSeedFromText,
   reversedCurveText,
   VERTICAL_BOUNDARY_JITTER,
-} from './boundaries.ts'
+} from './boundaryPathData.ts'
 import { CONFUSION_DOMAIN, type CynefinDomain, OUTER_DOMAINS, writeDomainBlock } from './domains.ts'
 import { type CynefinLayout, layoutCynefin, stretchCynefinLayout } from './layoutCynefin.ts'
 import type { CynefinModel } from './parseCynefin.ts'

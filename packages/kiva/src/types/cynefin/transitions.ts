@@ -2,15 +2,15 @@
 // other.
 import type { IconResolver } from '../../contract/options.ts'
 import type { Rect } from '../../layout/routes.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { type PlacedLabel, placeLabels } from '../../scene/placeLabels.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {
   type CynefinDomainLayout,
@@ -76,7 +76,7 @@ export function placeTransitions(
   })
   // Labels must not cover the ends of arrows or each other.
   const ends = drawn.flatMap(({ curve: { start, end } }) =>
-    [start, end].map(({ x, y }) => boxToRect({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
+    [start, end].map(({ x, y }) => rectAroundCenter({ x, y, w: ARROW_END_SIZE, h: ARROW_END_SIZE })),
   )
   const lines = drawn.map(({ curve }) => samplePoints(curve))
   const labels = drawn.flatMap(({ id, label, curve }, index) =>

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { ErModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { ErModel } from './erModel.ts'
 import { parseEr } from './parseEr.ts'
 import { renderEr } from './renderEr.ts'
 

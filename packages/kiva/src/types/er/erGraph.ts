@@ -1,6 +1,6 @@
 // Converts an entity relationship diagram into the boxes and lines that are drawn.
-import { removeOverriddenDeclarations } from '../../svg/style.ts'
-import type { ErAttribute, ErModel } from './model.ts'
+import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
+import type { ErAttribute, ErModel } from './erModel.ts'
 
 export interface ErGraphNode {
   id: string

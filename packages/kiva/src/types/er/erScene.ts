@@ -1,14 +1,14 @@
 // Measures the boxes of an entity relationship diagram and connects them with links, as input for the layout.
 import type { RenderOptions } from '../../contract/options.ts'
-import { normalizeDirection } from '../../layout/cluster/geometry.ts'
-import { newLayoutNode } from '../../layout/cluster/records.ts'
-import { MIN_FREE_SIDE_LENGTH } from '../../scene/ends.ts'
+import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
+import { LINK_FREE_NODE_SIDE_LENGTH } from '../../scene/linkEnds.ts'
 import { createLabelledLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { createStyleResolver } from '../../svg/style.ts'
+import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { type ErGraphEdge, erToGraph } from './erGraph.ts'
+import type { ErModel } from './erModel.ts'
 import { createCellLabelCache, type EntityBox, measureErBox, type SelfLoopSpace } from './measureEntities.ts'
-import type { ErModel } from './model.ts'
 
 export interface ErSceneEdge extends GraphSceneLink {
   edge: ErGraphEdge
@@ -67,10 +67,10 @@ export function createErScene(model: ErModel, options: RenderOptions, topDown: b
   }
 
   const maxEnds = maxEndsPerSide(edges, boxes.length)
-  const resolveStyle = createStyleResolver()
+  const resolveStyle = createElementStyleResolver()
   const nodes = graph.nodes.map((node, index) => {
     const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
-    const endSpace = maxEnds[index]! > 1 ? MIN_FREE_SIDE_LENGTH + MARKER_GAP * (maxEnds[index]! - 1) : 0
+    const endSpace = maxEnds[index]! > 1 ? LINK_FREE_NODE_SIDE_LENGTH + MARKER_GAP * (maxEnds[index]! - 1) : 0
     const minSize = flowsSideways(flow, index) ? { w: 0, h: endSpace } : { w: endSpace, h: 0 }
     return measureErBox(
       node,

@@ -6,7 +6,7 @@ import {
   createDirectionFinder,
   parseAccDescr,
   skipSpace,
-} from '../../reading/scanning.ts'
+} from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 export type Cardinality = 'ZERO_OR_ONE' | 'ZERO_OR_MORE' | 'ONE_OR_MORE' | 'ONLY_ONE' | 'MD_PARENT'
@@ -122,7 +122,7 @@ class ErLexer extends ModeLexer<ErToken, Mode> {
   protected readonly rules: Record<Mode, () => boolean> = {
     initial: () => this.takeInitialToken(),
     block: () => this.takeBlockToken(),
-    backtick: () => this.leaveModeAt('`') || this.takeTokenUntil('ATTRIBUTE_WORD', /`/g),
+    backtick: () => this.tryLeaveMode('`') || this.takeTokenUntil('ATTRIBUTE_WORD', /`/g),
     style: () => this.takeStyleToken(),
   }
 

@@ -1,15 +1,15 @@
 // Measures the boxes of an entity relationship diagram and lays out the texts inside them.
 import type { RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { MONOSPACE_BIT } from '../../drawing/styleBits.ts'
-import type { LayoutNode } from '../../layout/cluster/records.ts'
+import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { genericTypeText } from '../../text/genericTypeText.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { ErGraphNode } from './erGraph.ts'
-import type { ErAttribute } from './model.ts'
+import type { ErAttribute } from './erModel.ts'
 
 /**
  * Space for the relationships of an entity with itself: the length that they need on one side (`length`), and the space

@@ -1,8 +1,8 @@
 // Parses an entity relationship diagram into its model.
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import { type ErAttribute, ErModel, type ErSubgraphItem } from './erModel.ts'
 import { type Cardinality, type ErRelationshipType, type ErToken, lexEr } from './lexEr.ts'
-import { type ErAttribute, ErModel, type MemberNameOrDirection } from './model.ts'
 
 const EXPECTED_STATEMENT =
   "'EOF', 'NEWLINE', 'title', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'SUBGRAPH', 'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'CLASSDEF', 'CLASS', 'STYLE', 'UNICODE_TEXT', 'NUM', 'ENTITY_NAME', 'DECIMAL_NUM', 'ENTITY_ONE'"
@@ -32,7 +32,7 @@ export function parseErStatements(text: string, model: ErModel): void {
 interface OpenSubgraph {
   id: string
   title: string
-  members: MemberNameOrDirection[]
+  members: ErSubgraphItem[]
 }
 
 const removeQuotes = (text: string) => text.slice(1, -1)
@@ -74,7 +74,7 @@ class ErParser {
    * Adds an item to the current subgraph, if there is one. Everything that is written inside a subgraph becomes a
    * member of it.
    */
-  private addToSubgraph(member: MemberNameOrDirection): void {
+  private addToSubgraph(member: ErSubgraphItem): void {
     this.openSubgraphs.at(-1)?.members.push(member)
   }
 

@@ -2,8 +2,8 @@ import { describe, expect, it } from 'vitest'
 import { KivaError } from '../../contract/error.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
+import type { ErModel } from './erModel.ts'
 import { lexEr } from './lexEr.ts'
-import type { ErModel } from './model.ts'
 
 const modelOf = (...lines: string[]) => parse(['erDiagram', ...lines].join('\n')) as unknown as ErModel
 

@@ -1,20 +1,20 @@
 // Draws an entity relationship diagram: measures it, lays it out, and writes its layers.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { createGroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
+import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
-import { hasMergedLinks, spreadLinkEnds } from '../../scene/ends.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
+import { hasMergedLinks, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
 import { drawErMarker } from './erMarkers.ts'
+import type { ErModel } from './erModel.ts'
 import { createErScene, type ErScene, type ErSceneEdge } from './erScene.ts'
 import { ENTITY_GROUP_PADDING, SELF_LOOP_LABEL_DISTANCE } from './measureEntities.ts'
-import type { ErModel } from './model.ts'
 import { relationshipPath } from './relationshipPaths.ts'
 import { entityCssClasses, writeEntitySvg } from './writeEntity.ts'
 
@@ -41,8 +41,8 @@ function drawEr(model: ErModel, config: DiagramConfig, options: RenderOptions, t
   const title = placeUnderTitle(scene, scene, model.title, options)
   const { width, height } = title
 
-  const links: DiagramLink[] = []
-  const backgrounds = createGroupBackgrounds()
+  const links: DiagramHyperlink[] = []
+  const backgrounds = createGroupBackgroundRegions()
   const writeGroup = createGroupWriter(scene, ENTITY_GROUP_PADDING, backgrounds, options.icons)
   let [clusters, titles, entities] = ['', '', '']
   nodes.forEach((entity, index) => {

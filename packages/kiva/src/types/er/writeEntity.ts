@@ -1,15 +1,15 @@
 // Writes an entity: its name, and the table of its attributes.
-import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml, withCornerRadius } from '../../drawing/escape.ts'
 import { wrapInternalLink } from '../../drawing/links.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import {
   hasFillDeclaration,
   inkFillAttr,
   innerLineStrokeAttrs,
   isFillTransparent,
   textHaloColor,
-} from '../../svg/style.ts'
+} from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import { ATTRIBUTE_ROW_PADDING, attributeRowLineHeight, type EntityBox } from './measureEntities.ts'
 
@@ -18,7 +18,7 @@ const COLUMN_CLASSES = ['type', 'name', 'keys', 'comment']
 export const entityCssClasses = ({ node: { cssClasses } }: EntityBox) =>
   cssClasses === 'default' ? '' : classListSuffix(cssClasses.replace(/^default\s?/, ''))
 
-export function writeEntitySvg(entity: EntityBox, links: DiagramLink[], options: RenderOptions): string {
+export function writeEntitySvg(entity: EntityBox, links: DiagramHyperlink[], options: RenderOptions): string {
   const { node, style, label, w, h, box, headHeight, rows } = entity
   const suffix = entityCssClasses(entity)
   const ink = inkFillAttr(style)

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { EventModelingModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { EventModelingModel } from './eventModel.ts'
 import { parseEventModeling } from './parseEventModeling.ts'
 import { renderEventModeling } from './renderEventModeling.ts'
 

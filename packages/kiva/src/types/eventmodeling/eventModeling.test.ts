@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import { dataBlockText, type EventModelingModel } from './model.ts'
+import { dataBlockText, type EventModelingModel } from './eventModel.ts'
 
 const modelOf = (text: string) => parse(`eventmodeling\n${text}`) as unknown as EventModelingModel
 const arrowsOf = (text: string) =>

@@ -1,6 +1,6 @@
 // Parses event models. The first word of a statement determines its type. Statements don't have to start on a new line.
 import { cleanDiagramTexts } from '../../reading/diagramTexts.ts'
-import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
+import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokenDefinitions.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import {
@@ -9,8 +9,8 @@ import {
   type EventModelEntityKind,
   type EventModelingModel,
   type EventModelStatements,
-  type ParsedEventFrame,
-} from './model.ts'
+  type ParsedEventModelFrame,
+} from './eventModel.ts'
 import { EVENT_MODELING_TOKENS } from './tokens.ts'
 
 const ENTITY_KINDS = new Map<string, EventModelEntityKind>([
@@ -27,12 +27,12 @@ const ENTITY_KINDS = new Map<string, EventModelEntityKind>([
 const DATA_TYPES = new Set(['json', 'jsobj', 'figma', 'salt', 'uri', 'md', 'html', 'text'])
 
 export function parseEventModeling(text: string, frontMatterTitle?: string): EventModelingModel {
-  const statements = new EventReader(text).read()
+  const statements = new EventModelReader(text).read()
   const texts = cleanDiagramTexts(statements.texts, frontMatterTitle)
   return buildEventModel({ ...statements, texts }, text)
 }
 
-class EventReader {
+class EventModelReader {
   private readonly parser: TokenParser
   private readonly statements: EventModelStatements = {
     texts: {},
@@ -149,7 +149,7 @@ class EventReader {
     const type = this.readDataType()
     const hasData = type.dataType !== undefined || this.tokenName === 'EM_DATA_INLINE'
     const inlineData = hasData ? this.expect('EM_DATA_INLINE') : undefined
-    const frame: ParsedEventFrame = { id, kind, entity, reset, sources, start }
+    const frame: ParsedEventModelFrame = { id, kind, entity, reset, sources, start }
     if (dataName) frame.dataName = dataName
     if (type.dataType) frame.dataType = type.dataType
     if (inlineData) frame.inlineData = inlineData

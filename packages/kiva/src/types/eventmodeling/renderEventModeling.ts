@@ -1,8 +1,8 @@
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { drawEventModeling } from './drawHorizontal.ts'
-import { drawEventModelingVertical } from './drawVertical.ts'
-import type { EventModelingModel } from './model.ts'
+import { drawEventModeling } from './drawEventModeling.ts'
+import { drawEventModelingVertical } from './drawEventModelingVertical.ts'
+import type { EventModelingModel } from './eventModel.ts'
 
 export function renderEventModeling(model: EventModelingModel, options: RenderOptions): Drawing {
   const draw = (vertical: boolean) =>

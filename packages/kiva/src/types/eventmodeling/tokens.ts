@@ -1,8 +1,13 @@
 // The tokens of event models. Line breaks between them have no meaning.
 import { isBlankChar, isWordChar } from '../../reading/characters.ts'
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
-import { skipSpace } from '../../reading/scanning.ts'
-import { ACC_DESCR, ACC_TITLE, guardedTitleToken, keywordToken } from '../../reading/sharedTokens.ts'
+import {
+  ACC_DESCR,
+  ACC_TITLE,
+  guardedTitleToken,
+  keywordToken,
+} from '../../reading/sharedTokenDefinitions.ts'
+import { skipSpace } from '../../reading/textScanning.ts'
 import { endOfMatch, type TokenDef, type TokenMatcher } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { FlowchartModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { FlowchartModel } from './flowchartModel.ts'
 import { parseFlowchart } from './parseFlowchart.ts'
 import { renderFlowchart } from './renderFlowchart.ts'
 

@@ -1,24 +1,28 @@
 // Draws one variant of a flowchart, such as the compact one: measures it, lays it out, and writes its layers.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import type { LayoutOptions } from '../../layout/layered/records.ts'
+import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
 import { isPlainObject, readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
 import type { NarrowLayoutOptions } from '../../render/narrowestDrawing.ts'
-import { addBackground, createGroupBackgrounds, type GroupBackgrounds } from '../../scene/backgrounds.ts'
+import {
+  addBackground,
+  createGroupBackgroundRegions,
+  type GroupBackgroundRegions,
+} from '../../scene/diagramBackgrounds.ts'
 import { createGroupWriter } from '../../scene/groups.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
+import type { FlowchartModel } from './flowchartModel.ts'
 import { createFlowchartPaths, writeFlowEdges } from './flowEdges.ts'
 import { flowchartToGraph } from './flowGraph.ts'
 import { createFlowScene, type FlowScene, hasMostlySteppedEdges } from './flowScene.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
 import type { FlowNodeMeasureOptions } from './measureNodes.ts'
-import type { FlowchartModel } from './model.ts'
 import { labelNodesWithMissingPicture, nodeCssClasses, writeNodes } from './writeNode.ts'
 
 export function drawFlowchart(
@@ -65,8 +69,8 @@ export function drawFlowchart(
   const titleWidth = compact ? contentWidthBudget(options) : 4000
   const title = placeUnderTitle(scene, size, model.title, options, titleWidth)
 
-  const drawnLinks: DiagramLink[] = []
-  const backgrounds = createGroupBackgrounds()
+  const drawnLinks: DiagramHyperlink[] = []
+  const backgrounds = createGroupBackgroundRegions()
   const groups = drawGroups(scene, measureOptions.groupPadding, strategy, backgrounds, options)
   const layers = {
     ...groups,
@@ -83,7 +87,7 @@ function drawGroups(
   scene: FlowScene,
   groupPadding: number,
   strategy: LayoutStrategy | undefined,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
 ) {
   const { nodes, direction } = scene

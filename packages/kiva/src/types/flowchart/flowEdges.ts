@@ -1,10 +1,10 @@
 // Determines the appearance and the paths of edges in flow diagrams.
 import type { RenderOptions } from '../../contract/options.ts'
-import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink, NodeSide } from '../../layout/cluster/records.ts'
-import type { GroupBackgrounds } from '../../scene/backgrounds.ts'
+import type { LayoutLink, NodeSide } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
+import type { GroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { routeLoopAndPlaceLabel, writeEdges } from '../../scene/edges.ts'
-import { routeBetweenOutlines } from '../../scene/ends.ts'
+import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength, writeMarker } from '../../svg/edges.ts'
 import type { FlowScene, FlowSceneEdge } from './flowScene.ts'
@@ -18,7 +18,7 @@ const THICKNESS_ATTRS = new Map([
 export function writeFlowEdges(
   edges: readonly FlowSceneEdge[],
   pathOf: (sceneEdge: FlowSceneEdge) => EdgePath | undefined,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   { icons }: RenderOptions,
   edgeSemanticOf?: (sceneEdge: FlowSceneEdge) => string,
 ) {

@@ -2,7 +2,7 @@
 // and classes are replaced by their style declarations.
 import type { LabelType } from '../../reading/labelType.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenDeclarations } from '../../svg/style.ts'
+import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
 import type { FlowEdge, FlowModel, FlowNode, FlowSubgraph } from './flowModel.ts'
 
 export interface FlowGraph {

@@ -3,7 +3,7 @@
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../reading/characters.ts'
 import { isUnicodeLetter } from '../../reading/isUnicodeLetter.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { createDirectionFinder } from '../../reading/scanning.ts'
+import { createDirectionFinder } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /**
@@ -268,7 +268,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     markdown: () => this.takeMarkdown(),
     accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
     accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
+    accDescrBlock: () => this.tryLeaveMode('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
     direction: () => this.takeDirection(),
     text: () => this.takeLabelText(),
     ellipse: () => this.takeEllipseText(),
@@ -280,7 +280,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
       this.enterString() ||
       (this.isSpace() ? this.skipCharacters(1, 'leave') : this.takeTokenUntil('CLICK', /\s/g)),
     callbackName: () => this.takeCallbackName(),
-    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('CALLBACKARGS', /\)/g),
+    callbackArgs: () => this.tryLeaveMode(')') || this.takeTokenUntil('CALLBACKARGS', /\)/g),
     shapeData: () => this.takeShapeData(),
     shapeDataString: () => this.takeShapeDataString(),
   }
@@ -422,7 +422,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   /** Takes the comment at `start`, including the spaces before it. */
   private comment(start: number): boolean {
-    const end = this.commentEnd(start)
+    const end = this.endOfComment(start)
     return end >= 0 && this.takeToken('COMMENT', end)
   }
 
@@ -436,14 +436,14 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   }
 
   /** Returns the end of the comment that starts at this position, or -1 if there is none. */
-  private commentEnd(at: number): number {
+  private endOfComment(at: number): number {
     if (!this.dialect.hasComments || !this.text.startsWith('%%', at) || this.text[at + 2] === '{') return -1
     const end = this.text.indexOf('\n', at)
     return end < 0 ? this.text.length : end
   }
 
   private skipComment(): boolean {
-    const end = this.commentEnd(this.position)
+    const end = this.endOfComment(this.position)
     return end >= 0 && this.skipCharacters(end - this.position)
   }
 
@@ -541,7 +541,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
 
   private takeString(): boolean {
     if (this.startsWith('"`')) return this.skipCharacters(2, 'markdown')
-    return this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g)
+    return this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g)
   }
 
   private takeMarkdown(): boolean {
@@ -580,7 +580,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
     let stop = this.position + 1
     while (stop < text.length && !/["()[\]{}]/.test(text[stop]!)) {
       if (/[-/]/.test(text[stop]!) && text[stop + 1] === ')') break
-      if (text[stop] === '%' && this.commentEnd(stop) >= 0) break
+      if (text[stop] === '%' && this.endOfComment(stop) >= 0) break
       const isSpace = isSpaceChar(text.charCodeAt(stop))
       if ((isSpace || text[stop] === '~') && this.endOfInvisibleLink(stop) >= 0) break
       stop = isSpace ? this.endOfSpace(stop) : stop + 1
@@ -616,7 +616,7 @@ class FlowLexer extends ModeLexer<FlowToken, Mode> {
   private takeShapeData(): boolean {
     if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'shapeDataString')
     if (this.currentChar === '^') return false
-    return this.leaveModeAt('}') || this.takeTokenUntil('SHAPE_DATA', /[}^"]/g)
+    return this.tryLeaveMode('}') || this.takeTokenUntil('SHAPE_DATA', /[}^"]/g)
   }
 
   private takeShapeDataString(): boolean {

@@ -32,7 +32,7 @@ export interface FlowNode {
   metadata?: Record<string, unknown>
 }
 
-export interface LinkAttributes {
+export interface FlowEdgeAttributes {
   /** Type of the arrowheads, such as "arrow_point", "double_arrow_circle" or "arrow_open", or "INVALID". */
   type: string
   /** "normal", "thick", "dotted", "invisible" or "INVALID". */
@@ -43,13 +43,13 @@ export interface LinkAttributes {
   edgeSemantic?: 'sequence' | 'failure' | 'reference'
 }
 
-export interface LinkSpec extends LinkAttributes {
+export interface LinkSpec extends FlowEdgeAttributes {
   text?: LabelText
   /** The id as written, including the "@" at its end. */
   id?: string
 }
 
-export interface FlowEdge extends LinkAttributes {
+export interface FlowEdge extends FlowEdgeAttributes {
   id: string
   isUserDefinedId: boolean
   start: string
@@ -85,7 +85,7 @@ export interface FlowClassDef {
 /**
  * Content of a subgraph: the vertices of a statement, the id of a nested subgraph, or the direction of the subgraph.
  */
-export type VertexIdsOrDirection = string | readonly string[] | { dir: string }
+export type FlowSubgraphItem = string | readonly string[] | { dir: string }
 
 export interface FlowModelOptions {
   /**
@@ -265,8 +265,8 @@ export abstract class FlowModel extends BaseDiagramModel {
   }
 
   /** Makes the elements look clickable. Their callbacks are never called. */
-  setClickEvent(ids: string): void {
-    this.setClass(ids, 'clickable')
+  setClickEvent(clickableIds: string): void {
+    this.setClass(clickableIds, 'clickable')
   }
 
   // ---- Directions and subgraphs
@@ -285,7 +285,7 @@ export abstract class FlowModel extends BaseDiagramModel {
    */
   addSubGraph(
     idText: LabelText | undefined,
-    items: readonly VertexIdsOrDirection[],
+    items: readonly FlowSubgraphItem[],
     title: LabelText | undefined,
   ): string {
     const hasOwnId = idText !== undefined && !(idText === title && /\s/.test(idText.text))

@@ -3,7 +3,7 @@
 import type { LabelType } from '../../reading/labelType.ts'
 import type { TokenCursor } from '../../reading/tokenCursor.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { FlowModel, LabelText, LinkAttributes, LinkSpec, VertexIdsOrDirection } from './flowModel.ts'
+import type { FlowEdgeAttributes, FlowModel, FlowSubgraphItem, LabelText, LinkSpec } from './flowModel.ts'
 
 const tokenSet = (...list: FlowToken[]): ReadonlySet<FlowToken> => new Set(list)
 
@@ -123,7 +123,7 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected readonly cursor: TokenCursor<FlowToken>
   protected readonly model: Model
   /** Content of the current group, or null outside of groups. */
-  protected items: VertexIdsOrDirection[] | null = null
+  protected items: FlowSubgraphItem[] | null = null
   /** Data of the last vertex, until it is added to the model. */
   private pendingMetadata: MetadataBlock | undefined
 
@@ -145,7 +145,7 @@ export abstract class FlowParser<Model extends FlowModel> {
   protected abstract addVertex(vertex: ParsedVertex, first: number): void
   protected abstract addMetadataBlock(id: string, data: MetadataBlock): void
   protected abstract addLink(starts: string[], ends: string[], spec: LinkSpec, first: number): void
-  protected abstract destructLink(written: string, opening?: string): LinkAttributes
+  protected abstract destructLink(written: string, opening?: string): FlowEdgeAttributes
   protected onAccessibilityText(_text: string): void {}
 
   protected get tokenKind(): FlowToken {
@@ -273,7 +273,7 @@ export abstract class FlowParser<Model extends FlowModel> {
 
   /** Parses the id of a group. If no title follows, it is also the title. */
   protected parseSubgraphName(): LabelText {
-    const quoted = this.quotedLabelType()
+    const quoted = this.peekQuotedLabelType()
     if (!quoted && !TITLE_TOKENS.has(this.tokenKind)) this.cursor.fail("'NODE_STRING', 'STR', 'MD_STR'")
     const type = quoted === 'markdown' ? 'markdown' : 'text'
     return { text: this.cursor.take() + this.takeTokensAsText(TITLE_TOKENS), type }
@@ -322,7 +322,7 @@ export abstract class FlowParser<Model extends FlowModel> {
       return { ...spec, text }
     }
     const opening = cursor.expect('START_LINK', "'LINK', 'START_LINK'")
-    const quoted = this.quotedLabelType()
+    const quoted = this.peekQuotedLabelType()
     if (!quoted && !EDGE_TEXT_TOKENS.has(this.tokenKind)) cursor.fail("'EDGE_TEXT', 'STR', 'MD_STR'")
     const text = { text: cursor.take() + this.takeTokensAsText(EDGE_TEXT_TOKENS), type: quoted ?? 'text' }
     return { ...this.destructLink(cursor.expect('LINK', "'LINK', 'EDGE_TEXT'"), opening), text }
@@ -403,13 +403,13 @@ export abstract class FlowParser<Model extends FlowModel> {
     return label
   }
 
-  protected quotedLabelType(): LabelType | undefined {
+  protected peekQuotedLabelType(): LabelType | undefined {
     if (this.tokenKind === 'STR') return 'string'
     return this.tokenKind === 'MD_STR' ? 'markdown' : undefined
   }
 
   protected parseLabel(): LabelText {
-    const quoted = this.quotedLabelType()
+    const quoted = this.peekQuotedLabelType()
     if (!quoted && !LABEL_TOKENS.has(this.tokenKind))
       this.cursor.fail(`${LABEL_TEXT_EXPECTED}, 'TAGEND', 'STR', 'MD_STR'`)
     return { text: this.cursor.take() + this.takeTokensAsText(LABEL_TOKENS), type: quoted ?? 'text' }

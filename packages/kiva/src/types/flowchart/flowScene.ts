@@ -1,10 +1,11 @@
 // Measures the nodes of a flow diagram and connects them with links, as input for the layout.
-import { normalizeDirection } from '../../layout/cluster/geometry.ts'
+
+import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clearCrossingGroupDirections } from '../../layout/cluster/layoutClusters.ts'
-import type { LayoutNode } from '../../layout/cluster/records.ts'
+import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { createSceneLink, flowsSideways, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
-import { edgeAttachmentLength } from '../../shapes/shapes.ts'
-import { createStyleResolver, fontStyleBits, type SplitStyle } from '../../svg/style.ts'
+import { connectableSideLength } from '../../shapes/shapes.ts'
+import { createElementStyleResolver, fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import type { FlowGraph, FlowGraphEdge } from './flowGraph.ts'
 import { type FlowNodeMeasureOptions, type MeasuredFlowNode, measureNode } from './measureNodes.ts'
@@ -36,7 +37,7 @@ export function createFlowScene(
   measureOptions: FlowNodeMeasureOptions,
 ): FlowScene {
   const direction = normalizeDirection(directionText)
-  const resolveStyle = createStyleResolver()
+  const resolveStyle = createElementStyleResolver()
   const nodes = graph.nodes.map(node =>
     measureNode(node, resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses), measureOptions),
   )
@@ -62,7 +63,7 @@ export function createFlowScene(
       const isHorizontal = flowsSideways({ nodes, direction }, index)
       // Turn the bar of a fork across the direction of the flow, so that its long sides have space for all edges.
       if (isHorizontal && shape === 'fork') swapDimensions(measured)
-      box.span = Math.max(0, edgeAttachmentLength(shape, measured.w, measured.h, isHorizontal))
+      box.span = Math.max(0, connectableSideLength(shape, measured.w, measured.h, isHorizontal))
     }
   })
   const edgeFontSize = Math.round(0.875 * measureOptions.fontSize)

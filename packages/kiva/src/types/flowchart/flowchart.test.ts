@@ -5,9 +5,9 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import { destructLink } from './destructLink.ts'
+import type { FlowchartModel } from './flowchartModel.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
-import type { FlowchartModel } from './model.ts'
+import { destructLink } from './parseFlowchartLink.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['flowchart TD', ...lines].join('\n')) as unknown as FlowchartModel

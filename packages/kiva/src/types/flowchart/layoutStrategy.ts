@@ -1,9 +1,9 @@
 // The interface for diagram types that have the syntax of flowcharts, but their own layout.
 import type { IconResolver } from '../../contract/options.ts'
-import type { LayoutDirection, LayoutLink, LayoutNode } from '../../layout/cluster/records.ts'
-import type { LayoutOptions } from '../../layout/layered/records.ts'
-import type { SplitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LayoutDirection, LayoutLink, LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
+import type { SplitStyle } from '../../svg/shapeAndTextStyles.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { FlowGraph } from './flowGraph.ts'
 
 export type Rect = readonly [left: number, top: number, right: number, bottom: number]

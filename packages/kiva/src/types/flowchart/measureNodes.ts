@@ -1,13 +1,13 @@
 // Measures the nodes and groups of a flow diagram before the layout.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { normalizeDirection } from '../../layout/cluster/geometry.ts'
-import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
-import type { ShapeSize } from '../../shapes/shapeEntry.ts'
+import { type LayoutNode, newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
+import type { ShapeSize } from '../../shapes/shapeDefinition.ts'
 import { canonicalShape } from '../../shapes/shapeNames.ts'
 import { shapeShowsLabel, shapeSize } from '../../shapes/shapes.ts'
-import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { FlowGraphNode } from './flowGraph.ts'
 
 export interface MeasuredFlowNode {
@@ -43,9 +43,9 @@ export const DEFAULT_IMAGE_SIZE = 80
 export const DEFAULT_ICON_SIZE = 48
 
 /** Returns `defaultSize` if the size is missing or invalid. */
-export function assetSize(requestedSize: number | undefined, defaultSize: number): number {
-  return requestedSize !== undefined && requestedSize > 0 && requestedSize <= 4000
-    ? requestedSize
+export function assetSize(requestedPictureSize: number | undefined, defaultSize: number): number {
+  return requestedPictureSize !== undefined && requestedPictureSize > 0 && requestedPictureSize <= 4000
+    ? requestedPictureSize
     : defaultSize
 }
 

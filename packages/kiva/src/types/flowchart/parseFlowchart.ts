@@ -1,15 +1,15 @@
 // Parses a flowchart or swimlane diagram into its model.
-import type { ParseLimits } from '../../contract/definition.ts'
+import type { ParseLimits } from '../../contract/diagramDefinition.ts'
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { type EditsByStep, mapOffsetThroughEdits, replaceAndRecord } from '../../reading/edits.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
-import { destructLink } from './destructLink.ts'
+import { FlowchartModel } from './flowchartModel.ts'
 import type { FlowToken } from './flowLexer.ts'
-import type { LabelText, LinkSpec, VertexIdsOrDirection } from './flowModel.ts'
+import type { FlowSubgraphItem, LabelText, LinkSpec } from './flowModel.ts'
 import { FlowParser, type MetadataBlock, type ParsedVertex } from './flowParser.ts'
 import { lexFlowchart } from './lexFlowchart.ts'
-import { FlowchartModel } from './model.ts'
+import { destructLink } from './parseFlowchartLink.ts'
 
 export function parseFlowchart(
   text: string,
@@ -36,7 +36,7 @@ interface OpenSubgraph {
   id?: LabelText
   title?: LabelText
   /** Content of the enclosing subgraph so far, or null if there is none. */
-  outerItems: VertexIdsOrDirection[] | null
+  outerItems: FlowSubgraphItem[] | null
 }
 
 class FlowchartParser extends FlowParser<FlowchartModel> {

@@ -3,8 +3,8 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFlowchart } from './drawFlowchart.ts'
+import type { FlowchartModel } from './flowchartModel.ts'
 import type { LayoutStrategy } from './layoutStrategy.ts'
-import type { FlowchartModel } from './model.ts'
 
 export function renderFlowchart(
   model: FlowchartModel,

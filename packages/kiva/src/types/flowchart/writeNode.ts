@@ -1,12 +1,17 @@
 // Writes a node of a flowchart: its outline or picture, its label, and its link.
-import type { DiagramLink, RenderOptions } from '../../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, imageHref, wrapInternalLink, wrapLink } from '../../drawing/links.ts'
 import { assertWithinOutputLimit } from '../../drawing/renderContext.ts'
-import { type GroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { type GroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { drawShape, shapeHasOutline } from '../../shapes/shapes.ts'
-import { inkFillAttr, isFillTransparent, type SplitStyle, styleWithoutFill } from '../../svg/style.ts'
+import {
+  inkFillAttr,
+  isFillTransparent,
+  type SplitStyle,
+  styleWithoutFill,
+} from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph, FlowGraphNode } from './flowGraph.ts'
 import { assetSize, DEFAULT_ICON_SIZE, DEFAULT_IMAGE_SIZE, type MeasuredFlowNode } from './measureNodes.ts'
@@ -43,8 +48,8 @@ interface NodeAppearance {
 /** Writes all nodes except groups. */
 export function writeNodes(
   nodes: readonly MeasuredFlowNode[],
-  links: DiagramLink[],
-  backgrounds: GroupBackgrounds,
+  links: DiagramHyperlink[],
+  backgrounds: GroupBackgroundRegions,
   options: RenderOptions,
   appearanceOf?: (node: MeasuredFlowNode) => NodeAppearance | undefined,
 ): string {
@@ -60,8 +65,8 @@ export function writeNodes(
 
 function writeNode(
   measured: MeasuredFlowNode,
-  links: DiagramLink[],
-  backgrounds: GroupBackgrounds,
+  links: DiagramHyperlink[],
+  backgrounds: GroupBackgroundRegions,
   options: RenderOptions,
   appearance: NodeAppearance | undefined,
 ): string {

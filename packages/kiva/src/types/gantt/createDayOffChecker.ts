@@ -1,7 +1,7 @@
 // Determines which days of a chart are days off, on which nobody works.
 import { addDays, DAY_MS, localTimeAsUtcMs, WEEKDAY_NAMES } from './dates/calendar.ts'
 import { formatDate } from './dates/formatDate.ts'
-import type { GanttModel } from './model.ts'
+import type { GanttModel } from './ganttModel.ts'
 
 /** Whether the day `daysLater` days after a certain date is a day off. */
 export type IsDayOff = (daysLater: number) => boolean

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { GanttModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { GanttModel } from './ganttModel.ts'
 import { parseGantt } from './parseGantt.ts'
 import { renderGantt } from './renderGantt.ts'
 

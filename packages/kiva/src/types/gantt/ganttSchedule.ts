@@ -13,7 +13,7 @@ import {
 import { formatDate } from './dates/formatDate.ts'
 import { parseDateWithFormat } from './dates/parseDate.ts'
 import { parseIsoLikeDate } from './dates/parseIsoLikeDate.ts'
-import type { GanttModel, GanttTask } from './model.ts'
+import type { GanttModel, GanttTask } from './ganttModel.ts'
 import { runInDependencyOrder } from './runInDependencyOrder.ts'
 import { throwGanttError } from './throwGanttError.ts'
 
@@ -70,18 +70,18 @@ export class GanttSchedule {
   private compileTasks(): void {
     const cyclicSteps = runInDependencyOrder(
       2 * this.tasks.length,
-      step => this.dateIndexesNeededFor(step),
-      step => this.calculateStartOrEnd(step),
+      step => this.dateDependencies(step),
+      step => this.tryCalculateDate(step),
     )
     // Tasks in a cycle may also refer to tasks outside of it, which can be enough to calculate their dates.
     for (let pass = 0; pass < MAX_PASSES; pass++) {
       let isComplete = true
-      for (const step of cyclicSteps) if (!this.calculateStartOrEnd(step)) isComplete = false
+      for (const step of cyclicSteps) if (!this.tryCalculateDate(step)) isComplete = false
       if (isComplete) return
     }
   }
 
-  private dateIndexesNeededFor(dateIndex: number): number[] {
+  private dateDependencies(dateIndex: number): number[] {
     const at = dateIndex >> 1
     const { start, end } = this.tasks[at]!.raw
     if (dateIndex % 2 === 1)
@@ -91,7 +91,7 @@ export class GanttSchedule {
   }
 
   /** Calculates one date of a task, and returns whether the date is known now. */
-  private calculateStartOrEnd(dateIndex: number): boolean {
+  private tryCalculateDate(dateIndex: number): boolean {
     const at = dateIndex >> 1
     const task = this.tasks[at]!
     if (dateIndex % 2 === 0) {
@@ -166,8 +166,10 @@ export class GanttSchedule {
     return date && isValidDate(date) && formatDate(date, format) === dateText ? date : undefined
   }
 
-  private checked(date: Date | undefined, dateText: string): Date {
-    return date && isValidDate(date) ? date : throwGanttError(`Invalid date:${dateText}`)
+  private checked(possiblyInvalidDate: Date | undefined, dateText: string): Date {
+    return possiblyInvalidDate && isValidDate(possiblyInvalidDate)
+      ? possiblyInvalidDate
+      : throwGanttError(`Invalid date:${dateText}`)
   }
 
   // ---- Days off
@@ -194,8 +196,8 @@ export class GanttSchedule {
     task.renderEndTime = addDays(endTime!, addedToBar)
   }
 
-  private spend(workUnits: number): void {
-    this.work += workUnits
+  private spend(computationUnits: number): void {
+    this.work += computationUnits
     if (this.work > MAX_WORK) throwGanttError('The gantt chart takes too much work to schedule.', 'limit')
   }
 }

@@ -3,10 +3,10 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { clampWidthToMax } from '../../drawing/widths.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { widestLabelWidth } from '../../svg/legend.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { DatedTask } from './arrangeRows.ts'
 import { formatAxisDate } from './axis/formatAxisDate.ts'
-import type { GanttModel } from './model.ts'
+import type { GanttModel } from './ganttModel.ts'
 import type { GanttSettings } from './settings.ts'
 
 const MIN_PLOT_WIDTH = 240

@@ -98,10 +98,10 @@ class GanttLexer extends ModeLexer<GanttToken, Mode> {
     initial: () => this.takeInitialToken(),
     accTitle: () => this.takeTokenUntilLineEnd('acc_title_value'),
     accDescr: () => this.takeTokenUntilLineEnd('acc_descr_value'),
-    accDescrBlock: () => this.leaveModeAt('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
-    href: () => this.leaveModeAt('"') || this.takeTokenUntil('href', /"/g),
+    accDescrBlock: () => this.tryLeaveMode('}') || this.takeTokenUntil('acc_descr_multiline_value', /\}/g),
+    href: () => this.tryLeaveMode('"') || this.takeTokenUntil('href', /"/g),
     callbackName: () => this.takeCallbackName(),
-    callbackArgs: () => this.leaveModeAt(')') || this.takeTokenUntil('callbackargs', /\)/g),
+    callbackArgs: () => this.tryLeaveMode(')') || this.takeTokenUntil('callbackargs', /\)/g),
     click: () =>
       isSpaceChar(this.text.charCodeAt(this.position))
         ? this.skipCharacters(1, 'leave')

@@ -3,8 +3,8 @@ import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../reading/diagramTexts.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
+import { GanttModel, mergeDateEntries } from './ganttModel.ts'
 import { type GanttToken, lexGantt } from './lexGantt.ts'
-import { GanttModel, mergeDateEntries } from './model.ts'
 
 const EXPECTED_STATEMENT =
   "'EOF', 'SPACE', 'NL', 'weekday_monday', 'weekday_tuesday', 'weekday_wednesday', 'weekday_thursday', " +

@@ -1,15 +1,15 @@
 // Draws a gantt chart. The length of its time scale depends on the available width, so the chart never has to be drawn
 // again to fit.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { wrapInSvgGroup, writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { arrangeRows, type GetTaskHorizontalRange, hasDates } from './arrangeRows.ts'
 import { resolveNow } from './dates/calendar.ts'
+import type { GanttModel } from './ganttModel.ts'
 import { GanttSchedule } from './ganttSchedule.ts'
 import { layoutScale } from './layoutScale.ts'
-import type { GanttModel } from './model.ts'
 import { readGanttSettings } from './settings.ts'
 import { todayLinePosition, writeDaysOff, writeMarkers, writeTicks, writeToday } from './writeAxis.ts'
 import { layoutSectionLabels, writeSections } from './writeSections.ts'
@@ -30,7 +30,7 @@ export function renderGantt(model: GanttModel, config: DiagramConfig, options: R
   const schedule = new GanttSchedule(model, now)
   const datedTasks = schedule.tasks.filter(hasDates)
   const title = layoutBoldLabel(model.title, measurer, fontSize, 4000)
-  const links: DiagramLink[] = []
+  const links: DiagramHyperlink[] = []
   const createDrawing = (width: number, height: number, content: string): Drawing => {
     const heading = writeDiagramTitleSvg(title, width / 2, padding + title.height / 2)
     const svg = writeSvgRoot('gantt', width, height, fontSize, options, model, heading + content)

@@ -1,9 +1,9 @@
 // Writes the backgrounds of the sections, and their names on the left.
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { GanttRowAssignment } from './arrangeRows.ts'
 import type { ScheduledTask } from './ganttSchedule.ts'

@@ -1,16 +1,16 @@
 // Writes the bars of the tasks, with their names inside or next to them.
-import type { DiagramLink, RenderOptions, TextMeasurer } from '../../contract/options.ts'
+import type { DiagramHyperlink, RenderOptions, TextMeasurer } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { wrapLink } from '../../drawing/links.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
-import { writeTextWithHalo } from '../../svg/regions.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { writeTextWithHalo } from '../../svg/edgeAndTitleContrast.ts'
 import { layoutLabel, sliceLabelLine } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { type GanttRowAssignment, hasDates } from './arrangeRows.ts'
+import type { GanttModel } from './ganttModel.ts'
 import type { ScheduledTask } from './ganttSchedule.ts'
 import type { GanttPlotArea, GanttTimeScale } from './layoutScale.ts'
-import type { GanttModel } from './model.ts'
 import type { GanttSettings } from './settings.ts'
 import { sectionBackground } from './writeSections.ts'
 
@@ -80,7 +80,7 @@ export function writeTask(
   rows: GanttRowAssignment,
   verticalLines: readonly number[],
   settings: GanttSettings,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   const { task, label, labelX } = bar

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { type GitGraphModel, parseGitGraph } from './parseGitGraph.ts'
 import { renderGitGraph } from './renderGitGraph.ts'
 

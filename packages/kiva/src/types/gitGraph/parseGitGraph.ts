@@ -15,7 +15,7 @@ import {
   NEWLINE,
   STRING,
   unquoteString,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { CommitType, type GitCommand, type GitCommit, GitRepository } from './gitRepository.ts'

@@ -1,8 +1,8 @@
 // Places the commits of a git graph on lanes, one lane for each branch. In these files, "along" means the direction of
 // the lanes, and "across" the direction from lane to lane.
 import type { TextMeasurer } from '../../contract/options.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { CommitType, type GitCommit } from './gitRepository.ts'
 import type { GitGraphDirection, GitGraphModel } from './parseGitGraph.ts'
 import type { GitGraphSettings } from './settings.ts'

@@ -1,8 +1,8 @@
 // Writes a commit: its dot, its id and its tags.
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { CommitType } from './gitRepository.ts'
 import type { GitGraphDirection } from './parseGitGraph.ts'

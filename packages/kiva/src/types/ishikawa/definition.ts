@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { IshikawaModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { IshikawaModel } from './ishikawaModel.ts'
 import { parseIshikawa } from './parseIshikawa.ts'
 import { renderIshikawa } from './renderIshikawa.ts'
 

@@ -2,14 +2,14 @@
 // pairs, one from above and one from below.
 import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { type DrawingSettings, resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
+import type { IshikawaModel, IshikawaNode } from './ishikawaModel.ts'
 import { type FishboneCategoryLayout, layoutIshikawaBones } from './layoutBones.ts'
-import type { IshikawaModel, IshikawaNode } from './model.ts'
 import { type FishboneBounds, writeCategory } from './writeCategory.ts'
 
 const MAX_HEAD_TEXT_WIDTH = 200

@@ -3,14 +3,14 @@ import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
-import { rewrapLabel } from '../../text/fitLabel.ts'
+import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { GAP_BELOW_TITLE } from './drawFishbone.ts'
-import type { IshikawaModel, IshikawaNode } from './model.ts'
+import type { IshikawaModel, IshikawaNode } from './ishikawaModel.ts'
 
 const ROW_GAP = 12
 const MIN_WIDTH = 140

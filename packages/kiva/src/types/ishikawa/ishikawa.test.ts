@@ -3,8 +3,8 @@ import { fallbackMeasurer } from '../../drawing/widths.ts'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
+import type { IshikawaModel, IshikawaNode } from './ishikawaModel.ts'
 import { layoutIshikawaBones } from './layoutBones.ts'
-import type { IshikawaModel, IshikawaNode } from './model.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as IshikawaModel
 const treeText = ({ text, children }: IshikawaNode): string =>

@@ -2,9 +2,9 @@
 // are slanted, and so on in turn. Positions are relative to the point where the category's bone meets the spine.
 // Vertical distances are always positive, so that the layout fits above and below the spine.
 import type { TextMeasurer } from '../../contract/options.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { IshikawaNode } from './model.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import type { IshikawaNode } from './ishikawaModel.ts'
 
 /** How far a slanted bone moves to the left for each pixel that it moves away from the spine. */
 export const FISHBONE_SLOPE = 0.5

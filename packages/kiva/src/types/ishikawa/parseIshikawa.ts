@@ -8,7 +8,7 @@ import {
 } from '../../reading/indentedLines.ts'
 import { TokenCursor, type TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
-import { IshikawaModel } from './model.ts'
+import { IshikawaModel } from './ishikawaModel.ts'
 
 type IshikawaToken = BlankTokenKind | 'EOF' | '$end' | 'ISHIKAWA' | 'TEXT'
 

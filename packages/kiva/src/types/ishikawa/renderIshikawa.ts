@@ -2,7 +2,7 @@ import type { Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawFishbone } from './drawFishbone.ts'
 import { drawIshikawaVertical } from './drawIshikawaVertical.ts'
-import type { IshikawaModel } from './model.ts'
+import type { IshikawaModel } from './ishikawaModel.ts'
 
 export function renderIshikawa(model: IshikawaModel, options: RenderOptions): Drawing {
   const draw = (vertical: boolean) =>

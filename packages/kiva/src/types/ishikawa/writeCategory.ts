@@ -1,6 +1,6 @@
 // Writes a category of a fishbone: its bone with an arrow to the spine, its causes and its box.
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import {

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
 import { drawJourney } from './drawJourney.ts'
 import { drawJourneyVertical } from './drawJourneyVertical.ts'

@@ -2,9 +2,9 @@
 import type { TextMeasurer } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
-import { layoutWrappedLabel } from '../../text/fitLabel.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 
 const DOT_RADIUS = 5

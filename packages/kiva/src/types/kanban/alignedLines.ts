@@ -3,10 +3,10 @@
 import type { IconResolver, TextMeasurer } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, SUBSCRIPT_BIT, SUPERSCRIPT_BIT, UNDERLINE_BIT } from '../../drawing/styleBits.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
-import { rewrapLabel } from '../../text/fitLabel.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
+import { rewrapLabel } from '../../text/fitTextToWidth.ts'
 import { layoutLabel, lineCenterY, sliceLabelLine } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 

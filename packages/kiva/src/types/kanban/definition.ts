@@ -1,6 +1,6 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseIndentedTree } from '../mindmap/parseIndentedTree.ts'
-import { KanbanModel } from './model.ts'
+import { KanbanModel } from './kanbanModel.ts'
 import { renderKanban } from './renderKanban.ts'
 
 export const kanbanDiagram: DiagramDefinition<KanbanModel> = {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import type { KanbanModel } from './model.ts'
+import type { KanbanModel } from './kanbanModel.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as KanbanModel
 const boardWithCardData = (data: string) => `kanban\nTodo\n  a[A card]@{${data}}`

@@ -4,10 +4,10 @@ import { resolveIcon } from '../../drawing/renderContext.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { clampToRange, readConfigSection, readConfigSize } from '../../reading/config.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { layoutWrappedLabelToWidth } from './alignedLines.ts'
-import type { KanbanColumnWithItems, KanbanItem, KanbanModel } from './model.ts'
+import type { KanbanColumnWithItems, KanbanItem, KanbanModel } from './kanbanModel.ts'
 
 /** Distance between columns, and between rows of columns. */
 export const COLUMN_GAP = 12

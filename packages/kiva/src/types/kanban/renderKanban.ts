@@ -1,14 +1,15 @@
 // Draws a kanban board. Its columns are next to each other, in several rows if they don't fit into one.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import { writeAlignedLines } from './alignedLines.ts'
+import type { KanbanModel } from './kanbanModel.ts'
 import {
   CARD_GAP,
   COLUMN_GAP,
@@ -18,7 +19,6 @@ import {
   type MeasuredKanbanColumn,
   measureBoard,
 } from './measureBoard.ts'
-import type { KanbanModel } from './model.ts'
 import { writeCard } from './writeCard.ts'
 
 const TITLE_GAP = 16
@@ -51,7 +51,7 @@ export function renderKanban(model: KanbanModel, config: DiagramConfig, options:
   const height = Math.ceil(boardTop + bottom + padding)
   const left = padding + (contentWidth - rowWidth) / 2
 
-  const links: DiagramLink[] = []
+  const links: DiagramHyperlink[] = []
   const columnsSvg = columns.map((column, index) => {
     const row = rows[Math.floor(index / columnsPerRow)]!
     const transform = formatSvgNumbers`translate(${left + (index % columnsPerRow) * columnDistance},${boardTop + row.top})`

@@ -1,15 +1,15 @@
 // Writes a card of a kanban board, with its ticket, the assigned person and its priority.
-import type { DiagramConfig, DiagramLink, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
 import { linkHref, sanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import { writeAlignedLines } from './alignedLines.ts'
+import type { KanbanItem } from './kanbanModel.ts'
 import { CARD_GAP, CARD_PADDING, type KanbanTextSizes, type MeasuredKanbanCard } from './measureBoard.ts'
-import type { KanbanItem } from './model.ts'
 
 const HIGH_PRIORITY_STROKE = 'stroke="var(--kiva-critical,#e45756)"'
 const LOW_PRIORITY_STROKE = 'stroke="var(--_m)"'
@@ -26,7 +26,7 @@ export function writeCard(
   width: number,
   sizes: KanbanTextSizes,
   config: DiagramConfig,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   const { item, icon, label, ticket, assigned, metaHeight, height } = card
@@ -83,7 +83,7 @@ export function writeCard(
 function writeTicket(
   { id, ticket }: KanbanItem,
   config: DiagramConfig,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
   writeText: (fill: 'm' | 'c') => string,
 ): string {

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import { MindmapModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import { MindmapModel } from './mindmapModel.ts'
 import { parseIndentedTree } from './parseIndentedTree.ts'
 import { renderMindmap } from './renderMindmap.ts'
 

@@ -1,5 +1,5 @@
 // Places the nodes of a mind map, either around the root or as a list, and creates the lines between them.
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { shapeInset } from '../../shapes/shapes.ts'
 import { MINDMAP_LIST_INDENT, type MindmapBox } from './measureMindmap.ts'
 
@@ -34,7 +34,7 @@ export interface MindmapLayout {
 }
 
 /** Places the children of the root on its left and right. All descendants are on the same side as their branch. */
-export function layoutMindmapTree(boxes: readonly MindmapBox[]): MindmapLayout {
+export function layoutMindmapAsTree(boxes: readonly MindmapBox[]): MindmapLayout {
   const edges = new Map<MindmapBox, string>()
   const root = boxes[0]
   if (!root) return { boxes, edges }
@@ -139,7 +139,7 @@ function edgeCurve(box: MindmapBox, parent: MindmapBox, side: 1 | -1): string {
 }
 
 /** Places each node on a row of its own, for narrow screens. */
-export function layoutMindmapList(boxes: readonly MindmapBox[]): MindmapLayout {
+export function layoutMindmapAsList(boxes: readonly MindmapBox[]): MindmapLayout {
   const edges = new Map<MindmapBox, string>()
   /** For each node, the y coordinate where the line to its next child starts. */
   const nextLineStarts = new Map<MindmapBox, number>()

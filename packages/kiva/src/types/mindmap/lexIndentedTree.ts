@@ -31,13 +31,13 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
   protected readonly rules = {
     line: () => this.lexLineToken(),
     label: () => this.lexLabelToken(),
-    quoted: () => this.leaveModeAt('"') || this.takeTokenUntil('NODE_DESCR', /"/g),
+    quoted: () => this.tryLeaveMode('"') || this.takeTokenUntil('NODE_DESCR', /"/g),
     markdown: () =>
       this.startsWith('`"')
         ? this.skipCharacters(2, 'leave')
         : this.takeTokenIfMatches('NODE_DESCR', MARKDOWN_TEXT),
     class: () => this.lexClassToken(),
-    icon: () => this.leaveModeAt(')') || this.takeTokenUntil('ICON', /\)/g),
+    icon: () => this.tryLeaveMode(')') || this.takeTokenUntil('ICON', /\)/g),
     data: () => this.lexShapeDataToken(),
     dataString: () => this.lexShapeDataStringToken(),
   }
@@ -91,12 +91,12 @@ export class IndentedTreeLexer extends ModeLexer<IndentedTreeToken, Mode> {
   private lexClassToken(): boolean {
     const end = findLineEnd(this.text, this.position)
     if (end > this.position) return this.takeToken('CLASS', end, 'leave')
-    return this.leaveModeAt('\n')
+    return this.tryLeaveMode('\n')
   }
 
   private lexShapeDataToken(): boolean {
     if (this.currentChar === '"') return this.takeToken('SHAPE_DATA', this.position + 1, 'dataString')
-    return this.leaveModeAt('}') || this.takeTokenIfMatches('SHAPE_DATA', DATA_TEXT)
+    return this.tryLeaveMode('}') || this.takeTokenIfMatches('SHAPE_DATA', DATA_TEXT)
   }
 
   /** Replaces line breaks with `<br/>`, because the YAML parser would join the lines otherwise. */

@@ -4,9 +4,9 @@ import { resolveIcon } from '../../drawing/renderContext.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { shapeSize } from '../../shapes/shapes.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
-import type { MindmapModel, MindmapNode } from './model.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
+import type { MindmapModel, MindmapNode } from './mindmapModel.ts'
 
 /** A node with its size and position. */
 export interface MindmapBox {

@@ -4,9 +4,9 @@ import { parse } from '../../index.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import { layoutMindmapList, layoutMindmapTree } from './layoutMindmap.ts'
+import { layoutMindmapAsList, layoutMindmapAsTree } from './layoutMindmap.ts'
 import { measureMindmap } from './measureMindmap.ts'
-import type { MindmapModel } from './model.ts'
+import type { MindmapModel } from './mindmapModel.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as MindmapModel
 const nodeFieldsOf = (text: string) =>
@@ -125,8 +125,8 @@ describe('a mind map', () => {
       const measureNodes = (compact: boolean) =>
         measureMindmap(model, {}, options, resolveDrawingSettings(options), compact)
       for (const { boxes, edges } of [
-        layoutMindmapTree(measureNodes(false)),
-        layoutMindmapList(measureNodes(true)),
+        layoutMindmapAsTree(measureNodes(false)),
+        layoutMindmapAsList(measureNodes(true)),
       ]) {
         expect(edges.size).toBe(boxes.length - 1)
         for (const [index, a] of boxes.entries())

@@ -3,7 +3,7 @@
 import { EXPECTED_LINE_END_TOKENS, readHeaderLine, skipEmptyLines } from '../../reading/indentedLines.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { type IndentedTreeHeader, IndentedTreeLexer, type IndentedTreeToken } from './lexIndentedTree.ts'
-import type { MindmapNodeType } from './nodeTypes.ts'
+import type { MindmapNodeType } from './mindmapNodeTypes.ts'
 
 export interface NodeIconAndClass {
   icon?: string

@@ -3,13 +3,13 @@ import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/optio
 import { seriesColor } from '../../drawing/colors.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
-import { layoutMindmapList, layoutMindmapTree, type MindmapLayout } from './layoutMindmap.ts'
+import { layoutMindmapAsList, layoutMindmapAsTree, type MindmapLayout } from './layoutMindmap.ts'
 import { measureMindmap } from './measureMindmap.ts'
-import type { MindmapModel } from './model.ts'
+import type { MindmapModel } from './mindmapModel.ts'
 import { writeNode } from './writeNode.ts'
 
 const TITLE_GAP = 16
@@ -29,7 +29,7 @@ function drawMindmap(
   const settings = resolveDrawingSettings(options)
   const { measurer, fontSize, padding } = settings
   const boxes = measureMindmap(model, config, options, settings, compact)
-  const layout = compact ? layoutMindmapList(boxes) : layoutMindmapTree(boxes)
+  const layout = compact ? layoutMindmapAsList(boxes) : layoutMindmapAsTree(boxes)
   const bounds = { left: 0, right: 0, top: 0, bottom: 0 }
   for (const { x, top, w, h } of boxes) {
     bounds.left = Math.min(bounds.left, x - w / 2)

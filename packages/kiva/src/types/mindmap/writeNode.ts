@@ -1,11 +1,11 @@
 // Writes a node of a mind map.
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, rectOutline } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, rectOutline } from '../../shapes/shapeOutlines.ts'
 import { drawShape } from '../../shapes/shapes.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { lineCenterY, sliceLabelLine } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeIconSvg, writeLabelText } from '../../text/writeLabel.ts'
 import { ICON_TO_TEXT_GAP, iconSizeForFontSize, type MindmapBox } from './measureMindmap.ts'
 

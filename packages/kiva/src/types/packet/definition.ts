@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { PacketModel } from './packetModel.ts'
 import { parsePacket } from './parsePacket.ts'
 import { renderPacket } from './renderPacket.ts'

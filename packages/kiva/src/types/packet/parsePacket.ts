@@ -11,7 +11,7 @@ import {
   TITLE,
   unquoteString,
   YAML,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { type PacketBlock, type PacketModel, splitFieldsIntoRows } from './packetModel.ts'

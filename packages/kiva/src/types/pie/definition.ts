@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { type PieModel, parsePie } from './parsePie.ts'
 import { renderPie } from './renderPie.ts'
 

@@ -24,7 +24,7 @@ export interface PieSlice {
 }
 
 /** Space around the pie if there are percentages outside of it. */
-export const OUTSIDE_PERCENTAGE_SPACE = 28
+export const OUTSIDE_LABEL_MARGIN = 28
 const OUTSIDE_LABEL_DISTANCE = 14
 /** Distance in pixels by which a percentage moves along its circle in each step, until its position is free. */
 const LABEL_STEP = 2

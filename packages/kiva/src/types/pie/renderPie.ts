@@ -15,7 +15,7 @@ import {
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel, layoutLabel } from '../../text/layoutLabel.ts'
-import { layoutSlices, OUTSIDE_PERCENTAGE_SPACE } from './layoutSlices.ts'
+import { layoutSlices, OUTSIDE_LABEL_MARGIN } from './layoutSlices.ts'
 import type { PieModel } from './parsePie.ts'
 import { writeSlices } from './writeSlices.ts'
 
@@ -68,7 +68,7 @@ function drawPie(
   const heading = layoutBoldLabel(title, measurer, fontSize, contentWidthBudget(options))
   const top = padding + (heading.height > 0 ? heading.height + TITLE_GAP : 0)
 
-  const pieSize = 2 * (radius + (slices.some(slice => slice.outside) ? OUTSIDE_PERCENTAGE_SPACE : 0))
+  const pieSize = 2 * (radius + (slices.some(slice => slice.outside) ? OUTSIDE_LABEL_MARGIN : 0))
   const isNextToPie = legendPosition === 'left' || legendPosition === 'right'
   const isAboveOrBelowPie = legendPosition === 'top' || legendPosition === 'bottom'
   const legendSpaceX = isNextToPie && rows.length > 0 ? SIDE_LEGEND_GAP + legendWidth : 0

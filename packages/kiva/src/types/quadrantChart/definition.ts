@@ -1,6 +1,6 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { QuadrantModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseQuadrant } from './parseQuadrant.ts'
+import type { QuadrantModel } from './quadrantModel.ts'
 import { renderQuadrant } from './renderQuadrant.ts'
 
 export const quadrantChart: DiagramDefinition<QuadrantModel> = {

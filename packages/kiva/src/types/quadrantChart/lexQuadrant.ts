@@ -1,6 +1,6 @@
 // Splits quadrant charts into tokens. Spaces are tokens as well, because they may be part of a text.
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, parseAccDescr } from '../../reading/scanning.ts'
+import { type AccessibleTextTokenKind, parseAccDescr } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 import { endOfMatch } from '../../reading/tokenize.ts'
 

@@ -1,7 +1,7 @@
 // Parses a quadrant chart into its model.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexQuadrant, type QuadrantToken } from './lexQuadrant.ts'
-import { type QuadrantChartText, QuadrantModel } from './model.ts'
+import { type QuadrantChartText, QuadrantModel } from './quadrantModel.ts'
 
 const tokenSet = (...names: QuadrantToken[]): ReadonlySet<QuadrantToken> => new Set(names)
 

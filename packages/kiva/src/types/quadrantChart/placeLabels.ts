@@ -2,7 +2,7 @@
 // quadrants.
 import { type BoundingBox, boxAroundCenter, totalOverlapArea } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { BoxOverlapIndex } from './overlapIndex.ts'
 
 /** The area of the points: four quadrants with a gap between them. */

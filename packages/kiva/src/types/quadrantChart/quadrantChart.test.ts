@@ -5,7 +5,7 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { textFaults } from '../../testing/textFaults.ts'
-import type { QuadrantModel } from './model.ts'
+import type { QuadrantModel } from './quadrantModel.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['quadrantChart', ...lines].join('\n')) as unknown as QuadrantModel

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseRadar } from './parseRadar.ts'
 import type { RadarModel } from './radarModel.ts'
 import { renderRadar } from './renderRadar.ts'

@@ -10,7 +10,7 @@ import {
   NEWLINE,
   STRING,
   unquoteString,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, type TokenMatcher, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { buildRadarModel, type ParsedRadarCurve, type RadarModel, type RadarOptions } from './radarModel.ts'

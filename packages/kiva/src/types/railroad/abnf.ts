@@ -2,6 +2,7 @@
 // must end with a ";".
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
+import { type GrammarSyntax, parseRule } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -10,13 +11,12 @@ import {
   createTerminalExpression,
   type RailroadExpression,
   repetitionExpression,
-} from './model.ts'
-import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
+} from './railroadModel.ts'
 import {
   ASCII_LETTERS,
-  createDiagramTextTokens,
   createHeaderToken,
   createLiteralToken,
+  createTitleAndDescriptionTokens,
   createTokenKindLookup,
   IGNORED_RAILROAD_TOKENS,
 } from './railroadTokens.ts'
@@ -59,7 +59,7 @@ export const ABNF_TOKENS: readonly TokenDef[] = [
   createLiteralToken('='),
   createLiteralToken(';', [COMMENT]),
   ...['/', '(', ')', '[', ']'].map(sign => createLiteralToken(sign)),
-  ...createDiagramTextTokens(/[A-Za-z\d-]/),
+  ...createTitleAndDescriptionTokens(/[A-Za-z\d-]/),
   RULENAME,
   { name: 'ABNF_STRING', pattern: /"[^"]*"/, first: '"', opener: /"/ },
   { name: 'ABNF_NUMVAL', pattern: /%[xXdDbB][\da-fA-F]+(?:[-.][\da-fA-F]+)*/, first: '%' },
@@ -76,7 +76,7 @@ const createBracket = (closer: string, $type: 'AbnfGroup' | 'AbnfOptionalGroup')
   group: (element: AbnfAlternation): AbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarNotationSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
+const SYNTAX: GrammarSyntax<AbnfElement, AbnfAlternation, AbnfPrimary> = {
   nameKind: kindOf('ABNF_RULENAME'),
   definitionKinds: [kindOf('=')],
   endKind: kindOf(';'),

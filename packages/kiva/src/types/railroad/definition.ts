@@ -1,6 +1,6 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { RailroadModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseRailroad } from './parseRailroad.ts'
+import type { RailroadModel } from './railroadModel.ts'
 import { renderRailroad } from './renderRailroad.ts'
 
 export const railroadDiagram: DiagramDefinition<RailroadModel> = {

@@ -13,8 +13,8 @@ const PROTECTED_HTML_NUMBER = new RegExp(`&${ENTITY_MARKER_OPEN}\u00b0?\\w+\u00b
  * Decodes only references in the diagram syntax, such as "#quot;". HTML references such as "&amp;" stay as written,
  * because a grammar of HTML means them literally.
  */
-export function railroadDisplayText(text: string): string {
-  const decoded = text.includes(ENTITY_MARKER_OPEN) ? decodeDiagramEntities(text) : text
+export function railroadDisplayText(encodedText: string): string {
+  const decoded = encodedText.includes(ENTITY_MARKER_OPEN) ? decodeDiagramEntities(encodedText) : encodedText
   return decoded.replace(/[\n\r\t]/g, sign => ESCAPE_BY_CHAR.get(sign)!)
 }
 
@@ -22,12 +22,14 @@ export function railroadDisplayText(text: string): string {
  * Returns how often a loop may repeat, such as "2–5×". Returns an empty text for "any number of times" and "at least
  * once", because the lines already show that.
  */
-export function repeatLabel(minCount: number, maxCount: number): string {
-  const [minText, maxText] = [minCount, maxCount].map(count => (count === Infinity ? '∞' : String(count)))
-  if (maxCount === Infinity && minCount <= 1) return ''
-  if (minCount === maxCount) return `${minText}×`
-  if (maxCount === Infinity) return `≥${minText}×`
-  return minCount === 0 ? `≤${maxText}×` : `${minText}–${maxText}×`
+export function repeatLabel(minRepetitions: number, maxRepetitions: number): string {
+  const [minText, maxText] = [minRepetitions, maxRepetitions].map(count =>
+    count === Infinity ? '∞' : String(count),
+  )
+  if (maxRepetitions === Infinity && minRepetitions <= 1) return ''
+  if (minRepetitions === maxRepetitions) return `${minText}×`
+  if (maxRepetitions === Infinity) return `≥${minText}×`
+  return minRepetitions === 0 ? `≤${maxText}×` : `${minText}–${maxText}×`
 }
 
 function decodeDiagramEntities(text: string): string {

@@ -10,14 +10,14 @@ import {
   createTerminalExpression,
   type RailroadExpression,
   repetitionExpression,
-} from './model.ts'
+} from './railroadModel.ts'
 import {
   createBlockCommentToken,
-  createDiagramTextTokens,
   createHeaderToken,
+  createIdentifierToken,
   createLiteralToken,
-  createNameToken,
   createStringToken,
+  createTitleAndDescriptionTokens,
   createTokenKindLookup,
   IGNORED_RAILROAD_TOKENS,
   railroadStringText,
@@ -49,13 +49,13 @@ type DslNode =
 
 type ExpressionCall = SequenceCall | ChoiceCall | SingleArgumentCall
 
-const ID = createNameToken('RR_ID')
+const ID = createIdentifierToken('RR_ID')
 export const RAILROAD_DSL_TOKENS: readonly TokenDef[] = [
   createHeaderToken('railroad-beta', ID),
   ...['nonterminal', 'zeroOrMore', 'oneOrMore', 'sequence'].map(word => createLiteralToken(word, [ID])),
   ...['optional', 'terminal', 'special', 'choice'].map(word => createLiteralToken(word, [ID])),
   ...['=', ';', '(', ',', ')'].map(sign => createLiteralToken(sign)),
-  ...createDiagramTextTokens(),
+  ...createTitleAndDescriptionTokens(),
   ID,
   createStringToken('RR_STRING'),
   ...IGNORED_RAILROAD_TOKENS,

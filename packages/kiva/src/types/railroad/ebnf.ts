@@ -1,6 +1,7 @@
 // Tokens and parser for grammars in EBNF. Supports the symbols of the ISO standard and those of regular expressions.
 import type { TokenDef, TokenMatcher } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
+import { type GrammarSyntax, parseRule } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -10,15 +11,14 @@ import {
   createTerminalExpression,
   type RailroadExpression,
   repetitionExpression,
-} from './model.ts'
-import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
+} from './railroadModel.ts'
 import {
   createBlockCommentToken,
-  createDiagramTextTokens,
   createHeaderToken,
+  createIdentifierToken,
   createLiteralToken,
-  createNameToken,
   createStringToken,
+  createTitleAndDescriptionTokens,
   createTokenKindLookup,
   IGNORED_RAILROAD_TOKENS,
   railroadStringText,
@@ -54,7 +54,7 @@ type EbnfPrimary =
 
 type EbnfNode = EbnfChoice | EbnfSequence | EbnfTerm | EbnfPrimary
 
-const ID = createNameToken('EBNF_ID')
+const ID = createIdentifierToken('EBNF_ID')
 const STRING = createStringToken('EBNF_STRING')
 const ISO_COMMENT = createBlockCommentToken('EBNF_ISO_COMMENT', '(*', '*)')
 const SPECIAL_SEQUENCE: TokenDef = {
@@ -73,7 +73,7 @@ export const EBNF_TOKENS: readonly TokenDef[] = [
   createLiteralToken('?', [SPECIAL_SEQUENCE]),
   ...['*', '+'].map(sign => createLiteralToken(sign)),
   createLiteralToken('-', [YAML]),
-  ...createDiagramTextTokens(),
+  ...createTitleAndDescriptionTokens(),
   ID,
   STRING,
   SPECIAL_SEQUENCE,
@@ -122,7 +122,7 @@ const createBracket = (closer: string, $type: 'EbnfGroup' | 'EbnfOptional' | 'Eb
   group: (element: EbnfChoice): EbnfPrimary => ({ $type, element }),
 })
 
-const SYNTAX: GrammarNotationSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
+const SYNTAX: GrammarSyntax<EbnfTerm, EbnfChoice, EbnfPrimary> = {
   nameKind: kindOf('EBNF_ID'),
   definitionKinds: [kindOf('::='), kindOf('=')],
   endKind: kindOf(';'),

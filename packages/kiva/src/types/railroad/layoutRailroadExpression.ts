@@ -3,7 +3,7 @@
 import { ITALIC_BIT, MONOSPACE_BIT } from '../../drawing/styleBits.ts'
 import { railroadDisplayText, repeatLabel } from './displayText.ts'
 import { type RailroadMetrics, roundUpToEven } from './metrics.ts'
-import type { RailroadExpression } from './model.ts'
+import type { RailroadExpression } from './railroadModel.ts'
 import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
 
 type LeafKind = 'terminal' | 'nonterminal' | 'special'

@@ -1,14 +1,14 @@
 // Parses the text of a grammar. The header tells which notation the rules use.
 import { KivaError } from '../../contract/error.ts'
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
-import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokens.ts'
+import { accDescrText, accTitleText, titleText } from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { ABNF_TOKENS, abnfToExpression, parseAbnfRule } from './abnf.ts'
 import { parseRailroadDslRule, RAILROAD_DSL_TOKENS, railroadDslToExpression } from './dsl.ts'
 import { EBNF_TOKENS, ebnfToExpression, parseEbnfRule } from './ebnf.ts'
-import type { RailroadExpression, RailroadModel, RailroadNotation, RailroadRule } from './model.ts'
 import { PEG_TOKENS, parsePegRule, pegToExpression } from './peg.ts'
+import type { RailroadExpression, RailroadModel, RailroadNotation, RailroadRule } from './railroadModel.ts'
 import { railroadStringText } from './railroadTokens.ts'
 import { expressionChildren, walkExpressionTree } from './walkExpressionTree.ts'
 

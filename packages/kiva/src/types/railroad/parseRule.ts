@@ -1,13 +1,13 @@
 // Parses rules that consist of alternatives, sequences and groups. ABNF, EBNF and PEG share this parser, and describe
-// their symbols with a `GrammarNotationSyntax`.
+// their symbols with a `GrammarSyntax`.
 import type { TokenParser } from '../../reading/tokenParser.ts'
 
-interface BracketSyntax<Choice, Primary> {
+interface BracketSyntax<ChoiceNode, PrimaryNode> {
   closer: number
-  group(choice: Choice): Primary
+  group(choice: ChoiceNode): PrimaryNode
 }
 
-export interface GrammarNotationSyntax<Element, Choice, Primary> {
+export interface GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode> {
   /** Token for the name of a rule. */
   nameKind: number
   /** Tokens that can stand between the name of a rule and its definition. Error messages only mention the first one. */
@@ -21,27 +21,32 @@ export interface GrammarNotationSyntax<Element, Choice, Primary> {
   /** Set if prefixes can only stand between two elements, not before the first one. */
   needsPrimaryBeforePrefix?: true
   /** Groups, by the token that opens them. */
-  brackets: ReadonlyMap<number, BracketSyntax<Choice, Primary>>
+  brackets: ReadonlyMap<number, BracketSyntax<ChoiceNode, PrimaryNode>>
   /** Functions that create an element from the text of a single token, by the kind of that token. */
-  leafFactories: ReadonlyMap<number, (text: string) => Primary>
+  leafFactories: ReadonlyMap<number, (text: string) => PrimaryNode>
   /** What an error message says if an element is missing, as in "Expecting a name but found …". */
   expectedPrimary: string
-  createChoice(sequences: readonly Element[][]): Choice
+  createChoice(sequences: readonly ElementNode[][]): ChoiceNode
   /** Adds an element to the list. Also reads the postfixes that follow the element. */
-  addElement(elements: Element[], primary: Primary, prefix: string | undefined, parser: TokenParser): void
+  addElement(
+    elements: ElementNode[],
+    primary: PrimaryNode,
+    prefix: string | undefined,
+    parser: TokenParser,
+  ): void
 }
 
-interface OpenGroup<Element, Choice, Primary> {
-  sequences: Element[][]
+interface OpenGroup<ElementNode, ChoiceNode, PrimaryNode> {
+  sequences: ElementNode[][]
   /** Undefined for the rule itself. */
-  bracket?: BracketSyntax<Choice, Primary>
+  bracket?: BracketSyntax<ChoiceNode, PrimaryNode>
   prefix?: string | undefined
 }
 
-export function parseRule<Element, Choice, Primary>(
+export function parseRule<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarNotationSyntax<Element, Choice, Primary>,
-): { name: string; definition: Choice } {
+  syntax: GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+): { name: string; definition: ChoiceNode } {
   const name = parser.expect(syntax.nameKind)
   const [mainKind, ...otherKinds] = syntax.definitionKinds
   if (!otherKinds.some(otherKind => parser.accept(otherKind))) parser.expect(mainKind)
@@ -54,13 +59,13 @@ export function parseRule<Element, Choice, Primary>(
  * Parses an expression up to the first token that can't continue it. Uses a stack instead of recursion, because groups
  * can be nested thousands of levels deep.
  */
-function parseChoice<Element, Choice, Primary>(
+function parseChoice<ElementNode, ChoiceNode, PrimaryNode>(
   parser: TokenParser,
-  syntax: GrammarNotationSyntax<Element, Choice, Primary>,
-): Choice {
-  const outerGroups: OpenGroup<Element, Choice, Primary>[] = []
-  let group: OpenGroup<Element, Choice, Primary> = { sequences: [[]] }
-  const addPrimary = (primary: Primary, prefix: string | undefined) =>
+  syntax: GrammarSyntax<ElementNode, ChoiceNode, PrimaryNode>,
+): ChoiceNode {
+  const outerGroups: OpenGroup<ElementNode, ChoiceNode, PrimaryNode>[] = []
+  let group: OpenGroup<ElementNode, ChoiceNode, PrimaryNode> = { sequences: [[]] }
+  const addPrimary = (primary: PrimaryNode, prefix: string | undefined) =>
     syntax.addElement(group.sequences.at(-1)!, primary, prefix, parser)
   const { separatorKind, prefixKinds, brackets, leafFactories } = syntax
   for (;;) {

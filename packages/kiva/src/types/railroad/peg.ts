@@ -2,6 +2,7 @@
 import { ENTITY_MARKER_OPEN } from '../../reading/entities.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 import type { TokenParser } from '../../reading/tokenParser.ts'
+import { type GrammarSyntax, parseRule } from './parseRule.ts'
 import {
   createChoiceExpression,
   createNonterminalExpression,
@@ -11,14 +12,13 @@ import {
   createTerminalExpression,
   type RailroadExpression,
   repetitionExpression,
-} from './model.ts'
-import { type GrammarNotationSyntax, parseRule } from './parseRule.ts'
+} from './railroadModel.ts'
 import {
-  createDiagramTextTokens,
   createHeaderToken,
+  createIdentifierToken,
   createLiteralToken,
-  createNameToken,
   createStringToken,
+  createTitleAndDescriptionTokens,
   createTokenKindLookup,
   IGNORED_RAILROAD_TOKENS,
   railroadStringText,
@@ -55,7 +55,7 @@ type PegPrimary =
 
 type PegNode = PegOrderedChoice | PegSequence | PegPrefix | PegSuffix | PegPrimary
 
-const ID = createNameToken('PEG_ID')
+const ID = createIdentifierToken('PEG_ID')
 /**
  * Comments can also begin with an entity marker. In "#digits; below", the preprocessor mistakes "#digits;" for a
  * character reference and replaces it with this marker.
@@ -70,7 +70,7 @@ const COMMENT: TokenDef = {
 export const PEG_TOKENS: readonly TokenDef[] = [
   createHeaderToken('railroad-peg-beta', ID),
   ...['<-', ';', '/', '&', '!', '?', '*', '+', '(', ')', '.'].map(sign => createLiteralToken(sign)),
-  ...createDiagramTextTokens(),
+  ...createTitleAndDescriptionTokens(),
   ID,
   createStringToken('PEG_STRING'),
   ...IGNORED_RAILROAD_TOKENS,
@@ -80,7 +80,7 @@ export const PEG_TOKENS: readonly TokenDef[] = [
 const kindOf = createTokenKindLookup(PEG_TOKENS)
 const SUFFIXES = new Set(['?', '*', '+'].map(kindOf))
 
-const SYNTAX: GrammarNotationSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
+const SYNTAX: GrammarSyntax<PegPrefix, PegOrderedChoice, PegPrimary> = {
   nameKind: kindOf('PEG_ID'),
   definitionKinds: [kindOf('<-')],
   endKind: kindOf(';'),

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import { parse } from '../../index.ts'
 import { seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
-import type { RailroadExpression, RailroadModel } from './model.ts'
+import type { RailroadExpression, RailroadModel } from './railroadModel.ts'
 
 const modelOf = (text: string) => parse(text) as unknown as RailroadModel
 const headerOf = (notation: string) => `railroad-${notation === 'railroad' ? '' : `${notation}-`}beta`

@@ -8,7 +8,7 @@ import {
   SINGLE_LINE_COMMENT,
   STRING,
   YAML,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
 const LETTERS = 'abcdefghijklmnopqrstuvwxyz'
@@ -22,7 +22,7 @@ const WHITESPACE: TokenDef = { name: 'WHITESPACE', pattern: /[\t\n\r ]+/, first:
 
 export const IGNORED_RAILROAD_TOKENS: readonly TokenDef[] = [YAML, DIRECTIVE, SINGLE_LINE_COMMENT]
 
-export function createNameToken(name: string): TokenDef {
+export function createIdentifierToken(name: string): TokenDef {
   return { name, pattern: /[A-Za-z_][\w-]*/, first: `_${ASCII_LETTERS}` }
 }
 
@@ -43,7 +43,7 @@ export const createHeaderToken = (header: string, nameToken: TokenDef): TokenDef
  * Creates the tokens for the titles and the description of a diagram. If `nameCharacter` matches the character after
  * "title", the word is the beginning of a name instead.
  */
-export function createDiagramTextTokens(nameCharacter = /[\w-]/): readonly TokenDef[] {
+export function createTitleAndDescriptionTokens(nameCharacter = /[\w-]/): readonly TokenDef[] {
   return [WHITESPACE, guardedTitleToken(nameCharacter), ACC_TITLE, ACC_DESCR]
 }
 
@@ -81,8 +81,8 @@ const CHAR_BY_ESCAPE = new Map([
 ])
 
 /** Removes the quotes from a string token and replaces its escape sequences. */
-export function railroadStringText(token: string): string {
-  const inner = token.slice(1, -1)
+export function railroadStringText(quotedString: string): string {
+  const inner = quotedString.slice(1, -1)
   if (!inner.includes('\\')) return inner
   return inner.replace(/\\([\s\S])/g, (_, char: string) => CHAR_BY_ESCAPE.get(char) ?? char)
 }

@@ -4,7 +4,7 @@ import { decodeAndEscape, escapeXml } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
@@ -12,7 +12,7 @@ import { railroadDisplayText } from './displayText.ts'
 import { addTrackLine, drawRailroadBox, type RuleSvgParts } from './drawRailroadBox.ts'
 import { layoutRailroadExpression, type RailroadBox } from './layoutRailroadExpression.ts'
 import { type RailroadStyle, readRailroadStyle } from './metrics.ts'
-import type { RailroadModel } from './model.ts'
+import type { RailroadModel } from './railroadModel.ts'
 
 const TITLE_GAP = 16
 /** Length of the track between a mark and the first or last box. */

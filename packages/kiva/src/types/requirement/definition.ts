@@ -1,7 +1,7 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { RequirementModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseRequirement } from './parseRequirement.ts'
 import { renderRequirement } from './renderRequirement.ts'
+import type { RequirementModel } from './requirementModel.ts'
 
 export const requirementDiagram: DiagramDefinition<RequirementModel> = {
   type: 'requirement',

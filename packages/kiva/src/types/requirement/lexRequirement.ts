@@ -1,7 +1,7 @@
 // Splits requirement diagrams into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const KEYWORDS = {
@@ -114,12 +114,12 @@ class RequirementLexer extends CaseInsensitiveLexer<RequirementToken, Mode> {
   protected readonly rules = {
     ...this.accessibleTextRules,
     initial: () => this.takeInitialToken(),
-    string: () => this.leaveModeAt('"') || this.takeTokenUntil('qString', /"/g),
+    string: () => this.tryLeaveMode('"') || this.takeTokenUntil('qString', /"/g),
     style: () => {
       const word = this.endOfMatch(WORD)
       if (word >= 0) return this.takeToken('ALPHA', word)
       if (this.currentChar === ' ') return this.skipCharacters(1)
-      return this.leaveModeAt('\n') || this.takeSymbol(STYLE_SYMBOL_TOKENS) || this.enterString()
+      return this.tryLeaveMode('\n') || this.takeSymbol(STYLE_SYMBOL_TOKENS) || this.enterString()
     },
   }
 

@@ -1,12 +1,12 @@
 // Measures the boxes of a requirement diagram and lays out the texts inside them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { RequirementNode } from './requirementGraph.ts'
 
 export interface RequirementFieldRow {
@@ -32,9 +32,9 @@ const MIN_WIDTH = 120
 const NO_WRAP_WIDTH = 4000
 
 /** Returns the label of a fixed word, such as "Risk". All boxes share these labels. */
-type GetWordLabel = (word: string, size: number, bits?: number) => LabelBlock
+type GetKeywordLabel = (word: string, size: number, bits?: number) => LabelBlock
 
-export function createFixedWordLabelCache(measurer: TextMeasurer): GetWordLabel {
+export function createKeywordLabelCache(measurer: TextMeasurer): GetKeywordLabel {
   const cache = new Map<string, LabelBlock>()
   return (word, size, bits = 0) => {
     const key = `${word} ${size} ${bits}`
@@ -51,14 +51,14 @@ export function measureRequirement(
   node: RequirementNode,
   style: SplitStyle,
   settings: DrawingSettings,
-  getFixedLabel: GetWordLabel,
+  getKeywordLabel: GetKeywordLabel,
 ): RequirementBox {
   const { measurer } = settings
   const { requirement, element } = node
   const styleBits = fontStyleBits(style)
   const fontSize = style.fontSize ?? settings.fontSize
   const smallSize = style.fontSize ?? settings.smallSize
-  const kind = getFixedLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
+  const kind = getKeywordLabel(`«${requirement?.type ?? 'Element'}»`, smallSize, styleBits)
   const plainName = layoutLabel(node.id, true, measurer, fontSize, MAX_NAME_WIDTH)
   const name = restyleLabel(plainName, styleBits | BOLD_BIT, measurer)
 
@@ -66,7 +66,7 @@ export function measureRequirement(
   let [keyWidth, valueWidth, fieldsHeight] = [0, 0, 0]
   const addRow = (fieldName: string, fieldText: string) => {
     if (!fieldText) return
-    const key = getFixedLabel(fieldName, smallSize, styleBits)
+    const key = getKeywordLabel(fieldName, smallSize, styleBits)
     const value = restyleLabel(
       layoutLabel(fieldText, true, measurer, smallSize, MAX_VALUE_WIDTH),
       styleBits,

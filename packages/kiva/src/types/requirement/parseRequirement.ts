@@ -2,7 +2,7 @@
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexRequirement, type RequirementToken } from './lexRequirement.ts'
-import { RequirementModel } from './model.ts'
+import { RequirementModel } from './requirementModel.ts'
 
 type TokenKinds = readonly RequirementToken[]
 type TextByToken = ReadonlyMap<RequirementToken, string>

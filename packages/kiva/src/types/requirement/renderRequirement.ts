@@ -1,12 +1,12 @@
 // Draws a requirement diagram: measures the boxes, lays them out, and writes the SVG layer by layer.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
-import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { createGroupBackgrounds } from '../../scene/backgrounds.ts'
+import { createGroupBackgroundRegions } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
-import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/ends.ts'
 import { layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
+import { routeBetweenOutlines, spreadLinkEnds } from '../../scene/linkEnds.ts'
 import {
   createSceneLink,
   type GraphSceneLink,
@@ -14,14 +14,14 @@ import {
   placeUnderTitle,
   SELF_LOOP_REACH,
 } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { createStyleResolver } from '../../svg/style.ts'
-import { createFixedWordLabelCache, measureRequirement, type RequirementBox } from './measureRequirements.ts'
-import type { RequirementModel } from './model.ts'
+import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
+import { createKeywordLabelCache, measureRequirement, type RequirementBox } from './measureRequirements.ts'
 import { type RequirementEdge, requirementToGraph } from './requirementGraph.ts'
+import type { RequirementModel } from './requirementModel.ts'
 import { writeRequirementSvg } from './writeRequirement.ts'
 
 interface RequirementSceneEdge extends GraphSceneLink {
@@ -65,7 +65,12 @@ function drawRequirement(
   spreadLinkEnds(nodes, links, MAX_END_GAP)
 
   const styleOf = (relationship: RequirementSceneEdge) => edgeStyleOf(relationship, scene)
-  const { edges: edgesSvg, labels } = writeEdges(edges, styleOf, createGroupBackgrounds(), options.icons)
+  const { edges: edgesSvg, labels } = writeEdges(
+    edges,
+    styleOf,
+    createGroupBackgroundRegions(),
+    options.icons,
+  )
   const layers = {
     edges: edgesSvg,
     marks: wrapLayerInSvgGroup('edge-labels', labels, ` font-size="${smallSize}" fill="var(--_m)"`),
@@ -89,10 +94,10 @@ export function measureRequirementScene(
   const settings = resolveDrawingSettings(options)
   const graph = requirementToGraph(model)
   const direction = topDown ? 'TB' : normalizeDirection(graph.direction)
-  const getFixedLabel = createFixedWordLabelCache(settings.measurer)
-  const resolveStyle = createStyleResolver()
+  const getKeywordLabel = createKeywordLabelCache(settings.measurer)
+  const resolveStyle = createElementStyleResolver()
   const nodes = graph.nodes.map(node =>
-    measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getFixedLabel),
+    measureRequirement(node, resolveStyle(node.cssStyles, [], node.cssClasses), settings, getKeywordLabel),
   )
   const indexOf = new Map<string | undefined, number>()
   nodes.forEach(({ node, box }, index) => {
@@ -103,7 +108,7 @@ export function measureRequirementScene(
   const edges = graph.edges.flatMap(edge => {
     const [start, end] = [indexOf.get(edge.start), indexOf.get(edge.end)]
     if (start === undefined || end === undefined) return []
-    const label = getFixedLabel(`«${edge.type}»`, settings.smallSize)
+    const label = getKeywordLabel(`«${edge.type}»`, settings.smallSize)
     return [Object.assign(createSceneLink({ nodes, direction }, start, end, label), { edge })]
   })
   return { nodes, edges, direction }

@@ -10,7 +10,7 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import { lexRequirement } from './lexRequirement.ts'
 import { restyleLabel } from './measureRequirements.ts'
-import { RequirementModel } from './model.ts'
+import { RequirementModel } from './requirementModel.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['requirementDiagram', ...lines].join('\n')) as unknown as RequirementModel

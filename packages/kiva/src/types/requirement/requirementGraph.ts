@@ -1,6 +1,6 @@
 // Converts a requirement diagram into the nodes and edges that are drawn.
 import { createStringPool } from '../../reading/stringPool.ts'
-import type { ParsedRequirement, ParsedRequirementElement, RequirementModel } from './model.ts'
+import type { ParsedRequirement, ParsedRequirementElement, RequirementModel } from './requirementModel.ts'
 
 export interface RequirementNode {
   id: string

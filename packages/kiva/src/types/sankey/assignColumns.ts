@@ -1,7 +1,7 @@
 // Assigns each node of a Sankey diagram to a column.
 import { KivaError } from '../../contract/error.ts'
 import type { SankeyFlowNode } from './layoutSankey.ts'
-import type { SankeyModel } from './model.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 
 export type SankeyAlignment = 'left' | 'right' | 'center' | 'justify'
 

@@ -1,7 +1,7 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { SankeyModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseSankey } from './parseSankey.ts'
 import { renderSankey } from './renderSankey.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 
 export const sankeyDiagram: DiagramDefinition<SankeyModel> = {
   type: 'sankey',

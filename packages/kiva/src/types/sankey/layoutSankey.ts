@@ -2,7 +2,7 @@
 // are moved until the bands between them are as horizontal as possible.
 import { addWaypoints, needsWaypoints } from './addWaypoints.ts'
 import { assignColumns, type SankeyAlignment } from './assignColumns.ts'
-import type { SankeyModel } from './model.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 
 export interface SankeyFlowNode {
   index: number

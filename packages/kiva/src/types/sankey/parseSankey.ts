@@ -5,8 +5,8 @@ import { decodeEntities } from '../../reading/entities.ts'
 import { grammarError } from '../../reading/positions.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexSankey, type SankeyToken } from './lexSankey.ts'
-import { SankeyModel } from './model.ts'
 import { normalizeCsvText } from './normalizeCsvText.ts'
+import { SankeyModel } from './sankeyModel.ts'
 
 /** A number with thousands separators, such as "1,200.50". Spreadsheets export numbers in this format. */
 const NUMBER_WITH_SEPARATORS = /^\s*[+-]?\d{1,3}(?:,\d{3})+(?!\d)/

@@ -11,7 +11,6 @@ import { layoutTitledDrawing, writeSvgRoot } from '../../svg/root.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import { layoutSankey, type SankeyLayout, spreadColumns } from './layoutSankey.ts'
-import type { SankeyModel } from './model.ts'
 import {
   countLabelOverlaps,
   createNodeOverlapCheck,
@@ -20,6 +19,7 @@ import {
   type SankeyBounds,
   type SankeyNodeLabel,
 } from './placeLabels.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 import { readSankeySettings, type SankeySettings } from './settings.ts'
 import { roundTo2, writeFlows } from './writeFlows.ts'
 

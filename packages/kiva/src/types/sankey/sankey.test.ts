@@ -7,8 +7,8 @@ import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { layoutSankey } from './layoutSankey.ts'
-import type { SankeyModel } from './model.ts'
 import { normalizeCsvText } from './normalizeCsvText.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 import { stringHash } from './stringHash.ts'
 
 const modelOf = (rows: string) => parse(`sankey\n${rows}`) as unknown as SankeyModel

@@ -2,7 +2,7 @@
 import type { DiagramConfig } from '../../contract/options.ts'
 import { readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { decodeEntities } from '../../reading/entities.ts'
-import { fillColorOf, splitStyle } from '../../svg/style.ts'
+import { fillColorOf, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import type { SankeyAlignment } from './assignColumns.ts'
 
 const VALUE_SPACE = 15

@@ -2,10 +2,10 @@
 import type { RenderOptions } from '../../contract/options.ts'
 import { seriesColor } from '../../drawing/colors.ts'
 import { escapeXml } from '../../drawing/escape.ts'
-import { fillColorOf } from '../../svg/style.ts'
+import { fillColorOf } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import type { SankeyFlow, SankeyFlowNode } from './layoutSankey.ts'
-import type { SankeyModel } from './model.ts'
+import type { SankeyModel } from './sankeyModel.ts'
 import { fillStyleFor, type SankeySettings } from './settings.ts'
 import { stringHash } from './stringHash.ts'
 

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { SequenceModel } from './model.ts'
 import { parseSequence } from './reading/parseSequence.ts'
 import { renderSequence } from './renderSequence.ts'

@@ -1,12 +1,12 @@
 // Goes through all messages from top to bottom, and draws each row at its final position.
-import { isFillSolid, splitStyle } from '../../svg/style.ts'
-import { drawBlockFrame, drawNote, drawRectBlock } from './forms/blocks.ts'
-import type { SequenceDrawingContext } from './forms/drawingContext.ts'
-import { drawMessage, drawSelfMessage } from './forms/messages.ts'
-import { drawActivation, drawDestroyCross } from './forms/participants.ts'
-import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/scene.ts'
-import { BLOCK_TAB_HEIGHT, NUMBER_BADGE_SIZE, SELF_MESSAGE_HEIGHT } from './layout/sequenceMetrics.ts'
-import { BLOCK_SECTION_START_MESSAGE_TYPES, MessageType } from './messageTypes.ts'
+import { isFillSolid, splitStyle } from '../../svg/shapeAndTextStyles.ts'
+import { drawBlockFrame, drawNote, drawRectBlock } from './drawing/drawBlocks.ts'
+import type { SequenceDrawingContext } from './drawing/drawingContext.ts'
+import { drawMessage, drawSelfMessage } from './drawing/drawMessages.ts'
+import { drawActivation, drawDestroyCross } from './drawing/drawParticipants.ts'
+import type { BlockFrame, MessageRow, ParticipantColumn } from './layout/sequenceDiagramScene.ts'
+import { BLOCK_TAB_HEIGHT, NUMBER_BADGE_SIZE, SELF_MESSAGE_HEIGHT } from './layout/sequenceDiagramSettings.ts'
+import { BLOCK_DIVIDER_MESSAGE_TYPES, MessageType } from './sequenceMessageTypes.ts'
 
 const BLOCK_GAP = 12
 const RECT_GAP = 8
@@ -26,7 +26,7 @@ export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: 
   const frame = scene.frameByMessage.get(messageIndex)
   if (frame)
     return frame.dividers[0] === messageIndex ? openBlock(context, frame, y) : closeBlock(context, frame, y)
-  if (BLOCK_SECTION_START_MESSAGE_TYPES.has(type)) {
+  if (BLOCK_DIVIDER_MESSAGE_TYPES.has(type)) {
     const enclosingFrame = openFrames.at(-1)?.frame
     if (!enclosingFrame) return y
     const label = enclosingFrame.dividerLabels[enclosingFrame.dividerY.length]
@@ -36,7 +36,7 @@ export function layoutMessageRow(context: SequenceDrawingContext, messageIndex: 
   if (!row) return y
   if (row.kind === 'note') {
     const top = y + 10
-    const height = row.label.height + 2 * Math.max(4, scene.measures.notePadding - 4)
+    const height = row.label.height + 2 * Math.max(4, scene.settings.notePadding - 4)
     drawNote(context, row, scene.messages[messageIndex]!, top, height)
     return top + height
   }
@@ -70,8 +70,8 @@ function layoutMessage(
   messageIndex: number,
   y: number,
 ): number {
-  const { columns, measures } = context.scene
-  const { rowGap } = measures
+  const { columns, settings } = context.scene
+  const { rowGap } = settings
   const { height } = row.label
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   const startedActivations = countStartedActivations(context, messageIndex)

@@ -3,8 +3,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, isPlainObject, readConfigValue } from '../../reading/config.ts'
 import { parseYaml } from '../../reading/yaml.ts'
-import { sequenceSemanticError } from './errors.ts'
-import { MessageType } from './messageTypes.ts'
+import { MessageType } from './sequenceMessageTypes.ts'
 import type {
   BoxData,
   MessageText,
@@ -14,7 +13,8 @@ import type {
   SequenceMessage,
   SequenceNote,
   SequenceStatement,
-} from './records.ts'
+} from './sequenceModelTypes.ts'
+import { sequenceSemanticError } from './throwSemanticError.ts'
 
 type SignalOptions = Partial<Pick<SequenceMessage, 'from' | 'to' | 'activate' | 'centralConnection'>>
 type Declaration = Extract<SequenceStatement, { draw?: unknown }>

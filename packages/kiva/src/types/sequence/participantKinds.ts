@@ -16,6 +16,6 @@ export const PARTICIPANT_KINDS: ReadonlySet<string> = new Set([
   'queue',
 ])
 
-export function participantKindOf(type: string): string {
-  return PARTICIPANT_KINDS.has(type) ? type : 'participant'
+export function participantKindOf(declaredType: string): string {
+  return PARTICIPANT_KINDS.has(declaredType) ? declaredType : 'participant'
 }

@@ -3,18 +3,23 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { contentWidthBudget } from '../../drawing/widths.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { wrapInSvgGroup, writeSvgRoot } from '../../svg/root.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import { createDrawingContext, type SequenceDrawingContext } from './forms/drawingContext.ts'
-import { drawLifeline, drawParticipant, drawParticipantBox, redrawLifelinesOn } from './forms/participants.ts'
+import { createDrawingContext, type SequenceDrawingContext } from './drawing/drawingContext.ts'
+import {
+  drawLifeline,
+  drawParticipant,
+  drawParticipantBox,
+  redrawLifelinesOn,
+} from './drawing/drawParticipants.ts'
 import { type ColumnGapDistribution, distributeExtraWidth } from './layout/distributeExtraWidth.ts'
 import { rewrapSequenceLabel } from './layout/layoutTexts.ts'
 import { measureScene } from './layout/measureScene.ts'
 import { placeHorizontally } from './layout/placeHorizontally.ts'
-import { expandHorizontalBounds, type SequenceScene } from './layout/scene.ts'
+import { expandHorizontalBounds, type SequenceDiagramScene } from './layout/sequenceDiagramScene.ts'
 import { closeActivation, layoutMessageRow } from './layoutMessageRow.ts'
 import type { SequenceModel } from './model.ts'
 
@@ -39,9 +44,9 @@ function drawSequence(
   allowWeighted = true,
 ): Drawing {
   const scene = measureScene(model, config, options, compact)
-  const { measures } = scene
+  const { settings } = scene
   placeHorizontally(scene)
-  const totalWidth = () => Math.ceil(scene.bounds.maxX - scene.bounds.minX + 2 * measures.padding)
+  const totalWidth = () => Math.ceil(scene.bounds.maxX - scene.bounds.minX + 2 * settings.padding)
   const maxWidth = Math.floor(options.maxWidth ?? Number.POSITIVE_INFINITY)
   let distribution: ColumnGapDistribution
   if (compact) distribution = distributeExtraWidth(scene, maxWidth - totalWidth() - overshoot, allowWeighted)
@@ -61,7 +66,7 @@ function drawSequence(
       false,
     )
   }
-  const { padding, fontSize } = measures
+  const { padding, fontSize } = settings
   const height = Math.ceil(bottom - title.top + 2 * padding)
   const transform = formatSvgNumbers`translate(${padding - scene.bounds.minX},${padding - title.top})`
   const attrs = ' class="kiva-title" font-weight="var(--_tw)"'
@@ -79,8 +84,8 @@ function drawSequence(
 
 function drawRows(context: SequenceDrawingContext): { layers: string; bottom: number } {
   const { scene } = context
-  const { columns, spans, measures } = scene
-  const { boxMargin, mirrorActors, textSize, hasMonospaceMessages } = measures
+  const { columns, spans, settings } = scene
+  const { boxMargin, mirrorActors, textSize, hasMonospaceMessages } = settings
   const titleHeight = maxHeight(spans.map(({ title }) => title.height))
   const boxTop = spans.length > 0 ? boxMargin + (titleHeight > 0 ? titleHeight + 4 : 0) : 0
   const headHeight = maxHeight(columns.map(({ createAt, h }) => (createAt < 0 ? h : 0)))
@@ -114,9 +119,9 @@ function drawRows(context: SequenceDrawingContext): { layers: string; bottom: nu
       'lifelines',
       ` fill="none"${border}`,
       columns.map(column => drawLifeline(context, column, y)).join('') +
-        context.colouredRects
+        context.coloredBlocks
           .reverse()
-          .map(ground => redrawLifelinesOn(ground, columns))
+          .map(block => redrawLifelinesOn(block, columns))
           .join(''),
     ),
     wrapInSvgGroup('activations', ` fill="var(--_s)"${border}`, activations.reverse().join('')),
@@ -137,10 +142,10 @@ function maxHeight(heights: readonly number[]): number {
 /** Places the title above the drawing, horizontally centred. */
 function placeTitle(
   text: string | undefined,
-  { measures, bounds }: SequenceScene,
+  { settings, bounds }: SequenceDiagramScene,
   options: RenderOptions,
 ): { label: LabelBlock; x: number; top: number } {
-  const { measurer, fontSize, compact } = measures
+  const { measurer, fontSize, compact } = settings
   const availableWidth = compact ? contentWidthBudget(options) : Number.POSITIVE_INFINITY
   const fullLabel = layoutBoldLabel(text, measurer, fontSize, availableWidth)
   const label = compact ? rewrapSequenceLabel(fullLabel, measurer, availableWidth) : fullLabel

@@ -1,12 +1,13 @@
 // Creates the SVG paths of transitions, from the outline of one state to the outline of the other.
-import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { routeBetweenOutlines } from '../../scene/ends.ts'
+
+import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
+import { routeBetweenOutlines } from '../../scene/linkEnds.ts'
 import { loopLabelDistance } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
-import { type SceneTransition, type StateScene, selfLoopReach } from './layoutStateDiagram.ts'
+import { type PositionedTransition, type StateDiagramScene, selfLoopReach } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
 /**
@@ -15,15 +16,16 @@ import type { StateBox } from './measureStates.ts'
  */
 const NOTE_LINE_GAPS = { corner: 4, bend: 24 }
 
-export const transitionMarkerType = ({ edge }: SceneTransition) => (edge.pattern ? undefined : 'arrow_point')
+export const transitionMarkerType = ({ edge }: PositionedTransition) =>
+  edge.pattern ? undefined : 'arrow_point'
 
 /**
  * Returns a function that creates the path of a transition. Transitions that end at the same side of a state make their
  * last turn at the same distance from it.
  */
 export function createTransitionPathBuilder(
-  scene: StateScene,
-): (transition: SceneTransition) => EdgePath | undefined {
+  scene: StateDiagramScene,
+): (transition: PositionedTransition) => EdgePath | undefined {
   const { items, transitions, hasVerticalFlow, noteSides, curve } = scene
   const insets = createMarkerInsets()
   const sideAt = ({ route }: LayoutLink, at: number, item: number) =>
@@ -82,7 +84,10 @@ function routeAroundLoops(
   )
 }
 
-function routeBetweenStates({ link, containingEnd }: SceneTransition, items: readonly StateBox[]): number[] {
+function routeBetweenStates(
+  { link, containingEnd }: PositionedTransition,
+  items: readonly StateBox[],
+): number[] {
   const route = routeBetweenOutlines(link, items)
   if (!containingEnd) return route
   const { composite, isStart } = containingEnd
@@ -99,8 +104,8 @@ function routeBetweenStates({ link, containingEnd }: SceneTransition, items: rea
  * otherwise -1.
  */
 function buildLoopPath(
-  transition: SceneTransition,
-  { items, hasVerticalFlow }: StateScene,
+  transition: PositionedTransition,
+  { items, hasVerticalFlow }: StateDiagramScene,
   direction: 1 | -1,
 ): EdgePath {
   const { link, loopIndex, label, loopLabelOffset } = transition

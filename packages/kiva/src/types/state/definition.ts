@@ -1,7 +1,7 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { StateDiagramModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseStateDiagram } from './parseStateDiagram.ts'
 import { renderStateDiagram } from './renderStateDiagram.ts'
+import type { StateDiagramModel } from './stateDiagramModel.ts'
 
 export const stateDiagram: DiagramDefinition<StateDiagramModel> = {
   type: 'state',

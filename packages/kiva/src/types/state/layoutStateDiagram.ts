@@ -1,34 +1,34 @@
 // Measures the states of a state diagram, and computes their positions and the routes of the transitions.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { normalizeDirection, translateLayout } from '../../layout/cluster/geometry.ts'
+import { newLayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { layoutClusters } from '../../layout/cluster/layoutClusters.ts'
-import { newLayoutLink } from '../../layout/cluster/records.ts'
+import { normalizeDirection, translateLayout } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize, readConfigValue } from '../../reading/config.ts'
 import { crossedGroups, extraWidthForGroupTitle } from '../../scene/groups.ts'
 import { type GraphSceneLink, SELF_LOOP_REACH } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { markerLength } from '../../svg/edges.ts'
-import { createStyleResolver } from '../../svg/style.ts'
+import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
 import {
   createStateBox,
   measureState,
   newGroupLayoutNode,
+  STATE_CORNERS_TOTAL_LENGTH,
   type StateBox,
   type StateDiagramTextSettings,
-  TOTAL_STATE_CORNER_MARGIN,
 } from './measureStates.ts'
-import type { StateDiagramModel } from './model.ts'
 import {
   containsState,
   planStateLayout,
   type StateLayoutPlan,
-  type StateNoteSides,
+  type StateNoteSideFlags,
 } from './planStateLayout.ts'
 import { separateTransitionEnds } from './separateTransitionEnds.ts'
+import type { StateDiagramModel } from './stateDiagramModel.ts'
 import type { StateGraphEdge } from './stateGraph.ts'
 
-export interface SceneTransition extends GraphSceneLink {
+export interface PositionedTransition extends GraphSceneLink {
   edge: StateGraphEdge
   /**
    * Set if the transition connects a composite state with a state inside it. `isStart` tells whether it starts at the
@@ -37,12 +37,12 @@ export interface SceneTransition extends GraphSceneLink {
   containingEnd?: { composite: number; isStart: boolean }
 }
 
-export interface StateScene {
+export interface StateDiagramScene {
   items: StateBox[]
-  transitions: SceneTransition[]
+  transitions: PositionedTransition[]
   /** For each item: true if transitions start and end at its top and bottom, false if they use its left and right. */
   hasVerticalFlow: boolean[]
-  noteSides: StateNoteSides[]
+  noteSides: StateNoteSideFlags[]
   hasPerpendicularCrossing: boolean
   curve: string | undefined
   /** Size of the drawing, including its padding. */
@@ -58,7 +58,7 @@ export function layoutStateDiagram(
   options: RenderOptions,
   topDown: boolean,
   alignCrossedComposites = false,
-): StateScene {
+): StateDiagramScene {
   const section = readConfigSection(config, 'state')
   const { measurer, fontSize, smallSize, padding } = resolveDrawingSettings(options)
   const wrappingWidth = readConfigSize(section, 'wrappingWidth', 200)
@@ -67,7 +67,7 @@ export function layoutStateDiagram(
 
   const plan = planStateLayout(model.graph, direction, alignCrossedComposites)
   const { hasVerticalFlow, noteSides, hasPerpendicularCrossing } = plan
-  const resolveStyle = createStyleResolver()
+  const resolveStyle = createElementStyleResolver()
   const items = plan.nodes.map((node, index) => {
     const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     const item = measureState(node, style, hasVerticalFlow[index]!, plan.maxEndsPerSide[index]!, textSettings)
@@ -107,13 +107,13 @@ function createTransitions(
   plan: StateLayoutPlan,
   items: StateBox[],
   textSettings: StateDiagramTextSettings,
-): SceneTransition[] {
+): PositionedTransition[] {
   const { measurer, smallSize, wrappingWidth } = textSettings
   return plan.edges.map(({ edge, start, end }) => {
     const label = layoutLabel(edge.label, true, measurer, smallSize, wrappingWidth)
     const link = newLayoutLink(start, end)
     if (label.width > 0) Object.assign(link, { labelW: label.width + 12, labelH: label.height + 4 })
-    const transition: SceneTransition = { edge, label, link, loopIndex: -1, loopLabelOffset: 0 }
+    const transition: PositionedTransition = { edge, label, link, loopIndex: -1, loopLabelOffset: 0 }
     if (start === end) {
       const item = items[start]!
       transition.loopIndex = item.loops++
@@ -132,7 +132,7 @@ function createTransitions(
 function reserveSpaceBesideStates(
   plan: StateLayoutPlan,
   items: StateBox[],
-  transitions: readonly SceneTransition[],
+  transitions: readonly PositionedTransition[],
 ): void {
   const { parents, noteTargets, noteSides, hasVerticalFlow } = plan
   const maxLabelWidths = new Map<number, number>()
@@ -174,7 +174,7 @@ function reserveSpaceBesideStates(
     // In the hidden group, transitions end at the other two sides of the state. `span` has to match the length of these
     // sides, because the layout spreads the ends over it.
     if (noteSides[index] && box.span > 0 && !box.isGroup)
-      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - TOTAL_STATE_CORNER_MARGIN)
+      box.span = Math.max(1, (hasVerticalFlow[index] ? item.h : item.w) - STATE_CORNERS_TOTAL_LENGTH)
     noteParents[index] = isBetweenNotes ? outerGroup : box.parent
   })
   noteTargets.forEach((target, index) => {

@@ -1,7 +1,7 @@
 // Splits the text of a state diagram into tokens.
 import { CaseInsensitiveLexer } from '../../reading/caseInsensitiveLexer.ts'
 import { isSpaceChar } from '../../reading/characters.ts'
-import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/scanning.ts'
+import { type AccessibleTextTokenKind, createDirectionFinder, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 /** The kinds of tokens. Error messages use the same names, except for "STRAY", which they call "INVALID". */
@@ -104,7 +104,7 @@ class StateLexer extends CaseInsensitiveLexer<StateToken, Mode> {
     top: () => this.takeTopLevelToken(),
     block: () => this.takeCompositeToken(),
     stateHead: () => this.takeStateHeaderToken(),
-    stateQuote: () => this.leaveModeAt('"') || this.takeTokenUntil('STATE_DESCR', /"/g),
+    stateQuote: () => this.tryLeaveMode('"') || this.takeTokenUntil('STATE_DESCR', /"/g),
     stateAlias: () => this.takeAliasUntil(/[\n{]/g),
     scale: () => this.takeScale(),
     classDefName: () => {

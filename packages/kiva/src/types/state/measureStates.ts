@@ -1,11 +1,11 @@
 // Measures states and notes, and lays out the text in them.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { type LayoutNode, newLayoutNode } from '../../layout/cluster/records.ts'
+import { type LayoutNode, newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
-import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { StateGraphNode } from './stateGraph.ts'
 
 /** "hidden" items aren't drawn. They only affect the layout. */
@@ -69,7 +69,7 @@ const BAR_THICKNESS_PX = 8
 const NOTE_WRAP_MIN_PX = 320
 const UNWRAPPED_WIDTH = 4000
 /** Length that both rounded corners take up on a side of a state. No transition may start or end there. */
-export const TOTAL_STATE_CORNER_MARGIN = 24
+export const STATE_CORNERS_TOTAL_LENGTH = 24
 
 export const isForkOrJoin = (kind: StateBoxKind) => kind === 'fork' || kind === 'join'
 
@@ -131,7 +131,7 @@ export function measureState(
   const maxWidth = lines.reduce((max, { width }) => Math.max(max, width), label.width)
   const descriptionHeight = lines.reduce((sum, { height }) => sum + height, kind === 'described' ? 14 : 0)
   const box = newLayoutNode(Math.max(maxWidth + 32, 56), label.height + 20 + descriptionHeight)
-  box.span = (hasVerticalFlow ? box.w : box.h) - TOTAL_STATE_CORNER_MARGIN
+  box.span = (hasVerticalFlow ? box.w : box.h) - STATE_CORNERS_TOTAL_LENGTH
   return { ...createStateBox(kind, box), node, style, label, lines }
 }
 

@@ -2,8 +2,8 @@
 import type { DiagramConfig } from '../../contract/options.ts'
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { lexStateDiagram, type StateToken } from './lexStateDiagram.ts'
-import { StateDiagramModel } from './model.ts'
-import type { StateDocument, StateStatement } from './stateStatements.ts'
+import { StateDiagramModel } from './stateDiagramModel.ts'
+import type { StateDocument, StateStatement } from './stateDiagramStatements.ts'
 
 const EXPECTED_STATEMENT =
   "'NL', 'ID', 'HIDE_EMPTY', 'scale', 'COMPOSIT_STATE', 'STATE_DESCR', 'FORK', 'JOIN', 'CHOICE', 'CONCURRENT', 'note', 'acc_title', 'acc_descr', 'acc_descr_multiline_value', 'CLICK', 'classDef', 'style', 'class', 'direction_tb', 'direction_bt', 'direction_rl', 'direction_lr', 'EDGE_STATE'"

@@ -1,11 +1,12 @@
 // Prepares the layout of a state diagram before anything is measured: determines the nesting, directions, notes and
 // transitions.
-import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/geometry.ts'
-import type { LayoutDirection } from '../../layout/cluster/records.ts'
+
+import type { LayoutDirection } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { isHorizontalDirection, normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import type { StateGraph, StateGraphEdge, StateGraphNode } from './stateGraph.ts'
 
 /** 0: no notes, 1: before the state, 2: after the state, 3: on both sides. */
-export type StateNoteSides = 0 | 1 | 2 | 3
+export type StateNoteSideFlags = 0 | 1 | 2 | 3
 
 /** All lists except `edges` have one entry for each node. */
 export interface StateLayoutPlan {
@@ -15,7 +16,7 @@ export interface StateLayoutPlan {
   /** For a note, the index of its state. -1 for all other nodes. */
   noteTargets: number[]
   /** The sides of the node that have notes. */
-  noteSides: StateNoteSides[]
+  noteSides: StateNoteSideFlags[]
   /** Direction of the node's content. */
   directions: LayoutDirection[]
   /**
@@ -75,7 +76,7 @@ export function planStateLayout(
       isHorizontalDirection(directions[index]!) !== isHorizontalDirection(directionOf(parents[index]!)),
   )
   const hasVerticalFlow = parents.map(parent => !isHorizontalDirection(directions[parent] ?? direction))
-  const notes = nodes.map((): StateNoteSides => 0)
+  const notes = nodes.map((): StateNoteSideFlags => 0)
   const order = nodes.map(() => Number.POSITIVE_INFINITY)
   const outgoingCounts = nodes.map(() => 0)
   const incomingCounts = nodes.map(() => 0)

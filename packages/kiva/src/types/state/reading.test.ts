@@ -3,7 +3,7 @@ import { KivaError } from '../../contract/error.ts'
 import { parse } from '../../index.ts'
 import { cpuTime } from '../../testing/cpuTime.ts'
 import { lexStateDiagram } from './lexStateDiagram.ts'
-import { StateDiagramModel } from './model.ts'
+import { StateDiagramModel } from './stateDiagramModel.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['stateDiagram-v2', ...lines].join('\n')) as unknown as StateDiagramModel

@@ -1,30 +1,34 @@
 // Draws a state diagram: computes the layout, then writes each layer as SVG.
-import type { DiagramConfig, DiagramLink, Drawing, RenderOptions } from '../../contract/options.ts'
+import type { DiagramConfig, DiagramHyperlink, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape } from '../../drawing/escape.ts'
 import { decodeAndSanitizeUrl, wrapLink } from '../../drawing/links.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
+import { createHidingBoxFinder } from '../../scene/createHidingBoxFinder.ts'
 import {
   addBackground,
   backgroundAt,
-  boxToRect,
-  createGroupBackgrounds,
-  type GroupBackgrounds,
+  createGroupBackgroundRegions,
+  type GroupBackgroundRegions,
   groupStyleOnBackground,
+  rectAroundCenter,
   styleOnBackground,
-} from '../../scene/backgrounds.ts'
-import { createHidingBoxFinder } from '../../scene/createHidingBoxFinder.ts'
+} from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { type DrawingLayers, layersToSvg, wrapLayerInSvgGroup } from '../../scene/layers.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import type { EdgePath } from '../../svg/edgePath.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { addTitleBlock, writeSvgRoot } from '../../svg/root.ts'
-import { contrastInk, faintStrokeAttrs, isFillTransparent } from '../../svg/style.ts'
+import { contrastInk, faintStrokeAttrs, isFillTransparent } from '../../svg/shapeAndTextStyles.ts'
 import { createTransitionPathBuilder, transitionMarkerType } from './createTransitionPathBuilder.ts'
-import { layoutStateDiagram, type SceneTransition, type StateScene } from './layoutStateDiagram.ts'
+import {
+  layoutStateDiagram,
+  type PositionedTransition,
+  type StateDiagramScene,
+} from './layoutStateDiagram.ts'
 import type { StateBox, StateBoxKind } from './measureStates.ts'
-import type { StateDiagramModel } from './model.ts'
+import type { StateDiagramModel } from './stateDiagramModel.ts'
 import { borderCrossingXsByY, drawRegionDividers, writeComposite } from './writeComposites.ts'
 import { writeStateSvg } from './writeStates.ts'
 
@@ -64,8 +68,8 @@ export function renderStateDiagram(
  * composite state with a perpendicular direction.
  */
 function hasCrossedLoop(
-  { transitions, hasVerticalFlow }: StateScene,
-  pathOf: (transition: SceneTransition) => EdgePath | undefined,
+  { transitions, hasVerticalFlow }: StateDiagramScene,
+  pathOf: (transition: PositionedTransition) => EdgePath | undefined,
 ): boolean {
   const loops = new Map<number, EdgePath>()
   for (const each of transitions) if (each.loopIndex >= 0) loops.set(each.link.src, pathOf(each)!)
@@ -86,8 +90,8 @@ function hasCrossedLoop(
  * direction.
  */
 function hasHiddenTransition(
-  { items, transitions }: StateScene,
-  pathOf: (transition: SceneTransition) => EdgePath | undefined,
+  { items, transitions }: StateDiagramScene,
+  pathOf: (transition: PositionedTransition) => EdgePath | undefined,
 ): boolean {
   const findHiding = createHidingBoxFinder(items, ({ kind }) => kind !== 'hidden')
   return transitions.some(transition => {
@@ -113,8 +117,8 @@ function drawStateDiagram(
     scene = layoutStateDiagram(model, config, options, topDown, true)
     pathOf = createTransitionPathBuilder(scene)
   }
-  const links: DiagramLink[] = []
-  const backgrounds = createGroupBackgrounds()
+  const links: DiagramHyperlink[] = []
+  const backgrounds = createGroupBackgroundRegions()
   const layers = {
     ...writeStatesAndNotes(scene, model, links, backgrounds, options),
     ...writeEdges(scene.transitions, each => edgeStyleOf(each, pathOf(each)), backgrounds, options.icons),
@@ -132,10 +136,10 @@ function drawStateDiagram(
 
 /** Writes everything except transitions. Notes are on top of the states. */
 function writeStatesAndNotes(
-  scene: StateScene,
+  scene: StateDiagramScene,
   model: StateDiagramModel,
-  links: DiagramLink[],
-  backgrounds: GroupBackgrounds,
+  links: DiagramHyperlink[],
+  backgrounds: GroupBackgroundRegions,
   options: RenderOptions,
 ): DrawingLayers {
   const { smallSize, padding } = resolveDrawingSettings(options)
@@ -158,7 +162,7 @@ function writeStatesAndNotes(
     const userClasses = classListSuffix(node.cssClasses.replace(STATE_MARKER_CLASS_PATTERN, ''))
     const attrs = `class="${kindClasses}${userClasses}" data-id="${decodeAndEscape(node.id)}"`
     if (kind === 'composite') {
-      const [left, top, right, bottom] = boxToRect(box)
+      const [left, top, right, bottom] = rectAroundCenter(box)
       const style = groupStyleOnBackground(box, item.style, backgrounds)
       addBackground(backgrounds, [left, top, right, bottom], style.shape)
       const halo = isFillTransparent(style.shape)
@@ -211,7 +215,7 @@ function wrapInLink(
   body: string,
   id: string,
   { links: targets }: StateDiagramModel,
-  links: DiagramLink[],
+  links: DiagramHyperlink[],
   options: RenderOptions,
 ): string {
   const target = targets.get(id)
@@ -224,7 +228,10 @@ function wrapInLink(
 
 const stripQuotes = (text: string) => text.replace(/^"+/, '').replace(/"+$/, '')
 
-function edgeStyleOf(transition: SceneTransition, edgePath: EdgeDrawingOptions['path']): EdgeDrawingOptions {
+function edgeStyleOf(
+  transition: PositionedTransition,
+  edgePath: EdgeDrawingOptions['path'],
+): EdgeDrawingOptions {
   const { edge } = transition
   const isNote = edge.pattern === 'dashed'
   return {

@@ -1,13 +1,13 @@
 // Moves the ends of transitions apart if the layout placed them at the same point of a state.
-import type { LayoutLink } from '../../layout/cluster/records.ts'
+import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { clampToRange } from '../../reading/config.ts'
 import {
-  endsBySide,
   type LinkEndAtNode,
   linkEndPositionAlongSide,
+  linkEndsBySide,
   linkPositionAfterFirstTurn,
-  moveEnd,
-} from '../../scene/ends.ts'
+  moveLinkEnd,
+} from '../../scene/linkEnds.ts'
 import { isForkOrJoin, type StateBox, type StateBoxKind } from './measureStates.ts'
 
 const MAX_END_GAP = 16
@@ -26,7 +26,7 @@ export function separateTransitionEnds(
   transitions: readonly { link: LayoutLink; edge: { pattern?: string } }[],
 ): void {
   const links = transitions.filter(({ edge }) => !edge.pattern).map(({ link }) => link)
-  for (const ends of endsBySide(items, links)) {
+  for (const ends of linkEndsBySide(items, links)) {
     const { node, side } = ends[0]!
     const { kind, box, w, h } = items[node]!
     const isTopOrBottom = side % 2 === 0
@@ -45,7 +45,7 @@ export function separateTransitionEnds(
       .map(end => ({ end, from: linkPositionAfterFirstTurn(end) }))
       .sort((a, b) => a.from - b.from)
     sorted.forEach(({ end }, index) => {
-      moveEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
+      moveLinkEnd(end, middle + (index - (ends.length - 1) / 2) * gap, items)
     })
   }
 }
@@ -97,7 +97,7 @@ function separateEndsOnBar(
   const starts = groups.flatMap(({ start, count }) => Array<number>(count).fill(start))
   sorted.forEach(({ end }, index) => {
     const start = clampToRange(starts[index]!, middle - halfLength, middle + halfLength - length * scale)
-    moveEnd(end, start + offsets[index]! * scale, items, 2 * halfLength)
+    moveLinkEnd(end, start + offsets[index]! * scale, items, 2 * halfLength)
   })
 }
 

@@ -2,8 +2,13 @@
 // mention it.
 import { KivaError } from '../../contract/error.ts'
 import { createStringPool } from '../../reading/stringPool.ts'
-import { compactLongDeclarationList } from '../../svg/style.ts'
-import { docDirection, type StateDocument, type StateNote, type StateStatement } from './stateStatements.ts'
+import { removeOverriddenIfLong } from '../../svg/shapeAndTextStyles.ts'
+import {
+  docDirection,
+  type StateDocument,
+  type StateNote,
+  type StateStatement,
+} from './stateDiagramStatements.ts'
 
 export interface StateGraphNode {
   id: string
@@ -245,12 +250,12 @@ function addDescriptions(partialNode: PartialNode, added: readonly string[]): vo
 function createClassStyleResolver(classes: StyleClasses): (cssClasses: string) => readonly string[] {
   const stylesByClasses = new Map<string, readonly string[]>()
   const declarationsByClass = new Map(
-    [...classes].map(([name, { styles }]) => [name, compactLongDeclarationList(styles)]),
+    [...classes].map(([name, { styles }]) => [name, removeOverriddenIfLong(styles)]),
   )
   return cssClasses => {
     let styles = stylesByClasses.get(cssClasses)
     if (!styles) {
-      styles = compactLongDeclarationList(
+      styles = removeOverriddenIfLong(
         cssClasses.split(' ').flatMap(name => declarationsByClass.get(name) ?? []),
       )
       stylesByClasses.set(cssClasses, styles)

@@ -1,14 +1,19 @@
 // Writes composite states: their boxes and titles, and the lines between their regions.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
-import type { LayoutNode } from '../../layout/cluster/records.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
-import { writeClusterTitle } from '../../svg/regions.ts'
-import { backgroundForText, hasFillDeclaration, inkFillAttr, innerLineStrokeAttrs } from '../../svg/style.ts'
+import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { indexPointsByRow, titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
+import {
+  backgroundForText,
+  hasFillDeclaration,
+  inkFillAttr,
+  innerLineStrokeAttrs,
+} from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
-import type { StateScene } from './layoutStateDiagram.ts'
+import type { StateDiagramScene } from './layoutStateDiagram.ts'
 import type { StateBox } from './measureStates.ts'
 
 const STATE_CORNER_RADIUS_PX = 10
@@ -19,7 +24,9 @@ const MIN_TITLE_GAP = 6
  * Returns the points where transitions cross the borders of composite states: for each rounded y coordinate, the x
  * coordinates of the crossings.
  */
-export function borderCrossingXsByY({ transitions }: StateScene): ReadonlyMap<number, readonly number[]> {
+export function borderCrossingXsByY({
+  transitions,
+}: StateDiagramScene): ReadonlyMap<number, readonly number[]> {
   const rows = new Map<number, number[]>()
   for (const { link } of transitions) indexPointsByRow(rows, link.route.slice(3, -3))
   return rows
@@ -36,7 +43,7 @@ export function writeComposite(
   background: string | undefined,
   icons: IconResolver | undefined,
 ): { cluster: string; title: string } {
-  const [left, top, right] = boxToRect(box)
+  const [left, top, right] = rectAroundCenter(box)
   const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
   const outlineAttrs = ` rx="${STATE_CORNER_RADIUS_PX}" fill="var(--_a)"${opacity} stroke="var(--_b)"${style.shape}`
   const outline = rectElement(left, top, box.w, box.h, outlineAttrs)

@@ -6,8 +6,8 @@ import {
   formatSvgNumbers,
   polygonOutline,
   rectOutline,
-} from '../../shapes/outlines.ts'
-import { inkFillAttr, innerLineStrokeAttrs } from '../../svg/style.ts'
+} from '../../shapes/shapeOutlines.ts'
+import { inkFillAttr, innerLineStrokeAttrs } from '../../svg/shapeAndTextStyles.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import { isForkOrJoin, type StateBox } from './measureStates.ts'

@@ -1,5 +1,5 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { FlowchartModel } from '../flowchart/model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
+import type { FlowchartModel } from '../flowchart/flowchartModel.ts'
 import { parseFlowchart } from '../flowchart/parseFlowchart.ts'
 import { renderFlowchart } from '../flowchart/renderFlowchart.ts'
 import { swimlaneLayoutStrategy } from './swimlaneLayoutStrategy.ts'

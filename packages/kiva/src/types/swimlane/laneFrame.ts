@@ -1,13 +1,13 @@
 // The positions that a layout pass has computed, measured across and along the swimlanes. Converts them to screen
 // coordinates and back, whether lanes are columns or rows.
-import type { LaneGraph } from './laneGraph.ts'
+import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 export interface LanePosition {
   across: number
   along: number
 }
 
-interface LaneFrameSizes {
+interface SwimlaneMeasurements {
   /** Height of the title bars, or their width if lanes are rows. It is the same for all lanes. */
   titleDepth: number
   /** Length of the lanes, including their titles. */
@@ -22,18 +22,21 @@ interface LaneFrameSizes {
 }
 
 /** Whether edges run up or to the left, towards the titles of the lanes. */
-export const isFlowUpOrLeft = ({ direction }: LaneGraph) => direction === 'BT' || direction === 'RL'
+export const isFlowUpOrLeft = ({ direction }: SwimlaneGraph) => direction === 'BT' || direction === 'RL'
 
-export class LaneFrame implements LaneFrameSizes {
+export class LaneFrame implements SwimlaneMeasurements {
   readonly titleDepth: number
   readonly length: number
   readonly laneStarts: readonly number[]
   readonly paddings: readonly number[]
   readonly itemPositions: readonly LanePosition[]
-  private readonly graph: LaneGraph
+  private readonly graph: SwimlaneGraph
   private readonly isMirrored: boolean
 
-  constructor(graph: LaneGraph, { titleDepth, length, laneStarts, paddings, itemPositions }: LaneFrameSizes) {
+  constructor(
+    graph: SwimlaneGraph,
+    { titleDepth, length, laneStarts, paddings, itemPositions }: SwimlaneMeasurements,
+  ) {
     this.graph = graph
     this.isMirrored = isFlowUpOrLeft(graph)
     this.titleDepth = titleDepth
@@ -51,20 +54,20 @@ export class LaneFrame implements LaneFrameSizes {
    * Mirrors the position if edges run up or to the left. Titles always stay at the top or left, so only the part after
    * them is mirrored.
    */
-  private mirrorPositionIfNeeded(along: number): number {
-    return this.isMirrored ? this.titleDepth + this.length - along : along
+  private mirrorIfFlowReversed(positionAlongLane: number): number {
+    return this.isMirrored ? this.titleDepth + this.length - positionAlongLane : positionAlongLane
   }
 
   toScreenPosition(across: number, along: number): [x: number, y: number] {
     return this.graph.isHorizontal
-      ? [this.mirrorPositionIfNeeded(along), across]
-      : [across, this.mirrorPositionIfNeeded(along)]
+      ? [this.mirrorIfFlowReversed(along), across]
+      : [across, this.mirrorIfFlowReversed(along)]
   }
 
   toLanePosition(x: number, y: number): LanePosition {
     return this.graph.isHorizontal
-      ? { across: y, along: this.mirrorPositionIfNeeded(x) }
-      : { across: x, along: this.mirrorPositionIfNeeded(y) }
+      ? { across: y, along: this.mirrorIfFlowReversed(x) }
+      : { across: x, along: this.mirrorIfFlowReversed(y) }
   }
 
   drawingSize(): { width: number; height: number } {

@@ -1,18 +1,23 @@
 // One pass of the swimlane layout: orders the items of each rank, then sets the widths of lanes, all positions, and the
 // first routes.
 
-import { MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
-import type { LayoutOptions } from '../../layout/layered/records.ts'
+import { MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
+import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
 import {
   BOX_TO_BEND_DISTANCE,
-  LINE_SPACING,
   type LineEndBoxes,
   maxLinesPassingOnePoint,
+  PARALLEL_LINE_SPACING,
 } from '../../layout/routes.ts'
 import { isFlowUpOrLeft, LaneFrame } from './laneFrame.ts'
-import { edgeNodeOnEarlierRank, edgeNodeOnLaterRank, type LaneEdge, type LaneGraph } from './laneGraph.ts'
 import { LANE_SEARCH_WORK_LIMIT, rerouteLaneEdges } from './laneRouter.ts'
 import { addMissingGroupEdgeRoutes, placeNestedGroups } from './nestedGroups.ts'
+import {
+  edgeNodeOnEarlierRank,
+  edgeNodeOnLaterRank,
+  type SwimlaneEdge,
+  type SwimlaneGraph,
+} from './swimlaneGraph.ts'
 
 export interface LanePassResult {
   width: number
@@ -59,7 +64,7 @@ interface LayerItem {
 }
 
 export function laneLayoutPass(
-  graph: LaneGraph,
+  graph: SwimlaneGraph,
   options: LayoutOptions,
   routedBefore: readonly boolean[],
   marginsBefore: readonly boolean[],
@@ -209,7 +214,7 @@ export function laneLayoutPass(
   return { ...frame.drawingSize(), ...rerouted, work }
 }
 
-function spaceForTitleLinks({ titleLinks, isHorizontal }: LaneGraph): number {
+function spaceForTitleLinks({ titleLinks, isHorizontal }: SwimlaneGraph): number {
   const label = titleLinks.reduce(
     (max, { labelW, labelH }) => Math.max(max, isHorizontal ? labelW : labelH),
     0,
@@ -249,11 +254,11 @@ function createLayerItem(
 
 /** Links the items at both ends of each edge. A long edge also gets a dummy item on each rank in between. */
 function createEdgeChains(
-  { edges, rankStep }: LaneGraph,
+  { edges, rankStep }: SwimlaneGraph,
   layerItems: LayerItem[],
   routedBefore: readonly boolean[],
 ): EdgeChain[] {
-  const spanOf = (edge: LaneEdge) =>
+  const spanOf = (edge: SwimlaneEdge) =>
     layerItems[edgeNodeOnLaterRank(edge)]!.rank - layerItems[edgeNodeOnEarlierRank(edge)]!.rank
   const neededDummies = edges.reduce((sum, edge, i) => sum + (routedBefore[i] ? 0 : spanOf(edge) - 1), 0)
   const connect = (from: LayerItem, to: LayerItem) => {
@@ -375,7 +380,7 @@ function splitByLane(layer: readonly LayerItem[]): LayerItem[][] {
  * full space, `fullGap`.
  */
 function computeRankGaps(
-  { items, edges, rankStep }: LaneGraph,
+  { items, edges, rankStep }: SwimlaneGraph,
   layerItems: readonly LayerItem[],
   chains: readonly EdgeChain[],
   routedBefore: readonly boolean[],
@@ -389,7 +394,7 @@ function computeRankGaps(
   const widen = (rank: number, gap: number) => {
     gaps[rank] = Math.max(gaps[rank]!, gap)
   }
-  if (items.length >= MIN_CROWDED_BOX_COUNT_IF_FAR_APART) {
+  if (items.length >= MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS) {
     // Reserve space for edges that are routed around nodes, because they run next to each other in these gaps.
     const positions: number[] = []
     const sortedItems = [...items.keys()].sort((a, b) => layerItems[a]!.center - layerItems[b]!.center)
@@ -407,7 +412,10 @@ function computeRankGaps(
       if (last !== first) lines[last]!.push(line)
     }
     lines.forEach((ends, rank) => {
-      widen(rank, 2 * BOX_TO_BEND_DISTANCE + LINE_SPACING * maxLinesPassingOnePoint(ends, items.length))
+      widen(
+        rank,
+        2 * BOX_TO_BEND_DISTANCE + PARALLEL_LINE_SPACING * maxLinesPassingOnePoint(ends, items.length),
+      )
     })
   }
   if (!hasRouted) return gaps

@@ -1,8 +1,8 @@
 // Finds separate routes for edges between lanes: lines with one or two bends that avoid nodes, labels and other edges.
-import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { polylineToEdgeRoute } from '../../layout/polylineToEdgeRoute.ts'
+import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
 import type { LaneFrame, LanePosition } from './laneFrame.ts'
-import type { LaneEdge, LaneGraph } from './laneGraph.ts'
+import type { SwimlaneEdge, SwimlaneGraph } from './swimlaneGraph.ts'
 
 /**
  * If the estimated work, `LanePassResult.work`, is greater than this, edges keep their first routes. Comparing each new
@@ -42,7 +42,7 @@ interface RerouteResult {
   margins: boolean[]
 }
 
-export function rerouteLaneEdges(graph: LaneGraph, frame: LaneFrame): RerouteResult {
+export function rerouteLaneEdges(graph: SwimlaneGraph, frame: LaneFrame): RerouteResult {
   const router = new LaneRouter(graph, frame)
   const margins = frame.paddings.map(() => false)
   const routed = graph.edges.map(edge => {
@@ -71,7 +71,7 @@ const segmentsOf = (points: readonly FramePoint[]) =>
   points.slice(1).map((to, i) => [points[i]!, to] as const)
 
 class LaneRouter {
-  private readonly graph: LaneGraph
+  private readonly graph: SwimlaneGraph
   private readonly frame: LaneFrame
   private readonly links: readonly LayoutLink[]
   private readonly obstacles: readonly Rect[]
@@ -84,7 +84,7 @@ class LaneRouter {
    */
   private readonly groupRects: readonly Rect[]
 
-  constructor(graph: LaneGraph, frame: LaneFrame) {
+  constructor(graph: SwimlaneGraph, frame: LaneFrame) {
     this.graph = graph
     this.frame = frame
     this.links = graph.links
@@ -105,7 +105,7 @@ class LaneRouter {
    * Returns the lane whose padding contains the new route, "free" if the route doesn't run in any padding, or null if
    * the edge keeps its old route.
    */
-  reroute(edge: LaneEdge): number | 'free' | null {
+  reroute(edge: SwimlaneEdge): number | 'free' | null {
     const { items } = this.graph
     const [t, h] = [items[edge.tail]!, items[edge.head]!]
     const { across: tx, along: ty } = this.frame.itemPositions[edge.tail]!
@@ -169,7 +169,7 @@ class LaneRouter {
   }
 
   /** Whether the route avoids nodes, labels, group borders, loops and parallel edges. */
-  private isRouteFree(edge: LaneEdge, points: readonly FramePoint[], clearance: number): boolean {
+  private isRouteFree(edge: SwimlaneEdge, points: readonly FramePoint[], clearance: number): boolean {
     const segments = segmentsOf(points)
     const isFree = segments.every(([a, b]) =>
       this.isAreaFree(rectBetween(a, b, clearance), edge.link, edge.tail, edge.head),
@@ -183,7 +183,7 @@ class LaneRouter {
   }
 
   /** Sets the route of the edge. Returns false if the route has no space for the label. */
-  private applyRoute(edge: LaneEdge, points: readonly FramePoint[]): boolean {
+  private applyRoute(edge: SwimlaneEdge, points: readonly FramePoint[]): boolean {
     const link = this.links[edge.link]!
     if (link.labelW > 0) {
       const labelPosition = this.findLabelPosition(edge, segmentsOf(points))
@@ -193,7 +193,7 @@ class LaneRouter {
       link.labelY = y
       this.labelPositions[edge.link] = { across: labelPosition[0], along: labelPosition[1] }
     }
-    link.route = polylineToEdgeRoute(points.flat())
+    link.route = polylineToRoundedRoute(points.flat())
     for (let at = 0; at < link.route.length; at += 3) {
       const [x, y] = this.frame.toScreenPosition(link.route[at]!, link.route[at + 1]!)
       link.route[at] = x
@@ -212,7 +212,7 @@ class LaneRouter {
 
   /** Returns the middle of the longest segment that has space for the label. */
   private findLabelPosition(
-    edge: LaneEdge,
+    edge: SwimlaneEdge,
     segments: readonly (readonly [FramePoint, FramePoint])[],
   ): FramePoint | undefined {
     const { labelW, labelH } = this.links[edge.link]!

@@ -1,13 +1,13 @@
 // Lays out a swimlane diagram in several passes. If the router gives an edge a new route in one pass, the next pass
 // doesn't reserve space for this edge between the nodes.
-import type { LayoutOptions } from '../../layout/layered/records.ts'
+import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'
-import { createLaneGraph, LANE_PADDING_PX, type LaneGraph } from './laneGraph.ts'
 import { type LanePassResult, laneLayoutPass } from './laneLayoutPass.ts'
 import { LANE_SEARCH_WORK_LIMIT } from './laneRouter.ts'
 import { addBorderCrossingPoints, findGroupsWithTooLittleSpace } from './nestedGroups.ts'
 import { rerouteAllEdges, rerouteHiddenEdges } from './rerouteHiddenEdges.ts'
 import { separateEnteringAndLeavingEdges } from './separateEnteringAndLeavingEdges.ts'
+import { createSwimlaneGraph, LANE_PADDING_PX, type SwimlaneGraph } from './swimlaneGraph.ts'
 
 const LANE_RELAYOUT_PASSES = 3
 const MAX_SPLITS = 2
@@ -22,7 +22,7 @@ const hasSameFlags = (a: readonly boolean[], b: readonly boolean[]) =>
 export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, options, compact) => {
   if (nodes.length === 0) return { width: 0, height: 0 }
   const padding = compact ? LANE_PADDING_PX / 2 : LANE_PADDING_PX
-  let graph = createLaneGraph(nodes, links, direction, padding, new Set())
+  let graph = createSwimlaneGraph(nodes, links, direction, padding, new Set())
   let spacing = options
   let result = runLanePasses(graph, spacing)
   let groupsToSplit = findGroupsWithTooLittleSpace(graph)
@@ -37,7 +37,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
     if (stillCrowded.size < groupsToSplit.size) [spacing, groupsToSplit] = [widerSpacing, stillCrowded]
   }
   for (let count = 0; count < MAX_SPLITS && groupsToSplit.size > graph.splitGroups.size; count++) {
-    graph = createLaneGraph(nodes, links, direction, padding, groupsToSplit)
+    graph = createSwimlaneGraph(nodes, links, direction, padding, groupsToSplit)
     result = runLanePasses(graph, spacing)
     groupsToSplit = findGroupsWithTooLittleSpace(graph)
   }
@@ -49,7 +49,7 @@ export const layoutLanes: LayoutStrategy['layout'] = (nodes, links, direction, o
   return { width, height }
 }
 
-function runLanePasses(graph: LaneGraph, options: LayoutOptions): LanePassResult {
+function runLanePasses(graph: SwimlaneGraph, options: LayoutOptions): LanePassResult {
   const nothingRerouted = { routed: graph.edges.map(() => false), margins: graph.paddings.map(() => false) }
   const runPass = (given: Pick<LanePassResult, 'routed' | 'margins'>) => ({
     given,

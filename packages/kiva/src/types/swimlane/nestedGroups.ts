@@ -1,16 +1,16 @@
 // Groups inside lanes: places them around their members, and routes the edges that end at them.
 import { createBoxIndex } from '../../layout/boxIndex.ts'
-import { nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutNode } from '../../layout/cluster/records.ts'
+import type { LayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
 import type { Rect } from '../../layout/routes.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
-import type { LaneGraph } from './laneGraph.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
+import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const MAX_PARENTS = 10_000
 /** Minimum length of an edge, so that its arrowhead is recognizable. */
 const MIN_EDGE_LENGTH = 16
 
-export function placeNestedGroups({ nodes, items }: LaneGraph): void {
+export function placeNestedGroups({ nodes, items }: SwimlaneGraph): void {
   const depthOf = (index: number) => {
     let depth = 0
     for (let at = nodes[index]!.parent; at >= 0 && depth < MAX_PARENTS; at = nodes[at]!.parent) depth++
@@ -49,7 +49,11 @@ export function placeNestedGroups({ nodes, items }: LaneGraph): void {
  * Returns the lanes and groups in which a child group overlaps its neighbour, or leaves no space for an edge between
  * them. Also returns all groups around these, and everything in `splitGroups`.
  */
-export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: LaneGraph): ReadonlySet<number> {
+export function findGroupsWithTooLittleSpace({
+  nodes,
+  links,
+  splitGroups,
+}: SwimlaneGraph): ReadonlySet<number> {
   const crowded = new Set(splitGroups)
   const add = (group: number) => {
     for (let at = group; at >= 0 && !crowded.has(at); at = nodes[at]!.parent) crowded.add(at)
@@ -57,8 +61,8 @@ export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: Lane
   const membersByGroup = new Map<number, { box: LayoutNode; area: Rect }[]>()
   for (const box of nodes) {
     const others = membersByGroup.get(box.parent)
-    if (others) others.push({ box, area: boxToRect(box) })
-    else if (box.parent >= 0) membersByGroup.set(box.parent, [{ box, area: boxToRect(box) }])
+    if (others) others.push({ box, area: rectAroundCenter(box) })
+    else if (box.parent >= 0) membersByGroup.set(box.parent, [{ box, area: rectAroundCenter(box) }])
   }
   for (const [parent, boxes] of membersByGroup) {
     const boxIndex = createBoxIndex(boxes)
@@ -77,7 +81,7 @@ export function findGroupsWithTooLittleSpace({ nodes, links, splitGroups }: Lane
 }
 
 /** Routes each edge that has no route yet as a straight line between the borders of its two boxes. */
-export function addMissingGroupEdgeRoutes({ nodes, links }: LaneGraph): void {
+export function addMissingGroupEdgeRoutes({ nodes, links }: SwimlaneGraph): void {
   for (const link of links) {
     if (link.route.length > 0 || link.src === link.dst) continue
     const [source, target] = [nodes[link.src]!, nodes[link.dst]!]
@@ -109,7 +113,7 @@ function edgeEndAtBox(box: LayoutNode, other: LayoutNode, facingAxis: number | u
 }
 
 /** Adds a point to each route where it crosses the upper border of a group. The titles of groups avoid these points. */
-export function addBorderCrossingPoints({ nodes, links }: LaneGraph): void {
+export function addBorderCrossingPoints({ nodes, links }: SwimlaneGraph): void {
   const groups = nodes.filter(({ isGroup, parent }) => isGroup && parent >= 0)
   for (const { x, y, w, h } of groups) {
     const top = y - h / 2

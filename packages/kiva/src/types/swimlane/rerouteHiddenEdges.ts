@@ -1,11 +1,11 @@
 // Reroutes hidden edges after all nodes have been placed. An edge behind a node, or on top of another edge, would seem
 // to connect the wrong nodes.
 import { type BoxIndex, createBoxIndex } from '../../layout/boxIndex.ts'
-import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/geometry.ts'
-import type { LayoutLink } from '../../layout/cluster/records.ts'
-import { findRoutes, MIN_CROWDED_BOX_COUNT_IF_FAR_APART } from '../../layout/findRoutes.ts'
-import type { LayoutOptions } from '../../layout/layered/records.ts'
-import { polylineToEdgeRoute } from '../../layout/polylineToEdgeRoute.ts'
+import type { LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { indexPointsByRow, nodeSideOfPoint } from '../../layout/cluster/layoutGeometry.ts'
+import { findRoutes, MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS } from '../../layout/findRoutes.ts'
+import type { LayoutOptions } from '../../layout/layered/layeredLayoutTypes.ts'
+import { polylineToRoundedRoute } from '../../layout/polylineToRoundedRoute.ts'
 import {
   type BoxPort,
   createBoxPorts,
@@ -13,16 +13,16 @@ import {
   memoizePerBox,
   type Rect,
 } from '../../layout/routes.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { LabelObstacles } from '../../scene/labelObstacles.ts'
 import { middleOfLongestSegment, placeLabels } from '../../scene/placeLabels.ts'
+import { placeClusterTitleX } from '../../svg/edgeAndTitleContrast.ts'
 import { edgePathPoints } from '../../svg/edgePath.ts'
 import { createMarkerInsets, markerLength } from '../../svg/edges.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import { placeClusterTitleX } from '../../svg/regions.ts'
-import type { LaneGraph } from './laneGraph.ts'
-import { type DrawnLine, MergedLineDetector } from './mergedLineDetector.ts'
 import { addBorderCrossingPoints } from './nestedGroups.ts'
+import { type DrawnLine, OverlappingEdgeDetector } from './overlappingEdgeDetector.ts'
+import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const MAX_ROUNDS = 3
 const MAX_PARENTS = 10_000
@@ -43,12 +43,12 @@ interface RoutedEdge extends DrawnLine {
 }
 
 export function rerouteHiddenEdges(
-  graph: LaneGraph,
+  graph: SwimlaneGraph,
   width: number,
   height: number,
   options: LayoutOptions,
 ): void {
-  const hasManyItems = graph.items.length >= MIN_CROWDED_BOX_COUNT_IF_FAR_APART
+  const hasManyItems = graph.items.length >= MIN_DISTANT_BOXES_FOR_SHARED_CORRIDORS
   const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), hasManyItems)
   if (options.tracks) rerouter.curve = 'step'
   else if (options.straight) rerouter.curve = 'linear'
@@ -62,7 +62,7 @@ export function rerouteHiddenEdges(
  * Reroutes all edges at once, with enough space for each. Used if there are too many edges to compare each one with all
  * others.
  */
-export function rerouteAllEdges(graph: LaneGraph, width: number, height: number): void {
+export function rerouteAllEdges(graph: SwimlaneGraph, width: number, height: number): void {
   const rerouter = new EdgeRerouter(graph, boundsForLines(graph, width, height), true)
   rerouter.rerouteAll()
   rerouter.placeLabels()
@@ -71,7 +71,7 @@ export function rerouteAllEdges(graph: LaneGraph, width: number, height: number)
 class EdgeRerouter {
   /** The curve that connects the points of a route, such as "step" or "linear". */
   curve: string | undefined
-  private readonly graph: LaneGraph
+  private readonly graph: SwimlaneGraph
   private readonly bounds: Rect
   private readonly shouldSpread: boolean
   private readonly boxes: readonly { id: number; area: Rect }[]
@@ -79,14 +79,14 @@ class EdgeRerouter {
   private readonly edges: readonly RoutedEdge[]
   private readonly portsOf: (id: number) => readonly BoxPort[]
 
-  constructor(graph: LaneGraph, bounds: Rect, shouldSpread: boolean) {
+  constructor(graph: SwimlaneGraph, bounds: Rect, shouldSpread: boolean) {
     const { nodes, links, nodesWithLoops, isHorizontal } = graph
     this.graph = graph
     this.bounds = bounds
     this.shouldSpread = shouldSpread
-    this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: boxToRect(node) }]))
+    this.boxes = nodes.flatMap((node, id) => (node.isGroup ? [] : [{ id, area: rectAroundCenter(node) }]))
     this.boxIndex = createBoxIndex(
-      nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: boxToRect(node) }])),
+      nodes.flatMap((node, id) => (this.isLane(id) ? [] : [{ id, area: rectAroundCenter(node) }])),
     )
     this.edges = links.flatMap((link): RoutedEdge[] => {
       const { src: from, dst: to, route } = link
@@ -99,14 +99,14 @@ class EdgeRerouter {
       if (this.isLane(id)) {
         // Lanes touch each other, so edges can't end at their borders. They start and end at the titles instead.
         const { padTop, ...lane } = nodes[id]!
-        const [left, top, right, bottom] = boxToRect(lane)
+        const [left, top, right, bottom] = rectAroundCenter(lane)
         const title: Rect = isHorizontal
           ? [left, top, left + padTop, bottom]
           : [left, top, right, top + padTop]
         return createBoxPorts(title, shouldSpread).filter(({ dx, dy }) => (isHorizontal ? dx : dy) > 0)
       }
-      const doors = createBoxPorts(boxToRect(nodes[id]!), shouldSpread)
-      return nodesWithLoops.has(id) ? doors.filter(({ dx, dy }) => (isHorizontal ? dy : dx) <= 0) : doors
+      const ports = createBoxPorts(rectAroundCenter(nodes[id]!), shouldSpread)
+      return nodesWithLoops.has(id) ? ports.filter(({ dx, dy }) => (isHorizontal ? dy : dx) <= 0) : ports
     })
   }
 
@@ -141,18 +141,20 @@ class EdgeRerouter {
     const { edges } = this
     this.updateLines(edges)
     const [unchanged, hidden]: [RoutedEdge[], RoutedEdge[]] = [[], []]
-    const mergeDetector = new MergedLineDetector(this.bounds, edges)
+    const overlapDetector = new OverlappingEdgeDetector(this.bounds, edges)
     let hasHidden = false
     // Edges with bends come first. They have already been routed around obstacles, so the others should avoid them.
     for (const edge of edges.filter(hasBends).concat(edges.filter(each => !hasBends(each)))) {
       const connectsLane = !edge.newRoute && (this.isLane(edge.from) || this.isLane(edge.to))
       const isHidden =
-        connectsLane || (edge.hasChanged && this.isBehindNode(edge)) || mergeDetector.looksMerged(edge)
+        connectsLane ||
+        (edge.hasChanged && this.isBehindNode(edge)) ||
+        overlapDetector.overlapsAddedLine(edge)
       const needsRoute = isHidden && !this.connectsGroupToMember(edge)
       if (needsRoute) {
         edge.newRoute = undefined
         edge.drawnRoute = []
-      } else mergeDetector.add(edge)
+      } else overlapDetector.add(edge)
       hasHidden ||= needsRoute
       ;(needsRoute || edge.newRoute ? hidden : unchanged).push(edge)
     }
@@ -172,10 +174,10 @@ class EdgeRerouter {
       {
         boxes: createBoxIndex([...this.boxes, ...createWallsAround(this.bounds).map(area => ({ area }))]),
         groups: createBoxIndex(
-          nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: boxToRect(node) }] : [])),
+          nodes.flatMap(node => (node.isGroup && node.parent >= 0 ? [{ area: rectAroundCenter(node) }] : [])),
         ),
         titles: unchanged.flatMap(({ link: { labelX: x, labelY: y, labelW: w, labelH: h } }) =>
-          w > 0 ? [boxToRect({ x, y, w, h })] : [],
+          w > 0 ? [rectAroundCenter({ x, y, w, h })] : [],
         ),
         lines: unchanged.map(edge => ({ points: edge.points, ends: edge })),
       },
@@ -185,7 +187,7 @@ class EdgeRerouter {
       const foundRoute = routes[index]?.points
       if (!foundRoute || (edge.newRoute && hasSameNumbers(edge.newRoute, foundRoute))) return
       edge.newRoute = foundRoute
-      edge.link.route = polylineToEdgeRoute(foundRoute)
+      edge.link.route = polylineToRoundedRoute(foundRoute)
     })
   }
 
@@ -242,7 +244,7 @@ class EdgeRerouter {
  * Returns the areas that the titles of groups inside lanes will cover. Titles move aside for edges that enter the group
  * from above.
  */
-function groupTitleRects(graph: LaneGraph): Rect[] {
+function groupTitleRects(graph: SwimlaneGraph): Rect[] {
   addBorderCrossingPoints(graph)
   const crossingsByRow = new Map<number, number[]>()
   for (const { route } of graph.links) indexPointsByRow(crossingsByRow, route)
@@ -251,7 +253,7 @@ function groupTitleRects(graph: LaneGraph): Rect[] {
     const width = minW - 2 * (padX - TITLE_OVERHANG)
     if (!isGroup || parent < 0 || width <= 0) return []
     const x = placeClusterTitleX(node, width, crossingsByRow, padX)
-    const [, top] = boxToRect(node)
+    const [, top] = rectAroundCenter(node)
     return [[x - width / 2, top, x + width / 2, top + padTop - TITLE_GAP]]
   })
 }
@@ -274,7 +276,7 @@ const hasSameNumbers = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((value, at) => value === b[at])
 
 /** Returns the area in which lines may run: the drawing without the titles of the lanes. */
-function boundsForLines({ nodes, lanes, isHorizontal }: LaneGraph, width: number, height: number): Rect {
+function boundsForLines({ nodes, lanes, isHorizontal }: SwimlaneGraph, width: number, height: number): Rect {
   const titleDepth = lanes.length > 0 ? nodes[lanes[0]!]!.padTop : 0
   return isHorizontal ? [titleDepth, 0, width, height] : [0, titleDepth, width, height]
 }

@@ -1,7 +1,7 @@
 // Separates edges that leave a node from edges that enter it on the same side. If they shared a point, the outgoing
 // edges would seem to have an arrowhead at both ends.
-import { endsBySide, type LinkEndAtNode, linkEndPositionAlongSide } from '../../scene/ends.ts'
-import type { LaneGraph } from './laneGraph.ts'
+import { type LinkEndAtNode, linkEndPositionAlongSide, linkEndsBySide } from '../../scene/linkEnds.ts'
+import type { SwimlaneGraph } from './swimlaneGraph.ts'
 
 const END_DISTANCE = 10
 const SIDE_MARGIN = 8
@@ -9,9 +9,9 @@ const SIDE_MARGIN = 8
 const MIN_END_DISTANCE = 5
 const POSITION_TOLERANCE = 0.5
 
-export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): void {
+export function separateEnteringAndLeavingEdges({ nodes, links }: SwimlaneGraph): void {
   const boxes = nodes.map(box => ({ box }))
-  for (const ends of endsBySide(boxes, links)) {
+  for (const ends of linkEndsBySide(boxes, links)) {
     const { node, side } = ends[0]!
     const box = nodes[node]!
     if (ends.length < 2 || box.isGroup) continue
@@ -36,11 +36,11 @@ export function separateEnteringAndLeavingEdges({ nodes, links }: LaneGraph): vo
     // If possible, move both groups of ends by the same distance in opposite directions. On a slanted outline, all ends
     // then stay at the same height, so the edges don't cross.
     if (canMove(others) && isFree(middle + half) && isFree(middle - half)) {
-      for (const end of moved) moveFirstStretch(end, middle + half)
-      for (const end of others) moveFirstStretch(end, middle - half)
+      for (const end of moved) moveFirstSegment(end, middle + half)
+      for (const end of others) moveFirstSegment(end, middle - half)
     } else {
       const position = [middle + offset, middle - offset].find(isFree)
-      if (position !== undefined) for (const end of moved) moveFirstStretch(end, position)
+      if (position !== undefined) for (const end of moved) moveFirstSegment(end, position)
     }
   }
 }
@@ -61,7 +61,7 @@ function positionAfterTurn(end: LinkEndAtNode): number | undefined {
 }
 
 /** Moves the end together with the straight part next to it. */
-function moveFirstStretch(end: LinkEndAtNode, position: number): void {
+function moveFirstSegment(end: LinkEndAtNode, position: number): void {
   const { link, at, side } = end
   const own = linkEndPositionAlongSide(end)
   const step = at === 0 ? 3 : -3

@@ -6,7 +6,7 @@ import {
   type LayoutNode,
   newLayoutLink,
   newLayoutNode,
-} from '../../layout/cluster/records.ts'
+} from '../../layout/cluster/clusterLayoutTypes.ts'
 import { parsePathData } from '../../svg/polyline.ts'
 import { agentDiagram } from '../../testing/agentDiagrams.ts'
 import { lineFaults } from '../../testing/lineFaults.ts'

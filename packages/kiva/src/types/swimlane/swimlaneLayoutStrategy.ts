@@ -1,7 +1,7 @@
 // Turns a flowchart into a swimlane diagram: its outermost groups become lanes that cross the whole drawing.
-import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
-import { formatSvgNumbers, rectElement } from '../../shapes/outlines.ts'
-import { contrastInk } from '../../svg/style.ts'
+import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
+import { formatSvgNumbers, rectElement } from '../../shapes/shapeOutlines.ts'
+import { contrastInk } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { FlowGraph } from '../flowchart/flowGraph.ts'
 import type { LayoutStrategy } from '../flowchart/layoutStrategy.ts'

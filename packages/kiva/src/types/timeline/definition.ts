@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseTimeline, type TimelineModel } from './parseTimeline.ts'
 import { renderTimeline } from './renderTimeline.ts'
 

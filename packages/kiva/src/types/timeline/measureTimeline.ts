@@ -6,9 +6,9 @@ import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { readConfigSection, readConfigValue } from '../../reading/config.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { widestLabelWidth } from '../../svg/legend.ts'
-import { layoutWrappedLabel } from '../../text/fitLabel.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { layoutWrappedLabel } from '../../text/fitTextToWidth.ts'
 import { layoutLiteralLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { TimelineModel, TimelinePeriod } from './parseTimeline.ts'
 
 /** Horizontal padding around the text of a box, left and right together. */

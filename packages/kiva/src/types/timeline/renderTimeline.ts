@@ -1,7 +1,7 @@
 // Draws a timeline: periods on one side of the axis, and their events on the other.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { type MeasuredTimeline, measureTimeline, TIMELINE_BOX_GAP } from './measureTimeline.ts'

@@ -1,6 +1,6 @@
 // Writes the elements of horizontal and vertical timelines.
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
 import { writeMarker } from '../../svg/edges.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { MeasuredTimelinePeriod, MeasuredTimelineSection, TimelineBox } from './measureTimeline.ts'

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { TreeViewModel } from './model.ts'
 import { parseTreeView } from './parseTreeView.ts'
 import { renderTreeView } from './renderTreeView.ts'

@@ -27,7 +27,7 @@ export class TreeViewModel {
   readonly root: TreeViewNode = { id: 0, level: -1, name: '/', nodeType: 'directory', children: [] }
   private readonly openFolders = [this.root]
 
-  setDiagramTexts(texts: DiagramTexts): void {
+  setTitleAndDescription(texts: DiagramTexts): void {
     Object.assign(this, texts)
   }
 

@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { locateSourcePosition } from '../../reading/positions.ts'
 
-interface IndentedListing {
+interface IndentedTreeText {
   text: string
   /** Converts an offset in `text` to the matching offset in the original text. */
   toSourceOffset(offset: number): number
@@ -24,7 +24,7 @@ interface ListingLine {
   toSourceColumn?: (column: number) => number
 }
 
-export function normalizeBoxDrawing(source: string): IndentedListing {
+export function normalizeBoxDrawing(source: string): IndentedTreeText {
   const unchanged = { text: source, toSourceOffset: (offset: number) => offset }
   if (!BOX_DRAWING_CHAR.test(source)) return unchanged
   let offset = 0

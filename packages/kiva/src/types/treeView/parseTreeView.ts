@@ -1,8 +1,8 @@
 // Parses tree views. Each line is a file or folder, whose level depends on its indentation. Its name may be followed by
 // a class, an icon and a description.
 import { isBlankChar } from '../../reading/characters.ts'
+import { currentParseContext, withParseContext } from '../../reading/diagramParseContext.ts'
 import { cleanDiagramTexts, type DiagramTexts } from '../../reading/diagramTexts.ts'
-import { currentParseContext, withParseContext } from '../../reading/parseContext.ts'
 import {
   ACC_DESCR,
   ACC_TITLE,
@@ -10,7 +10,7 @@ import {
   accTitleText,
   guardedTitleToken,
   titleText,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import { endOfMatch, type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import { TreeViewModel, type TreeViewNodeOptions } from './model.ts'
@@ -75,7 +75,7 @@ function parseTreeViewGrammar(text: string, frontMatterTitle?: string): TreeView
   const parser = new TokenParser(tokenize(text, TREE_VIEW_TOKENS, 'treeView'), TREE_VIEW_TOKENS, 'treeView')
   const model = new TreeViewModel()
   parser.expect(HEADER_KIND!)
-  model.setDiagramTexts(cleanDiagramTexts(readTexts(parser), frontMatterTitle))
+  model.setTitleAndDescription(cleanDiagramTexts(readTexts(parser), frontMatterTitle))
   while (parser.kind !== -1) {
     const level = parser.kind === INDENTATION ? parser.take().length : 0
     if (parser.kind !== QUOTED && parser.kind !== BARE_NAME) parser.fail('a name')

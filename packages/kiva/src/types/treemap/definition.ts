@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { TreemapModel } from './model.ts'
 import { parseTreemap } from './parseTreemap.ts'
 import { renderTreemap } from './renderTreemap.ts'

@@ -18,7 +18,7 @@ export interface TreemapModel extends DiagramTexts {
 }
 
 /** A line of the text. `level` is the number of characters by which it is indented. */
-export interface TreemapTextLine {
+export interface TreemapSourceRow {
   level: number
   name: string
   value?: number
@@ -27,7 +27,7 @@ export interface TreemapTextLine {
 
 /** Builds the tree. The parent of a row is the last section before it that is less indented. */
 export function treemapRowsToTree(
-  rows: readonly TreemapTextLine[],
+  rows: readonly TreemapSourceRow[],
   classes: ReadonlyMap<string, string[]>,
 ): TreemapNode[] {
   const roots: TreemapNode[] = []

@@ -8,10 +8,10 @@ import {
   guardedTitleToken,
   NEWLINE,
   titleText,
-} from '../../reading/sharedTokens.ts'
+} from '../../reading/sharedTokenDefinitions.ts'
 import { type TokenDef, tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
-import { type TreemapModel, type TreemapTextLine, treemapRowsToTree } from './model.ts'
+import { type TreemapModel, type TreemapSourceRow, treemapRowsToTree } from './model.ts'
 
 const CLASS_DEFINITION = /classDef[\t ]+([a-zA-Z_]\w+)(?:[\t ]+([^;\r\n]*))?;?/
 
@@ -42,7 +42,7 @@ const [ID, NUMBER, STRING] = [12, 13, 14]
 export function parseTreemap(text: string, frontMatterTitle?: string): TreemapModel {
   const parser = new TokenParser(tokenize(text, TREEMAP_TOKENS, 'treemap'), TREEMAP_TOKENS, 'treemap')
   const texts: DiagramTexts = {}
-  const rows: TreemapTextLine[] = []
+  const rows: TreemapSourceRow[] = []
   const classes = new Map<string, string[]>()
   parser.expect(KEYWORD)
   while (parser.kind !== -1) {
@@ -70,8 +70,8 @@ function addClassDefinition(classes: Map<string, string[]>, token: string): void
 }
 
 /** A row with a value is a leaf, all others are sections. */
-function readTreemapRow(parser: TokenParser, level: number): TreemapTextLine {
-  const row: TreemapTextLine = { level, name: parser.expect(STRING).slice(1, -1) }
+function readTreemapRow(parser: TokenParser, level: number): TreemapSourceRow {
+  const row: TreemapSourceRow = { level, name: parser.expect(STRING).slice(1, -1) }
   const next = parser.kind === INDENTATION ? parser.kinds[parser.i + 1] : parser.kind
   if (next === SEPARATOR || next === COMMA) {
     parser.accept(INDENTATION)

@@ -4,19 +4,24 @@ import { clampWidthToMax, contentWidthBudget } from '../../drawing/widths.ts'
 import { clampToRange, readConfigNumber, readConfigSection, readConfigValue } from '../../reading/config.ts'
 import {
   addBackground,
-  boxToRect,
-  createGroupBackgrounds,
+  createGroupBackgroundRegions,
+  rectAroundCenter,
   styleOnBackground,
-} from '../../scene/backgrounds.ts'
+} from '../../scene/diagramBackgrounds.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
-import { createStyleResolver, hasVisibleFill, isFillSolid, isFillTransparent } from '../../svg/style.ts'
+import {
+  createElementStyleResolver,
+  hasVisibleFill,
+  isFillSolid,
+  isFillTransparent,
+} from '../../svg/shapeAndTextStyles.ts'
 import { createPerLetterMeasurer } from '../../text/createPerLetterMeasurer.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
 import type { TreemapModel, TreemapNode } from './model.ts'
 import { isPositiveNumber, squarifyTreemap } from './squarifyTreemap.ts'
 import { valueFormatter } from './valueFormatter.ts'
-import { type TreemapRenderContext, treemapLeafToSvg, treemapSectionToSvg } from './writeCells.ts'
+import { type TreemapRenderContext, treemapLeafToSvg, treemapSectionToSvg } from './writeTreemapCells.ts'
 
 const MIN_WIDTH = 200
 const TITLE_GAP = 8
@@ -43,7 +48,7 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
   const width = Math.ceil(Math.max(mapWidth, title.width) + 2 * padding)
   const height = Math.ceil(mapHeight + titleSpace + 2 * padding)
   const format = readConfigValue(section, 'valueFormat')
-  const resolveStyle = createStyleResolver()
+  const resolveStyle = createElementStyleResolver()
   const unstyled: string[] = []
   const context: TreemapRenderContext = {
     left: padding + Math.max(0, (title.width - mapWidth) / 2),
@@ -58,7 +63,7 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
   }
   let sections = ''
   let leaves = ''
-  const backgrounds = createGroupBackgrounds(false)
+  const backgrounds = createGroupBackgroundRegions(false)
   // Sections come before their content, because their fill is the background of the content.
   for (const cell of cells) {
     const { w, h, header, node } = cell
@@ -70,7 +75,7 @@ export function renderTreemap(model: TreemapModel, config: DiagramConfig, option
     if (node.children) sections += treemapSectionToSvg(cell, style, context)
     else leaves += treemapLeafToSvg(cell, style, context)
     if (header > 0 && hasVisibleFill(ownStyle.shape))
-      addBackground(backgrounds, boxToRect(box), ownStyle.shape)
+      addBackground(backgrounds, rectAroundCenter(box), ownStyle.shape)
   }
   const content =
     writeDiagramTitleSvg(title, width / 2, padding + title.height / 2) +

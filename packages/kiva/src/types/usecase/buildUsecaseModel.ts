@@ -3,7 +3,7 @@
 import {
   applyMetadata,
   assertValidActorOrUseCase,
-  declarationToMergedElement,
+  createElementFromDeclaration,
   type MergedActorOrUseCase,
   mergeClassNames,
   mergeElementDeclaration,
@@ -11,7 +11,15 @@ import {
   toUseCase,
 } from './mergedElement.ts'
 import { UsecaseModel, type UsecaseRelationship } from './model.ts'
-import type { TextSpan } from './positions.ts'
+import {
+  conflictError,
+  type DeclaredElement,
+  type DeclaredElementKind,
+  formatLabelForError,
+  metadataTargets,
+  usecaseSemanticError,
+} from './semanticErrors.ts'
+import type { TextSpan } from './usecaseErrorPositions.ts'
 import type {
   MetadataDeclaration,
   MetadataProperty,
@@ -21,15 +29,7 @@ import type {
   UsecaseEndpoint,
   UsecaseRelationshipDecl,
   UsecaseStatement,
-} from './records.ts'
-import {
-  conflictError,
-  type DeclarationInError,
-  type DeclaredElementKind,
-  formatLabelForError,
-  metadataTargets,
-  usecaseSemanticError,
-} from './semanticErrors.ts'
+} from './usecaseStatements.ts'
 
 export function buildUsecaseModel(
   source: string,
@@ -55,7 +55,7 @@ class UsecaseModelBuilder {
   private readonly model = new UsecaseModel()
   private readonly text: string
   private readonly parsed: ParsedUsecase
-  private readonly declarations = new Map<string, DeclarationInError>()
+  private readonly declarations = new Map<string, DeclaredElement>()
   private readonly elements = new Map<string, MergedActorOrUseCase>()
   private readonly boundaries = new Map<string, BoundaryEntry>()
   private readonly relationships = new Map<string, UsecaseRelationship>()
@@ -118,7 +118,7 @@ class UsecaseModelBuilder {
     for (const [, declare] of tasks) declare()
   }
 
-  private declareOnce(id: string, declared: DeclarationInError): void {
+  private declareOnce(id: string, declared: DeclaredElement): void {
     const existing = this.declarations.get(id)
     if (existing) {
       const message = `ID '${id}' is declared more than once (${existing.kind} and ${declared.kind})`
@@ -154,7 +154,7 @@ class UsecaseModelBuilder {
     let entry = this.elements.get(declared.id)
     if (entry) mergeElementDeclaration(this.text, entry, declared)
     else {
-      entry = declarationToMergedElement(declared)
+      entry = createElementFromDeclaration(declared)
       this.elements.set(declared.id, entry)
     }
     applyMetadata(this.text, entry, declared.metadata)

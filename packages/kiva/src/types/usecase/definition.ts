@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { UsecaseModel } from './model.ts'
 import { parseUsecase } from './parseUsecase.ts'
 import { renderUsecase } from './renderUsecase.ts'

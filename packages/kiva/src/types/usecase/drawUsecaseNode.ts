@@ -1,9 +1,9 @@
 // Draws the nodes of a use case diagram: actors, use cases, notes and JSON tables.
 import type { IconResolver } from '../../contract/options.ts'
 import { decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { foldedNote, formatSvgNumbers, rectOutline, unfilledPathElement } from '../../shapes/outlines.ts'
+import { foldedNote, formatSvgNumbers, rectOutline, unfilledPathElement } from '../../shapes/shapeOutlines.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { inkFillAttr, innerLineStrokeAttrs, styleWithoutFill } from '../../svg/style.ts'
+import { inkFillAttr, innerLineStrokeAttrs, styleWithoutFill } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText, writeTextBlock } from '../../text/writeLabel.ts'
 import {
   ACTOR_FIGURE_HEIGHT,
@@ -12,7 +12,7 @@ import {
   type UsecaseBox,
 } from './measureUsecase.ts'
 import { usecaseActorFigure } from './usecaseActorFigure.ts'
-import { customClassAttrSuffix } from './writeBoundary.ts'
+import { customClassListSuffix } from './writeBoundary.ts'
 
 const BODY_ATTRS = ' fill="var(--_s)" stroke="var(--_b)"'
 const MUTED_FILL = ' fill="var(--_m)"'
@@ -31,7 +31,7 @@ export function drawUsecaseNode(
   if (kind === 'actor') content = writeActor(measured, settings, icons)
   else if (kind === 'table') content = writeTable(measured, settings, icons)
   else content = writeOutline(measured) + writeTexts(measured, settings, icons)
-  const attrs = `class="kiva-node kiva-${name}${customClassAttrSuffix(measured)}" data-id="${decodeAndEscape(node.id)}"`
+  const attrs = `class="kiva-node kiva-${name}${customClassListSuffix(measured)}" data-id="${decodeAndEscape(node.id)}"`
   return `<g ${attrs} transform="${formatSvgNumbers`translate(${box.x},${box.y})`}">${content}</g>`
 }
 

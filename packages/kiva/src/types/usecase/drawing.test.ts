@@ -9,8 +9,8 @@ import { findOverlaps } from '../../testing/placement.ts'
 import { randomFrom, seeds } from '../../testing/random.ts'
 import { layoutUsecase } from './layoutUsecase.ts'
 import { parseUsecase } from './parseUsecase.ts'
-import { spreadUsecasePorts, usecasePortPoint } from './ports.ts'
 import { findRelationshipPath } from './relationshipPath.ts'
+import { spreadUsecasePorts, usecasePortPoint } from './spreadUsecasePorts.ts'
 import { placeBoundaryLabelX } from './writeBoundary.ts'
 
 const OPTIONS = { measurer: fallbackMeasurer }

@@ -1,7 +1,8 @@
 // Detects long lines that cross at a shallow angle, because they are hard to follow. If there are any, the diagram is
 // laid out again, with a separate level for each line that runs far sideways.
-import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
-import type { LayoutDirection, LayoutLink } from '../../layout/cluster/records.ts'
+
+import type { LayoutDirection, LayoutLink } from '../../layout/cluster/clusterLayoutTypes.ts'
+import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 
 /**
  * A segment is shallow if its sideways distance, divided by its distance towards the next rank, is greater than this.

@@ -2,7 +2,7 @@
 import { KivaError } from '../../contract/error.ts'
 import { configValueToText, isPlainObject } from '../../reading/config.ts'
 import { restoreEntityMarkers } from '../../reading/entities.ts'
-import { advanceLineColumn } from './positions.ts'
+import { advanceLineColumn } from './usecaseErrorPositions.ts'
 
 export type JsonKeyOrderByPointer = ReadonlyMap<string, readonly string[]>
 

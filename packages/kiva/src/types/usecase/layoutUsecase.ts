@@ -1,11 +1,11 @@
 // Measures the elements of a use case diagram, and lays them out together with their relationships.
 import type { DiagramConfig, RenderOptions } from '../../contract/options.ts'
-import { normalizeDirection } from '../../layout/cluster/geometry.ts'
 import { layoutClusters, MIN_CROWDED_LINK_COUNT } from '../../layout/cluster/layoutClusters.ts'
+import { normalizeDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { readConfigSection, readConfigSize } from '../../reading/config.ts'
 import { createSceneLink, type GraphScene, type GraphSceneLink } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
-import { createStyleResolver } from '../../svg/style.ts'
+import { createElementStyleResolver } from '../../svg/shapeAndTextStyles.ts'
 import { hasCrossingsAtShallowAngles } from './hasCrossingsAtShallowAngles.ts'
 import { layoutUsecaseLabel, measureUsecaseNode, type UsecaseBox } from './measureUsecase.ts'
 import type { UsecaseModel } from './model.ts'
@@ -37,7 +37,7 @@ export function layoutUsecase(
   const drawing = usecaseToDrawing(model)
   const direction = topDown ? 'TB' : normalizeDirection(model.direction)
   const indexOf = new Map(drawing.nodes.map(({ id }, index) => [id, index]))
-  const resolveStyle = createStyleResolver()
+  const resolveStyle = createElementStyleResolver()
   const nodes = drawing.nodes.map((node, index) => {
     const style = resolveStyle(node.cssCompiledStyles, node.cssStyles, node.cssClasses)
     const measured = measureUsecaseNode(node, style, settings)

@@ -1,7 +1,7 @@
 // Splits the text of a use case diagram into tokens.
 import { isWordChar } from '../../reading/characters.ts'
-import { usecaseLexError } from './positions.ts'
 import type { UsecaseTokens, UsecaseTokenType } from './tokens.ts'
+import { usecaseLexError } from './usecaseErrorPositions.ts'
 
 type TokenRule = readonly [pattern: RegExp, type: UsecaseTokenType]
 

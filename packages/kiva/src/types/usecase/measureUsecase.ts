@@ -1,13 +1,13 @@
 // Measures the boxes of a use case diagram, and lays out the texts inside them.
 import type { TextMeasurer } from '../../contract/options.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import { newLayoutNode } from '../../layout/cluster/records.ts'
+import { newLayoutNode } from '../../layout/cluster/clusterLayoutTypes.ts'
 import { decodeEntities } from '../../reading/entities.ts'
 import type { GraphSceneNode } from '../../scene/scene.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
-import { fontStyleBits, type SplitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { fontStyleBits, type SplitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { EMPTY_LABEL, layoutLabel, lineCenterY } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { UsecaseDrawingNode } from './usecaseDrawing.ts'
 
 interface MeasuredJsonRow {

@@ -1,9 +1,9 @@
 // Merges several declarations of the same actor or use case into one element while the model is built.
 
 import type { UseCase, UsecaseActor } from './model.ts'
-import type { TextSpan } from './positions.ts'
-import type { MetadataProperty, UsecaseElementDecl } from './records.ts'
 import { conflictError, usecaseSemanticError } from './semanticErrors.ts'
+import type { TextSpan } from './usecaseErrorPositions.ts'
+import type { MetadataProperty, UsecaseElementDecl } from './usecaseStatements.ts'
 
 export interface MergedActorOrUseCase extends Omit<UsecaseElementDecl, 'metadata'> {
   stereotypeSpan?: TextSpan
@@ -12,7 +12,7 @@ export interface MergedActorOrUseCase extends Omit<UsecaseElementDecl, 'metadata
   actorType?: 'normal' | 'hollow' | 'awesome'
 }
 
-export function declarationToMergedElement({
+export function createElementFromDeclaration({
   metadata: _,
   ...declared
 }: UsecaseElementDecl): MergedActorOrUseCase {

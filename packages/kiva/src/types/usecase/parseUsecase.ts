@@ -2,7 +2,8 @@
 import { buildUsecaseModel } from './buildUsecaseModel.ts'
 import { parseJsonObjectRoot } from './jsonTable.ts'
 import type { UsecaseModel } from './model.ts'
-import { type TextSpan, usecaseLineColumn } from './positions.ts'
+import { ARROW_TOKENS, type UsecaseTokenType, type UsecaseTokenTypes } from './tokens.ts'
+import { type TextSpan, usecaseLineColumn } from './usecaseErrorPositions.ts'
 import {
   type MetadataProperty,
   type NodeMention,
@@ -14,8 +15,7 @@ import {
   type UsecaseEndpoint,
   type UsecaseJsonDecl,
   type UsecaseStatement,
-} from './records.ts'
-import { ARROW_TOKENS, type UsecaseTokenType, type UsecaseTokenTypes } from './tokens.ts'
+} from './usecaseStatements.ts'
 import { UsecaseSyntaxParser } from './usecaseSyntaxParser.ts'
 
 const KEYWORD_STARTS: readonly UsecaseTokenType[] = [
@@ -186,7 +186,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     },
     CLASS: () => {
       this.consumeToken()
-      const targetTokens = this.parseIdentifierList(() => this.consumeStyledElementId())
+      const targetTokens = this.parseIdentifierList(() => this.consumeStyleTargetToken())
       const targets = this.spansOf(targetTokens).map(span => ({ id: this.textOfSpan(span), span }))
       const names = this.spansOf(this.parseIdentifierList())
       this.parsed.classes.push({ targets, classes: names.map(span => this.textOfSpan(span)) })
@@ -200,7 +200,7 @@ class UsecaseParser extends UsecaseSyntaxParser {
     },
     STYLE: () => {
       this.consumeToken()
-      const span = this.tokenSpan(this.consumeStyledElementId())
+      const span = this.tokenSpan(this.consumeStyleTargetToken())
       const target = this.textOfSpan(span)
       this.parsed.styles.push({ target, span, styles: this.parseStyleDeclarations() })
       return this.finishStatement({ kind: 'style', nodes: [createNodeMention(target, span)] })

@@ -5,7 +5,7 @@ import { cpuTime } from '../../testing/cpuTime.ts'
 import { jsonErrorPosition, jsonPointerEntries, parseJsonObjectRoot } from './jsonTable.ts'
 import { lexUsecase } from './lexUsecase.ts'
 import type { UsecaseModel } from './model.ts'
-import type { UsecaseStatement } from './records.ts'
+import type { UsecaseStatement } from './usecaseStatements.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['usecase-beta', ...lines].join('\n')) as unknown as UsecaseModel

@@ -1,12 +1,12 @@
 // Calculates the paths of relationships, and draws the markers at their ends.
-import { isHorizontalDirection } from '../../layout/cluster/geometry.ts'
+import { isHorizontalDirection } from '../../layout/cluster/layoutGeometry.ts'
 import { SELF_LOOP_REACH } from '../../scene/scene.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
-import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeEntry.ts'
+import { BOTTOM_SIDE, RIGHT_SIDE } from '../../shapes/shapeDefinition.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { buildEdgePath, type EdgePath } from '../../svg/edgePath.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import type { PositionedRelationship, PositionedUsecaseDiagram } from './layoutUsecase.ts'
-import { usecasePortPoint, usecasePortSpan } from './ports.ts'
+import { usecasePortPoint, usecasePortSpan } from './spreadUsecasePorts.ts'
 
 const TRIANGLE_SIZE = 12
 
@@ -41,9 +41,9 @@ function buildLoopPath(
   const [out, along] = [reach / length, halfDistance / length]
   const { x: sx, y: sy } = usecasePortPoint(node, side, -halfDistance)
   const { x: ex, y: ey } = usecasePortPoint(node, side, halfDistance)
-  /** Moves a point by `away` from the side of the node, and by `beside` along it. */
-  const offsetPoint = (x: number, y: number, away: number, beside: number): [x: number, y: number] =>
-    isBelow ? [x + beside, y + away] : [x + away, y + beside]
+  /** Moves a point by `outward` from the side of the node, and by `sideways` along it. */
+  const offsetPoint = (x: number, y: number, outward: number, sideways: number): [x: number, y: number] =>
+    isBelow ? [x + sideways, y + outward] : [x + outward, y + sideways]
   const [x0, y0] = offsetPoint(sx, sy, out * startLength, -along * startLength)
   const [x1, y1] = offsetPoint(sx, sy, reach, -halfDistance)
   const [x2, y2] = offsetPoint(ex, ey, reach, halfDistance)

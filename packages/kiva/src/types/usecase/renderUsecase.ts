@@ -1,20 +1,20 @@
 // Draws a use case diagram: computes the layout, then writes each layer as SVG.
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { classListSuffix } from '../../drawing/escape.ts'
-import { indexPointsByRow } from '../../layout/cluster/geometry.ts'
+import { indexPointsByRow } from '../../layout/cluster/layoutGeometry.ts'
 import { narrowestDrawing } from '../../render/narrowestDrawing.ts'
-import { createGroupBackgrounds, styleOnBackground } from '../../scene/backgrounds.ts'
+import { createGroupBackgroundRegions, styleOnBackground } from '../../scene/diagramBackgrounds.ts'
 import { type EdgeDrawingOptions, writeEdges } from '../../scene/edges.ts'
 import { layersToSvg } from '../../scene/layers.ts'
 import { placeUnderTitle } from '../../scene/scene.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeSvgRoot } from '../../svg/root.ts'
-import { isFillTransparent, splitStyle } from '../../svg/style.ts'
+import { isFillTransparent, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { drawUsecaseNode } from './drawUsecaseNode.ts'
 import { layoutUsecase, type PositionedRelationship, type PositionedUsecaseDiagram } from './layoutUsecase.ts'
 import type { UsecaseModel } from './model.ts'
-import { spreadUsecasePorts } from './ports.ts'
 import { findRelationshipPath, writeUsecaseMarker } from './relationshipPath.ts'
+import { spreadUsecasePorts } from './spreadUsecasePorts.ts'
 import type { UsecaseDrawingEdge } from './usecaseDrawing.ts'
 import { writeBoundary } from './writeBoundary.ts'
 
@@ -42,7 +42,7 @@ function drawUsecase(
     for (const { link } of edges) indexPointsByRow(crossingsByRow, link.route)
   spreadUsecasePorts(scene)
 
-  const backgrounds = createGroupBackgrounds()
+  const backgrounds = createGroupBackgroundRegions()
   let [clusters, titles, nodesSvg] = ['', '', '']
   nodes.forEach(({ box }, index) => {
     if (!box.isGroup) return

@@ -1,11 +1,11 @@
 // Errors for invalid use case diagrams. If two declarations contradict each other, the message contains both positions.
 import type { KivaError } from '../../contract/error.ts'
-import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './positions.ts'
-import type { MetadataProperty, UsecaseLabel } from './records.ts'
+import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
+import type { MetadataProperty, UsecaseLabel } from './usecaseStatements.ts'
 
 export type DeclaredElementKind = 'actor' | 'usecase' | 'boundary' | 'json' | 'edge'
 
-export interface DeclarationInError {
+export interface DeclaredElement {
   kind: DeclaredElementKind
   span: TextSpan
   /** Whether the id was derived from the label. */
@@ -13,7 +13,7 @@ export interface DeclarationInError {
   label?: UsecaseLabel
 }
 
-export const formatLabelForError = ({ generated, label }: Pick<DeclarationInError, 'generated' | 'label'>) =>
+export const formatLabelForError = ({ generated, label }: Pick<DeclaredElement, 'generated' | 'label'>) =>
   generated && label ? ` (label "${label.text}")` : ''
 
 export function usecaseSemanticError(text: string, message: string, span: TextSpan): KivaError {
@@ -32,9 +32,9 @@ export function conflictError(
   return usecaseErrorAt(text, span[0], `${message} at ${positions}${previousSuffix}`, 'semantic')
 }
 
-const METADATA_TARGETS = ['actor', 'usecase', 'boundary', 'edge'] as const
-type MetadataTarget = (typeof METADATA_TARGETS)[number]
-const TARGET_BY_TYPE = new Map<string | boolean, MetadataTarget>([
+const METADATA_ELEMENT_KINDS = ['actor', 'usecase', 'boundary', 'edge'] as const
+type MetadataElementKind = (typeof METADATA_ELEMENT_KINDS)[number]
+const ELEMENT_KIND_BY_TYPE = new Map<string | boolean, MetadataElementKind>([
   ['rect', 'boundary'],
   ['package', 'boundary'],
   ['normal', 'actor'],
@@ -45,10 +45,10 @@ const TARGET_BY_TYPE = new Map<string | boolean, MetadataTarget>([
 /**
  * Returns the only kind of element that can have all these properties. Undefined if there are several kinds, or none.
  */
-export function metadataTargets(properties: readonly MetadataProperty[]): MetadataTarget | undefined {
-  let targets: readonly MetadataTarget[] = METADATA_TARGETS
+export function metadataTargets(properties: readonly MetadataProperty[]): MetadataElementKind | undefined {
+  let targets: readonly MetadataElementKind[] = METADATA_ELEMENT_KINDS
   for (const { key, value } of properties) {
-    const targetOfType = TARGET_BY_TYPE.get(value)
+    const targetOfType = ELEMENT_KIND_BY_TYPE.get(value)
     if (key === 'icon') targets = ['actor']
     else if (key === 'animate' || key === 'animation') targets = ['edge']
     else if (key === 'type') targets = targetOfType ? [targetOfType] : []

@@ -1,8 +1,8 @@
 // Draws the figure of an actor in one of four variants. Each is centred at (0, 0) and about 60 pixels high.
 import type { IconResolver } from '../../contract/options.ts'
 import { withCornerRadius } from '../../drawing/escape.ts'
-import { formatSvgNumbers, pathElement, unfilledPathElement } from '../../shapes/outlines.ts'
-import { styleWithoutFill } from '../../svg/style.ts'
+import { formatSvgNumbers, pathElement, unfilledPathElement } from '../../shapes/shapeOutlines.ts'
+import { styleWithoutFill } from '../../svg/shapeAndTextStyles.ts'
 import { writeIconSvg } from '../../text/writeLabel.ts'
 import type { UsecaseBox } from './measureUsecase.ts'
 

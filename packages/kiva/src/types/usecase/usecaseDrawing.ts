@@ -1,9 +1,9 @@
 // Converts a use case diagram to the nodes and edges that are drawn.
 import { createStringPool } from '../../reading/stringPool.ts'
-import { removeOverriddenDeclarations } from '../../svg/style.ts'
+import { removeOverriddenDeclarations } from '../../svg/shapeAndTextStyles.ts'
 import { type JsonTableRow, jsonPointerEntries } from './jsonTable.ts'
 import type { UsecaseActor, UsecaseModel, UsecaseRelationship } from './model.ts'
-import type { RelationshipType } from './records.ts'
+import type { RelationshipType } from './usecaseStatements.ts'
 
 export interface UsecaseDrawingNode {
   id: string

@@ -2,8 +2,6 @@
 // current token.
 import { createIdFromLabelGenerator } from './createIdGenerator.ts'
 import { lexUsecase } from './lexUsecase.ts'
-import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './positions.ts'
-import type { MetadataProperty, NodeRef, RelationshipRef, UsecaseLabel } from './records.ts'
 import {
   ARROW_TOKENS,
   LABEL_OR_STRING_TOKENS,
@@ -15,6 +13,8 @@ import {
   type UsecaseTokenTypes,
   WORD_TOKENS,
 } from './tokens.ts'
+import { type TextSpan, usecaseErrorAt, usecaseSpanText } from './usecaseErrorPositions.ts'
+import type { MetadataProperty, NodeRef, RelationshipRef, UsecaseLabel } from './usecaseStatements.ts'
 
 const tokenSet = (...names: UsecaseTokenType[]): UsecaseTokenTypes => new Set(names)
 const ARROWS_AFTER_LABEL = tokenSet('FORWARD_SOLID', 'MARKERLESS_SOLID', 'FORWARD_CIRCLE', 'FORWARD_CROSS')
@@ -154,7 +154,7 @@ export class UsecaseSyntaxParser {
    * Takes the id of an element that gets a style or class. Relationships without an id in the text are called "edge-0",
    * "edge-1" and so on.
    */
-  protected consumeStyledElementId(): number {
+  protected consumeStyleTargetToken(): number {
     return this.tokenType === 'CSS_IDENTIFIER' ? this.consumeToken() : this.consumeExpectedToken('IDENTIFIER')
   }
 

@@ -1,19 +1,23 @@
 // Draws the system boundaries of a use case diagram. Their titles avoid lines that enter from above.
 import type { IconResolver } from '../../contract/options.ts'
 import { classListSuffix, decodeAndEscape, withCornerRadius } from '../../drawing/escape.ts'
-import { titleBlockedByEdge } from '../../layout/cluster/geometry.ts'
+import { titleBlockedByEdge } from '../../layout/cluster/layoutGeometry.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { addBackground, boxToRect, type GroupBackgrounds } from '../../scene/backgrounds.ts'
-import { rectElement } from '../../shapes/outlines.ts'
-import { writeClusterTitle } from '../../svg/regions.ts'
-import { backgroundForText, hasFillDeclaration, inkFillAttr } from '../../svg/style.ts'
+import {
+  addBackground,
+  type GroupBackgroundRegions,
+  rectAroundCenter,
+} from '../../scene/diagramBackgrounds.ts'
+import { rectElement } from '../../shapes/shapeOutlines.ts'
+import { writeClusterTitle } from '../../svg/edgeAndTitleContrast.ts'
+import { backgroundForText, hasFillDeclaration, inkFillAttr } from '../../svg/shapeAndTextStyles.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { UsecaseBox } from './measureUsecase.ts'
 
 const TITLE_TOP = 8
 const TITLE_MARGIN = 6
 
-export const customClassAttrSuffix = ({ node }: UsecaseBox) =>
+export const customClassListSuffix = ({ node }: UsecaseBox) =>
   classListSuffix(node.cssClasses.slice('default '.length))
 
 /**
@@ -24,20 +28,20 @@ export function writeBoundary(
   nodes: readonly UsecaseBox[],
   index: number,
   crossingsByRow: ReadonlyMap<number, readonly number[]>,
-  backgrounds: GroupBackgrounds,
+  backgrounds: GroupBackgroundRegions,
   icons: IconResolver | undefined,
 ): { cluster: string; title: string } {
   const boundary = nodes[index]!
   const { node, box, label, style } = boundary
   const { w, h } = box
-  const [left, top] = boxToRect(box)
-  addBackground(backgrounds, boxToRect(box), style.shape)
+  const [left, top] = rectAroundCenter(box)
+  addBackground(backgrounds, rectAroundCenter(box), style.shape)
   const opacity = hasFillDeclaration(style.shape) ? '' : ' fill-opacity="0.5"'
   const frame = ` fill="var(--_a)"${opacity} stroke="var(--_b)"${style.shape}`
   const attrs = ` class="kiva-cluster-label"${inkFillAttr(style, 'var(--_m)')}${style.text}`
   const dataId = decodeAndEscape(node.id)
   const wrapInGroup = (content: string) =>
-    `<g class="kiva-cluster kiva-boundary${customClassAttrSuffix(boundary)}" data-id="${dataId}">${content}</g>`
+    `<g class="kiva-cluster kiva-boundary${customClassListSuffix(boundary)}" data-id="${dataId}">${content}</g>`
 
   if (node.boundaryType === 'package') {
     const [tabW, tabH] = [Math.min(label.width + 20, w), label.height + 12]

@@ -1,7 +1,7 @@
 // Derives constraints from the text of a venn diagram: which sets overlap, and which are inside others.
 import type { CircleDistanceLimits, CommonAreaConstraint } from './arrangeVennCircles.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
-import { setKey, type VennSetOrUnion } from './model.ts'
+import { setKey, type VennSetOrUnion } from './vennModel.ts'
 
 /**
  * If two circles overlap, at least this share of the smaller radius is inside the other circle, and as much is outside.

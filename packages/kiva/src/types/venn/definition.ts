@@ -1,7 +1,7 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
-import type { VennModel } from './model.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { parseVenn } from './parseVenn.ts'
 import { renderVenn } from './renderVenn.ts'
+import type { VennModel } from './vennModel.ts'
 
 export const vennDiagram: DiagramDefinition<VennModel> = {
   type: 'venn',

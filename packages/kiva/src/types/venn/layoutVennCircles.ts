@@ -2,7 +2,7 @@
 import { arrangeVennCircles, type CircleDistanceLimits } from './arrangeVennCircles.ts'
 import { createDistanceConstraints, createOverlapConstraints, isOneCircleInsideOther } from './constraints.ts'
 import { vennLabelSpot } from './labelSpots.ts'
-import type { VennSetOrUnion } from './model.ts'
+import type { VennSetOrUnion } from './vennModel.ts'
 
 export interface Circle {
   x: number

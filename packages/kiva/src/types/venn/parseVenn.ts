@@ -1,7 +1,7 @@
 // Parses the statements of a venn diagram.
 import { TokenCursor } from '../../reading/tokenCursor.ts'
 import { tokenizeVennDiagram, type VennToken } from './lexVenn.ts'
-import { VennModel, vennSemanticError } from './model.ts'
+import { VennModel, vennSemanticError } from './vennModel.ts'
 
 type Cursor = TokenCursor<VennToken>
 

@@ -1,8 +1,8 @@
 // Collects the labels and notes of each set and union, and finds a position for them.
 import type { TextMeasurer } from '../../contract/options.ts'
-import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/style.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { fontStyleBits, type SplitStyle, splitStyle } from '../../svg/shapeAndTextStyles.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import {
   distanceToCentre,
   findSmallestCircle,
@@ -11,7 +11,7 @@ import {
   vennLabelSpot,
 } from './labelSpots.ts'
 import type { VennCircle } from './layoutVennCircles.ts'
-import { setKey, type VennModel } from './model.ts'
+import { setKey, type VennModel } from './vennModel.ts'
 
 interface LabelLine {
   /** Id of a note. Undefined for the label of the set itself. */

@@ -4,7 +4,7 @@ import { randomFrom, seeds } from '../../testing/random.ts'
 import { errorOf, randomText, renderDiagram, svgFaults } from '../../testing/renderDiagram.ts'
 import { isTooCrowdedForLabel, vennLabelSpot } from './labelSpots.ts'
 import { type Circle, circleDistanceForOverlap, layoutVennCircles } from './layoutVennCircles.ts'
-import type { VennModel } from './model.ts'
+import type { VennModel } from './vennModel.ts'
 import { vennOverlapPath } from './vennOverlapPath.ts'
 
 const modelOf = (lines: string) => parse(`venn-beta\n${lines}`) as unknown as VennModel

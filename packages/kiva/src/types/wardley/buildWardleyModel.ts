@@ -1,10 +1,10 @@
 // Converts the statements of a Wardley map to its model, one kind of statement after the other. The text can therefore
 // contain a pipeline before its component.
 import {
-  type ComponentEvolutionTrend,
   type LinkFlowDirection,
   type MapPoint,
   type NamedMapPoint,
+  type WardleyEvolutionTrend,
   type WardleyLink,
   type WardleyModel,
   WardleyNodeRegistry,
@@ -35,7 +35,7 @@ export function buildWardleyModel(map: WardleyStatements): WardleyModel {
   const pipelines = new Map<string, WardleyPipeline>()
   for (const pipeline of map.pipelines) pipelines.set(pipeline.parent, addPipeline(pipeline, nodes))
   const links = map.links.map(link => buildLink(link, nodes))
-  const trends = new Map<string, ComponentEvolutionTrend>()
+  const trends = new Map<string, WardleyEvolutionTrend>()
   for (const { name, target } of map.evolves) {
     const node = nodes.get(name)
     if (!node) continue

@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import { buildWardleyModel } from './buildWardleyModel.ts'
 import type { WardleyModel } from './model.ts'
 import { parseWardleyGrammar } from './parseWardleyGrammar.ts'

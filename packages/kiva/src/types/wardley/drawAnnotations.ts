@@ -2,8 +2,8 @@
 import { decodeAndEscape } from '../../drawing/escape.ts'
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
 import { clampToRange } from '../../reading/config.ts'
-import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/outlines.ts'
-import { textHaloAttrs } from '../../svg/regions.ts'
+import { formatSvgNumbers, pathElement, rectElement } from '../../shapes/shapeOutlines.ts'
+import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { NamedMapPoint, WardleyModel } from './model.ts'
 

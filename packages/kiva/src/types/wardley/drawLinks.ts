@@ -1,7 +1,7 @@
 // Draws the links between components, and arrows to the positions that components will evolve to.
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { markerLength, writeMarker } from '../../svg/edges.ts'
 import { findCurveControlPoint } from './findCurveControlPoint.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
@@ -163,7 +163,7 @@ function writeLinkLabel(
   const isFree = ({ x, y }: MapPoint) => canvas.occupiedAreas.isAreaFree(x, y, label.width, canvas.smallSize)
   const isClear = (position: MapPoint) =>
     isFree(position) &&
-    !canvas.isAreaCrossedByLine(boxToRect({ ...position, w: label.width, h: canvas.smallSize }))
+    !canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: label.width, h: canvas.smallSize }))
   const { x, y } = positions.find(isClear) ?? positions.find(isFree) ?? positions[0]!
   canvas.occupiedAreas.add(x, y, label.width, canvas.smallSize)
   return canvas.centredTextToSvg(label, x, y, ` class="kiva-edge-label" font-size="${size}" fill="var(--_m)"`)

@@ -1,6 +1,6 @@
 // Draws the components, anchors and pipelines of a Wardley map.
 import { decodeAndEscape } from '../../drawing/escape.ts'
-import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/outlines.ts'
+import { formatSvgNumbers, polygonOutline, rectElement } from '../../shapes/shapeOutlines.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
 import {

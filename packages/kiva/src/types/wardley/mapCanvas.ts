@@ -4,13 +4,13 @@ import type { IconResolver, RenderOptions } from '../../contract/options.ts'
 import { escapeXml } from '../../drawing/escape.ts'
 import { addFontAttrs, commonStyleBits, fontAttrs } from '../../drawing/styleBits.ts'
 import type { Rect } from '../../layout/routes.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
 import { OccupiedTextAreas } from '../../scene/placeTitle.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import type { DrawingSettings } from '../../svg/drawingSettings.ts'
 import { polylineCrossesBox } from '../../svg/polyline.ts'
-import type { LabelBlock } from '../../text/label.ts'
 import { layoutLabel } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 import type { MapPoint } from './model.ts'
 
@@ -76,7 +76,7 @@ export class WardleyMapCanvas {
 
   isTextCrossedByLine(label: LabelBlock, left: number, baseline: number): boolean {
     const [x, y, w, h] = leftAlignedTextArea(label, left, baseline)
-    return this.isAreaCrossedByLine(boxToRect({ x, y, w, h }))
+    return this.isAreaCrossedByLine(rectAroundCenter({ x, y, w, h }))
   }
 
   reserveTextArea(label: LabelBlock, left: number, baseline: number): void {

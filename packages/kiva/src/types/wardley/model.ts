@@ -31,7 +31,7 @@ export interface WardleyLink {
   flow?: LinkFlowDirection
 }
 
-export interface ComponentEvolutionTrend {
+export interface WardleyEvolutionTrend {
   nodeId: string
   targetX: number
   targetY: number
@@ -56,7 +56,7 @@ export interface WardleyModel extends DiagramTexts {
   type: 'wardley'
   nodes: WardleyNode[]
   links: WardleyLink[]
-  trends: ComponentEvolutionTrend[]
+  trends: WardleyEvolutionTrend[]
   pipelines: WardleyPipeline[]
   annotations: WardleyAnnotation[]
   annotationsBox?: MapPoint

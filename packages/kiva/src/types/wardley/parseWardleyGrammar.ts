@@ -1,6 +1,6 @@
 // Parses the statements of a Wardley map.
 import { readStatements, skipLineBreaks } from '../../reading/diagramTexts.ts'
-import { unquoteString } from '../../reading/sharedTokens.ts'
+import { unquoteString } from '../../reading/sharedTokenDefinitions.ts'
 import { tokenize } from '../../reading/tokenize.ts'
 import { TokenParser } from '../../reading/tokenParser.ts'
 import type { SourcingStrategy } from './model.ts'

@@ -1,6 +1,6 @@
 // Positions the nodes of a Wardley map, and computes where links end at their outlines.
 import { BOLD_BIT } from '../../drawing/styleBits.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { WardleyMapCanvas } from './mapCanvas.ts'
 import type { MapPoint, WardleyModel, WardleyNode } from './model.ts'
 

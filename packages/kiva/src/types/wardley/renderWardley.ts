@@ -3,7 +3,7 @@
 import type { DiagramConfig, Drawing, RenderOptions } from '../../contract/options.ts'
 import { clampToRange, readConfigNumberInRange, readConfigSection } from '../../reading/config.ts'
 import { fitByShrinking } from '../../render/fitByShrinking.ts'
-import { formatSvgNumbers } from '../../shapes/outlines.ts'
+import { formatSvgNumbers } from '../../shapes/shapeOutlines.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { writeDiagramTitleSvg, writeSvgRoot } from '../../svg/root.ts'
 import { layoutBoldLabel } from '../../text/layoutLabel.ts'
@@ -19,7 +19,7 @@ import { drawPipelines, wardleyNodeToSvg } from './drawNodes.ts'
 import { WardleyMapCanvas } from './mapCanvas.ts'
 import type { WardleyModel } from './model.ts'
 import { placeWardleyNodes } from './placeNodes.ts'
-import { reserveAreasOfFixedItems } from './writeNodeName.ts'
+import { markNodeAreasAsOccupied } from './writeNodeName.ts'
 
 /** The part of the configured width and height that is reserved for axes and captions. */
 const MARGIN = 96
@@ -29,8 +29,8 @@ const TITLE_GAP = 12
 export function renderWardley(model: WardleyModel, config: DiagramConfig, options: RenderOptions): Drawing {
   const section = readConfigSection(config, 'wardley-beta')
   const sizeOf = (key: 'width' | 'height', fallback: number) => {
-    const wanted = model.size?.[key] ?? readConfigNumberInRange(section, key, fallback, 1, 1_000_000)
-    return clampToRange(wanted, 200, 10_000) - MARGIN
+    const configuredSize = model.size?.[key] ?? readConfigNumberInRange(section, key, fallback, 1, 1_000_000)
+    return clampToRange(configuredSize, 200, 10_000) - MARGIN
   }
   const [fullWidth, fullHeight] = [sizeOf('width', 900), sizeOf('height', 600)]
   return fitByShrinking(options, fullWidth, Math.min(MIN_WIDTH, fullWidth), (width, compact) => {
@@ -53,7 +53,7 @@ function drawWardley(
   const frame = drawMapFrame(model, config, canvas)
   const nodes = placeWardleyNodes(model, canvas)
   const pipelines = drawPipelines(model, nodes, canvas)
-  reserveAreasOfFixedItems(nodes.values(), canvas)
+  markNodeAreasAsOccupied(nodes.values(), canvas)
   const marks = annotationNumbersToSvg(model, canvas)
   const notes = mapNotesToSvg(model, canvas)
   const all = [...nodes.values()]

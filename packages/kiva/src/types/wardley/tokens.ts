@@ -1,7 +1,7 @@
 // Tokens of Wardley maps. Their order matters: keywords take precedence over names, so a name that starts with a
 // keyword has to be quoted.
 import { HIDDEN_TOKENS } from '../../reading/diagramTexts.ts'
-import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokens.ts'
+import { ACC_DESCR, ACC_TITLE, NEWLINE, STRING, TITLE, YAML } from '../../reading/sharedTokenDefinitions.ts'
 import type { TokenDef } from '../../reading/tokenize.ts'
 
 const SYMBOLS = ['[', ',', ']', '@', '/', '(', ')', '{', '}'] as const

@@ -1,8 +1,8 @@
 // Writes the names of components and anchors without covering other parts of the map.
 import { clampToRange } from '../../reading/config.ts'
-import { boxToRect } from '../../scene/backgrounds.ts'
-import { textHaloAttrs } from '../../svg/regions.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import { rectAroundCenter } from '../../scene/diagramBackgrounds.ts'
+import { textHaloAttrs } from '../../svg/edgeAndTitleContrast.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { MAP_TEXT_MARGIN, type WardleyMapCanvas } from './mapCanvas.ts'
 import type { MapPoint, WardleyNode } from './model.ts'
 import { inertiaBarX, nodeRadius, PIPELINE_BOX_HEIGHT, type PlacedWardleyNode } from './placeNodes.ts'
@@ -17,7 +17,7 @@ const clampOffset = (value: number | undefined) =>
  * Reserves the areas of everything that can't be moved: symbols, anchors, and names whose position the text specifies.
  * All other names use the remaining space.
  */
-export function reserveAreasOfFixedItems(nodes: Iterable<PlacedWardleyNode>, canvas: WardleyMapCanvas): void {
+export function markNodeAreasAsOccupied(nodes: Iterable<PlacedWardleyNode>, canvas: WardleyMapCanvas): void {
   for (const placed of nodes) {
     const { node, name, isAnchor, x, y } = placed
     const diameter = 2 * nodeRadius(placed)
@@ -62,7 +62,7 @@ export function nodeNameToSvg(placed: PlacedWardleyNode, canvas: WardleyMapCanva
   if (isAnchor) {
     const position = anchorNamePosition(placed)
     const bold = ' font-weight="var(--_hw)"'
-    const halo = canvas.isAreaCrossedByLine(boxToRect({ ...position, w: name.width, h: labelSize }))
+    const halo = canvas.isAreaCrossedByLine(rectAroundCenter({ ...position, w: name.width, h: labelSize }))
       ? canvas.centredTextToSvg(
           name,
           position.x,

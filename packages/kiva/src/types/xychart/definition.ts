@@ -1,4 +1,4 @@
-import type { DiagramDefinition } from '../../contract/definition.ts'
+import type { DiagramDefinition } from '../../contract/diagramDefinition.ts'
 import type { XyChartModel } from './model.ts'
 import { parseXyChart } from './parseXyChart.ts'
 import { renderXyChart } from './renderXyChart.ts'

@@ -4,9 +4,9 @@ import type { RenderOptions } from '../../contract/options.ts'
 import { resolveDrawingSettings } from '../../svg/drawingSettings.ts'
 import { LEGEND_ROW_HEIGHT, SWATCH_COLUMN_WIDTH, widestLabelWidth } from '../../svg/legend.ts'
 import { ellipsizeLabel } from '../../text/ellipsizeLabel.ts'
-import { rewrapLabel } from '../../text/fitLabel.ts'
-import type { LabelBlock } from '../../text/label.ts'
-import { layoutBoldLabel, layoutLabel, lineHeightOf } from '../../text/layoutLabel.ts'
+import { rewrapLabel } from '../../text/fitTextToWidth.ts'
+import { layoutBoldLabel, layoutLabel, lineHeightForLineCount } from '../../text/layoutLabel.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { XyChartModel, XyChartSeries } from './model.ts'
 import { maxTickCount, niceStep, niceTicks } from './niceTicks.ts'
 import {
@@ -77,8 +77,8 @@ export function layoutXyChart(
   const { measurer, fontSize, smallSize: axisSize, padding } = resolveDrawingSettings(options)
   const { width, height, isHorizontal, showDataLabel } = settings
   const smallSize = Math.round(0.75 * fontSize)
-  const smallLine = lineHeightOf(smallSize, 1)
-  const axisLine = lineHeightOf(axisSize, 1)
+  const smallLine = lineHeightForLineCount(smallSize, 1)
+  const axisLine = lineHeightForLineCount(axisSize, 1)
   const axisLabel = (text: string, maxWidth = 4000) => layoutLabel(text, false, measurer, axisSize, maxWidth)
   const wrapAtWidth = (maxWidth: number, label: LabelBlock) => rewrapLabel(label, measurer, maxWidth)
   const nameLabel = (text: string, maxWidth: number) =>

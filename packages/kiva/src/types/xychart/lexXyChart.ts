@@ -1,7 +1,7 @@
 // Splits the text of a chart into tokens. The meaning of a symbol or word depends on the current statement and list.
 import { isSpaceChar } from '../../reading/characters.ts'
 import { ModeLexer } from '../../reading/modeLexer.ts'
-import { type AccessibleTextTokenKind, parseAccDescr, skipSpace } from '../../reading/scanning.ts'
+import { type AccessibleTextTokenKind, parseAccDescr, skipSpace } from '../../reading/textScanning.ts'
 import type { TokenList } from '../../reading/tokenCursor.ts'
 
 const SYMBOL_TOKENS = {
@@ -65,7 +65,7 @@ class XyLexer extends ModeLexer<XyChartToken, Mode> {
     'axis list': () => this.readToken(),
     data: () => this.readToken(),
     'data list': () => this.readToken(),
-    string: () => this.leaveModeAt('"') || this.takeTokenUntil('STR', /"/g),
+    string: () => this.tryLeaveMode('"') || this.takeTokenUntil('STR', /"/g),
   }
   protected readonly endTokens = {
     ...({ text: 'EOF', axis: 'EOF', 'axis list': 'EOF', data: 'EOF', 'data list': 'EOF' } as const),

@@ -1,7 +1,7 @@
 // Positions the name of each point of a line next to the point, where the line doesn't cross the name.
 import { type BoundingBox, boxAroundCenter } from '../../layout/boxes.ts'
 import { clampToRange } from '../../reading/config.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import type { XyChartLayout } from './layoutXyChart.ts'
 
 export type PointInPixels = readonly [x: number, y: number]

@@ -27,9 +27,11 @@ const MAX_MAGNITUDE = 1e300
 const MIN_MAGNITUDE = 1e-290
 
 /** Returns undefined for everything except finite numbers. */
-export function clampFinite(value: unknown): number | undefined {
-  if (typeof value !== 'number' || !Number.isFinite(value)) return undefined
-  return Math.abs(value) < MIN_MAGNITUDE ? 0 : Math.max(-MAX_MAGNITUDE, Math.min(MAX_MAGNITUDE, value))
+export function clampFinite(chartValue: unknown): number | undefined {
+  if (typeof chartValue !== 'number' || !Number.isFinite(chartValue)) return undefined
+  return Math.abs(chartValue) < MIN_MAGNITUDE
+    ? 0
+    : Math.max(-MAX_MAGNITUDE, Math.min(MAX_MAGNITUDE, chartValue))
 }
 
 export function createXyChartScales({ xAxis, yAxis, hasSetYAxis, plots }: XyChartModel): XyChartScales {

@@ -1,6 +1,6 @@
 import { escapeXml } from '../../drawing/escape.ts'
 import { formatNumber } from '../../text/formatNumber.ts'
-import type { LabelBlock } from '../../text/label.ts'
+import type { LabelBlock } from '../../text/measuredLabel.ts'
 import { isPlainRun } from '../../text/parseInlineMarkup.ts'
 import { writeLabelText } from '../../text/writeLabel.ts'
 

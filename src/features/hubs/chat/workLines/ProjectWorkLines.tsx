@@ -3,18 +3,18 @@
 import { createContext, use, useState, useSyncExternalStore } from 'react'
 import { Pressable, StyleSheet, View } from 'react-native'
 import { type TextKey, useT } from '@/i18n'
-import type { HubWorkLine, HubWorkState } from '@/tarn/hubs/hubWorkLines'
+import type { HubWorkLine, HubWorkState } from '@/tarn/hubs/hubWorkerRows'
 import { useAccessibilityValue } from '@/ui/accessibilityValue'
 import { haptics } from '@/ui/haptics'
 import { Icon, type IconName } from '@/ui/icons/Icon'
-import { Rows } from '@/ui/lists/Rows'
+import { LazyRows } from '@/ui/lists/LazyRows'
 import { PRESSED_STYLE } from '@/ui/pressedStyle'
 import { AppText } from '@/ui/text/AppText'
 import { type Palette, space, themedStyles, useColors } from '@/ui/theme/theme'
-import type { HubWorkLineStore } from './hubWorkLineStore'
+import type { HubWorkerStore } from './hubWorkerStore'
 
-interface WorkLinesContextValue {
-  lines: HubWorkLineStore
+interface WorkerLinesContextValue {
+  lines: HubWorkerStore
   open: (line: HubWorkLine) => void
 }
 
@@ -22,29 +22,29 @@ interface WorkLinesContextValue {
  * Null outside the chat with a hub's coordinator. The value doesn't change with the lines, so that only the affected
  * messages re-render.
  */
-export const ProjectWorkLinesContext = createContext<WorkLinesContextValue | null>(null)
+export const ProjectWorkLinesContext = createContext<WorkerLinesContextValue | null>(null)
 
-interface ProjectWorkLinesProps {
+interface ProjectWorkerLinesProps {
   messageId: string
   /** Horizontal margin of the transcript. */
   gutter: number
 }
 
-export function ProjectWorkLines(props: ProjectWorkLinesProps) {
+export function ProjectWorkLines(props: ProjectWorkerLinesProps) {
   const work = use(ProjectWorkLinesContext)
-  return work && <MessageWorkLines {...props} {...work} />
+  return work && <MessageWorkerLines {...props} {...work} />
 }
 
-function MessageWorkLines({
+function MessageWorkerLines({
   messageId,
   gutter,
   lines: store,
   open,
-}: ProjectWorkLinesProps & WorkLinesContextValue) {
+}: ProjectWorkerLinesProps & WorkerLinesContextValue) {
   const t = useT()
   const styles = useStyles()
   const [expanded, setExpanded] = useState(false)
-  const getLines = () => store.workLinesForMessage(messageId)
+  const getLines = () => store.workersStartedBy(messageId)
   const lines = useSyncExternalStore(store.subscribe, getLines, getLines)
   if (lines.length === 0) return null
   return (
@@ -64,11 +64,11 @@ function MessageWorkLines({
         </Pressable>
       )}
       {(lines.length === 1 || expanded) && (
-        <Rows>
+        <LazyRows>
           {lines.map(line => (
-            <WorkLine key={line.id} line={line} open={open} />
+            <WorkerLine key={line.id} line={line} open={open} />
           ))}
-        </Rows>
+        </LazyRows>
       )}
     </View>
   )
@@ -96,7 +96,7 @@ const UNKNOWN_STATE_STYLE: StateStyle = { icon: 'chat', tone: 'inkSecondary' }
 const stateStyle = (state: string) =>
   Object.hasOwn(STATE_STYLES, state) ? STATE_STYLES[state as HubWorkState] : UNKNOWN_STATE_STYLE
 
-function WorkLine({ line, open }: { line: HubWorkLine; open: WorkLinesContextValue['open'] }) {
+function WorkerLine({ line, open }: { line: HubWorkLine; open: WorkerLinesContextValue['open'] }) {
   const t = useT()
   const colors = useColors()
   const { label, icon, tone } = stateStyle(line.state)

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { act, Profiler } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { UserMessageFooterContext } from '@/features/transcript/contexts'
 import { TranscriptTurn } from '@/features/transcript/TranscriptTurn'
 import {
   findButton,
@@ -10,9 +9,10 @@ import {
   renderRows,
   unmount,
 } from '@/features/transcript/testing/renderRows'
-import type { Turn } from '@/tarn/conversation/types'
-import type { HubWorkLine } from '@/tarn/hubs/hubWorkLines'
-import { HubWorkLineStore } from './hubWorkLineStore'
+import { UserMessageFooterContext } from '@/features/transcript/transcriptContexts'
+import type { Turn } from '@/tarn/conversation/conversationTypes'
+import type { HubWorkLine } from '@/tarn/hubs/hubWorkerRows'
+import { HubWorkerStore } from './hubWorkerStore'
 import { ProjectWorkLines, ProjectWorkLinesContext } from './ProjectWorkLines'
 
 vi.mock('expo-router', () => ({ router: { push: vi.fn() } }))
@@ -40,7 +40,7 @@ async function renderChat(
   onOpen: (line: HubWorkLine) => void = noop,
 ) {
   const computer = { told: linesByMessage, away: false }
-  const lines = new HubWorkLineStore(async () => {
+  const lines = new HubWorkerStore(async () => {
     if (computer.away) throw new Error('The connection to Tarn dropped. Try again.')
     return structuredClone(computer.told)
   })

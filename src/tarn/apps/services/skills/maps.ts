@@ -1,7 +1,7 @@
 // Skills for maps and ride hailing.
 import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
-export const mapSkills: Readonly<Record<string, ServiceSkillText>> = {
+export const MAP_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
   amap: {
     description:
       '用高德地图搜索地点、规划路线、查天气、转换地址与坐标。Use when the user asks about places, routes, travel times, local weather or coordinates in China, and the amap_connector MCP server is available.',

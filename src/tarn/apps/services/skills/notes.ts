@@ -1,7 +1,7 @@
 // Skills for notes, knowledge bases and cloud drives.
 import { type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
-export const noteSkills: Readonly<Record<string, ServiceSkillText>> = {
+export const NOTE_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
   wps_note: {
     description:
       '用 WPS 笔记官方 wpsnote-cli 读写、搜索、整理和排版云端笔记。Use when the user wants to read, write, search, organize or format notes in WPS Notes.',

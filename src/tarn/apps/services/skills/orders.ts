@@ -1,7 +1,7 @@
 // Skills for food, errands and shopping. They place real orders that cost money.
 import { connectorProblemsSection, type ServiceSkillText, SKILL_RESULTS_SECTION } from './skillText'
 
-export const orderSkills: Readonly<Record<string, ServiceSkillText>> = {
+export const ORDERING_SERVICE_SKILLS: Readonly<Record<string, ServiceSkillText>> = {
   mcdonalds_cn: {
     description:
       '查看麦当劳中国的菜单和优惠券，下到店取餐或外送订单。Use when the user wants to browse the McDonald’s China menu, use a coupon or place an order, and the mcdonalds_cn_connector MCP server is available.',

@@ -1,7 +1,7 @@
 // Counts how often edges cross between adjacent ranks. A segment is the part of an edge between two ranks.
 
 import { sortByKey } from '../compactLists.ts'
-import type { LayerGraph } from '../records.ts'
+import type { LayerGraph } from '../layeredLayoutTypes.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
 
 /**

@@ -1,6 +1,6 @@
 // Determines the order of the vertices in their ranks before crossings are minimized.
 import { groupByOwner, type ItemsByOwner, sortByKey } from '../compactLists.ts'
-import type { LayerGraph, LayoutVertex } from '../records.ts'
+import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 /**
  * Follows edges downward, so that connected vertices begin next to each other. Then sorts the ranks by `keys`, and by

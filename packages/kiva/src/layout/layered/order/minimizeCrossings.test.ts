@@ -6,7 +6,7 @@ import {
   verticesByRank,
 } from '../../../testing/layerGraph.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
-import { type LayerGraph, newGraphNode } from '../records.ts'
+import { type LayerGraph, newGraphNode } from '../layeredLayoutTypes.ts'
 import { CrossingCounter } from './crossingCounter.ts'
 import { minimizeCrossings } from './minimizeCrossings.ts'
 

@@ -1,6 +1,6 @@
 // Finds an order of the vertices within their ranks in which few edges cross.
 
-import type { LayerGraph, LayoutVertex } from '../records.ts'
+import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import { maxVerticesPerRank } from './crossingCounter.ts'
 import { MAX_SMALL_GRAPH_VERTICES, VertexOrderOptimizer } from './vertexOrderOptimizer.ts'
 

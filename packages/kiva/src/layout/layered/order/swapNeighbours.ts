@@ -1,5 +1,5 @@
 // Swaps neighbouring vertices where that avoids crossings.
-import type { LayerGraph } from '../records.ts'
+import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 const MAX_ROUNDS = 8
 
@@ -7,7 +7,7 @@ const MAX_ROUNDS = 8
  * The segments above all vertices, or those below them. For each segment, `ends` is the vertex at its other end, and
  * `shift` its distance from the centre of that vertex.
  */
-export interface NeighbourSegmentEnds {
+export interface EdgeSegmentsToAdjacentRank {
   start: Int32Array
   segments: Int32Array
   ends: Int32Array
@@ -21,8 +21,8 @@ export interface NeighbourSegmentEnds {
 export function swapNeighbours(
   { maxRank, fixed, layerStart, order, pos, GRP }: LayerGraph,
   pins: Int8Array,
-  above: NeighbourSegmentEnds,
-  below: NeighbourSegmentEnds,
+  above: EdgeSegmentsToAdjacentRank,
+  below: EdgeSegmentsToAdjacentRank,
 ): void {
   const pairCrossings = (left: number, right: number) =>
     countCrossingsOnSide(above, pos, left, right) + countCrossingsOnSide(below, pos, left, right)
@@ -49,7 +49,7 @@ export function swapNeighbours(
 
 /** Returns how often the segments of two vertices cross on one side if `left` is to the left of `right`. */
 function countCrossingsOnSide(
-  { start, segments, ends, shift }: NeighbourSegmentEnds,
+  { start, segments, ends, shift }: EdgeSegmentsToAdjacentRank,
   pos: Int32Array,
   left: number,
   right: number,

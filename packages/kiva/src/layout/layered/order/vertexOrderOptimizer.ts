@@ -1,11 +1,11 @@
 // The order of vertices within their ranks: how to change it, and how to measure its quality.
 
 import { sortByKey } from '../compactLists.ts'
-import type { LayerGraph, LayoutVertex } from '../records.ts'
+import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import { CrossingCounter, maxVerticesPerRank } from './crossingCounter.ts'
-import { GroupSorter } from './groupSorter.ts'
+import { GroupedRankSorter } from './groupedRankSorter.ts'
 import { countInversions, createInversionCountingTree } from './inversions.ts'
-import { type NeighbourSegmentEnds, swapNeighbours } from './swapNeighbours.ts'
+import { type EdgeSegmentsToAdjacentRank, swapNeighbours } from './swapNeighbours.ts'
 
 /** Larger graphs skip steps that avoid only a few more crossings, because these steps would take too long. */
 export const MAX_SMALL_GRAPH_VERTICES = 600
@@ -28,10 +28,10 @@ interface PassResult {
 export class VertexOrderOptimizer {
   private readonly graph: LayerGraph
   private readonly counter: CrossingCounter
-  private readonly groups: GroupSorter | undefined
+  private readonly groups: GroupedRankSorter | undefined
   private readonly pins: Int8Array
-  private readonly above: NeighbourSegmentEnds
-  private readonly below: NeighbourSegmentEnds
+  private readonly above: EdgeSegmentsToAdjacentRank
+  private readonly below: EdgeSegmentsToAdjacentRank
   private readonly keys: Float64Array
   private readonly sortedVertices: Int32Array
   private readonly freeSlots: Int32Array
@@ -39,7 +39,7 @@ export class VertexOrderOptimizer {
   constructor(graph: LayerGraph, vertices: readonly LayoutVertex[]) {
     this.graph = graph
     this.counter = new CrossingCounter(graph)
-    this.groups = graph.GRP && new GroupSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
+    this.groups = graph.GRP && new GroupedRankSorter(graph, graph.GRP, graph.groupParent ?? new Int32Array(0))
     this.pins = new Int8Array(graph.n)
     for (let at = 0; at < vertices.length; at++) this.pins[at] = vertices[at]!.pin
     const { EF, EFD, ET, ETD } = graph

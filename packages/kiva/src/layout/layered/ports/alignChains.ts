@@ -1,9 +1,9 @@
 // Straightens long edges, which have a vertex on each rank that they cross. These vertices move straight below the
 // start of the edge, or above its end.
 
-import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../records.ts'
-import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
-import type { MovableEndCounts } from './portGaps.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
+import { isChainKind, type LayerGraph, type LayoutOptions, type VertexKind } from '../layeredLayoutTypes.ts'
+import type { MovableEdgeEndCounts } from './portGaps.ts'
 
 /**
  * One end of a long edge, with whose `x` the edge's vertices can be aligned. `weight` is the number of ends on the same
@@ -17,7 +17,7 @@ interface Candidate {
 export function alignChainsToPorts(
   graph: LayerGraph,
   xs: Float64Array,
-  counts: MovableEndCounts,
+  counts: MovableEdgeEndCounts,
   options: LayoutOptions,
   passRanks: Uint8Array | undefined,
 ): void {

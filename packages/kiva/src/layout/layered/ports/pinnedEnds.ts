@@ -1,8 +1,8 @@
 // Aligns edges that end on the border of the drawing. Their ends there move straight above or below the edge's other
 // end.
 
-import type { LayerGraph } from '../records.ts'
-import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
+import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 const MIN_DISTANCE = 1
 

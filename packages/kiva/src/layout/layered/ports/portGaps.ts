@@ -1,6 +1,6 @@
 // Spreads the ends of edges over the sides of their vertices, so that they don't all meet at one point.
 import { sortByKey } from '../compactLists.ts'
-import type { LayerGraph, LayoutVertex } from '../records.ts'
+import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 
 const MAX_PORT_GAP = 16
 const COMFORTABLE_GAP = 8
@@ -12,7 +12,7 @@ export interface MovableEdgeEnds {
 }
 
 /** The segments on one side of all vertices: above them, where edges arrive, or below them, where edges leave. */
-export interface VertexSideSegments {
+export interface EdgeSegmentsOnVertexSide {
   /** True if this is the lower side, so that the other ends are below. */
   down: boolean
   start: Int32Array
@@ -30,7 +30,7 @@ export interface VertexSideSegments {
 export function upperAndLowerSidePorts(
   graph: LayerGraph,
   { upperEnds, lowerEnds }: MovableEdgeEnds,
-): [VertexSideSegments, VertexSideSegments] {
+): [EdgeSegmentsOnVertexSide, EdgeSegmentsOnVertexSide] {
   const { predStart, predE, succStart, succE, EF, ET, EFD, ETD, pos } = graph
   const placesOf = (vertices: Int32Array) => vertices.map(vertex => pos[vertex]!)
   return [
@@ -57,7 +57,7 @@ export function usablePortSpan(
 
 /** Returns the segments on one side of a vertex, in the order of their other ends. */
 export function segmentsOnSide(
-  { start, segments, positions }: VertexSideSegments,
+  { start, segments, positions }: EdgeSegmentsOnVertexSide,
   vertex: number,
 ): Int32Array {
   const list = segments.slice(start[vertex], start[vertex + 1])
@@ -77,7 +77,7 @@ interface PortGaps {
  * Returns the gaps between the movable ends on one side of a vertex. If room is short, tails move together first,
  * because heads need room for their arrowheads.
  */
-export function portGaps(side: VertexSideSegments, vertex: number, maxWidth: number): PortGaps {
+export function portGaps(side: EdgeSegmentsOnVertexSide, vertex: number, maxWidth: number): PortGaps {
   const { ends } = side
   const free = segmentsOnSide(side, vertex).filter(segment => ends[segment] !== 0)
   const gaps = new Float64Array(free.length)
@@ -124,7 +124,7 @@ export function spreadPortOffsets(
 }
 
 /** Number of movable ends on the upper and on the lower side of each vertex. */
-export interface MovableEndCounts {
+export interface MovableEdgeEndCounts {
   arriving: Int32Array
   leaving: Int32Array
 }
@@ -132,7 +132,7 @@ export interface MovableEndCounts {
 export function countFreeEnds(
   { n, EF, ET }: LayerGraph,
   { upperEnds, lowerEnds }: MovableEdgeEnds,
-): MovableEndCounts {
+): MovableEdgeEndCounts {
   const arriving = new Int32Array(n)
   const leaving = new Int32Array(n)
   for (let segment = 0; segment < EF.length; segment++) {

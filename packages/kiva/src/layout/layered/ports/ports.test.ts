@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { createLayerGraph, type LayerGraphSpec } from '../../../testing/layerGraph.ts'
-import { newGraphNode } from '../records.ts'
+import { newGraphNode } from '../layeredLayoutTypes.ts'
 import { alignPinnedEndNodes } from './pinnedEnds.ts'
 import { countFreeEnds, spreadPortOffsets } from './portGaps.ts'
 import { refinePortOffsets } from './refinePorts.ts'

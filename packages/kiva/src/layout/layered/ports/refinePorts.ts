@@ -1,16 +1,16 @@
 // Moves the ends of edges along the sides of their vertices, towards the vertex at the other end. More edges then run
 // straight.
 
-import type { LayerGraph, LayoutVertex } from '../records.ts'
-import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
+import type { LayerGraph, LayoutVertex } from '../layeredLayoutTypes.ts'
 import {
+  type EdgeSegmentsOnVertexSide,
+  type MovableEdgeEndCounts,
   type MovableEdgeEnds,
-  type MovableEndCounts,
   portGaps,
   segmentsOnSide,
   upperAndLowerSidePorts,
   usablePortSpan,
-  type VertexSideSegments,
 } from './portGaps.ts'
 
 const MAX_ROUNDS = 6
@@ -23,7 +23,7 @@ const TOLERANCE = 0.5
 
 interface SpreadSide {
   vertex: number
-  side: VertexSideSegments
+  side: EdgeSegmentsOnVertexSide
   span: number
   /**
    * `segments` contains all segments of the side from left to right. `gaps` contains the gap before each end that can
@@ -38,7 +38,7 @@ export function refinePortOffsets(
   vertices: readonly LayoutVertex[],
   xs: Float64Array,
   ends: MovableEdgeEnds,
-  counts: MovableEndCounts,
+  counts: MovableEdgeEndCounts,
   passRanks: Uint8Array | undefined,
 ): void {
   const [upper, lower] = upperAndLowerSidePorts(graph, ends)

@@ -1,7 +1,7 @@
 // Straightens edges that are almost straight, by moving the vertices at one of their ends.
 
-import type { LayerGraph, LayoutOptions } from '../records.ts'
-import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../segmentEnds.ts'
+import { segmentBottomX, segmentTopX, skipPassThroughDummies } from '../edgeSegments.ts'
+import type { LayerGraph, LayoutOptions } from '../layeredLayoutTypes.ts'
 
 const STRAIGHT_TOLERANCE = 0.01
 const MAX_JOG = 24

@@ -1,7 +1,7 @@
 // Splits edges into runs, which are their parts between two ranks. Ranks that edges only pass through don't count.
-import type { SegmentsByEdge } from '../chains.ts'
-import type { LayerGraph } from '../records.ts'
-import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import { segmentBottomX, segmentTopX } from '../edgeSegments.ts'
+import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 /** A run is wide if it travels sideways by more than this many times the height of its gap. */
 const WIDE_FACTOR = 2

@@ -1,6 +1,6 @@
 // Detects edges that run so close to each other, over such a length, that they look like one line.
-import type { LayoutEdge } from '../records.ts'
-import { type CurvePoints, isCurveNear, sampleCurvePoints, sampleLinePoints } from './runCurves.ts'
+import type { LayoutEdge } from '../layeredLayoutTypes.ts'
+import { type CurvePoints, isCurveNear, sampleCurvePoints, sampleLinePoints } from './edgeCurves.ts'
 
 const MERGED_DISTANCE = 3
 const MIN_MERGED_LENGTH = 40

@@ -1,7 +1,7 @@
 // Straightens long edges on ranks where nothing is in their way.
-import type { SegmentsByEdge } from '../chains.ts'
-import type { LayerGraph } from '../records.ts'
-import { segmentBottomX, segmentTopX } from '../segmentEnds.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import { segmentBottomX, segmentTopX } from '../edgeSegments.ts'
+import type { LayerGraph } from '../layeredLayoutTypes.ts'
 
 /** Edges whose ends are closer than this form a bundle, and run side by side. */
 const SAME_END_TOLERANCE = 1

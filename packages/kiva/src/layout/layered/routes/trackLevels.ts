@@ -1,14 +1,15 @@
 // Assigns levels, which are heights at which edges run sideways between two ranks. Edges that would otherwise lie on
 // top of each other get different levels.
-import type { EdgeRuns } from './edgeRuns.ts'
+
 import {
   countCrossingsIfAbove,
   forEachNearbyPair,
   leftXOfRun,
   rightXOfRun,
-  runsNeedSeparateLevels,
+  runsNeedSeparateTrackLevels,
   runsTouch,
-} from './runRelations.ts'
+} from './edgeRunRelations.ts'
+import type { EdgeRuns } from './edgeRuns.ts'
 
 /** Maximum number of runs that are compared pair by pair. */
 export const MAX_PAIRWISE_COMPARED_RUNS = 400
@@ -61,7 +62,7 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   forEachNearbyPair(runs, sorted, (first, second) => {
     const a = sorted[first]!
     const b = sorted[second]!
-    if (runsNeedSeparateLevels(runs, a, b)) {
+    if (runsNeedSeparateTrackLevels(runs, a, b)) {
       conflicts[first]!.push(second)
       conflicts[second]!.push(first)
     }
@@ -109,7 +110,9 @@ function assignPairwise(runs: EdgeRuns, sorted: readonly number[]): number[][] {
 function assignFirstFree(runs: EdgeRuns, sorted: readonly number[]): number[][] {
   const levels: number[][] = []
   for (const run of sorted) {
-    const free = levels.findIndex(level => !level.some(other => runsNeedSeparateLevels(runs, run, other)))
+    const free = levels.findIndex(
+      level => !level.some(other => runsNeedSeparateTrackLevels(runs, run, other)),
+    )
     if (free < 0) levels.push([run])
     else levels[free]!.push(run)
     runs.track[run] = free < 0 ? levels.length - 1 : free

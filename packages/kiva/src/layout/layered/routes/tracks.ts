@@ -3,15 +3,15 @@
 
 import { groupByOwner } from '../compactLists.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
-import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
-import { createCurveProximityCheck } from './runCurves.ts'
+import { createCurveProximityCheck } from './edgeCurves.ts'
 import {
   forEachNearbyPair,
-  runsNeedSeparateLevels,
+  runsNeedSeparateTrackLevels,
   runsOverlap,
   runsShareEnd,
   runsTouch,
-} from './runRelations.ts'
+} from './edgeRunRelations.ts'
+import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
 import { assignTrackLevels, MAX_PAIRWISE_COMPARED_RUNS } from './trackLevels.ts'
 
 /** A run that travels sideways by less than this is a vertical line. */
@@ -106,7 +106,11 @@ function findCrowdedRuns(runs: EdgeRuns, list: readonly number[], height: number
     const a = list[first]!
     const b = list[second]!
     if (crowded.has(a) && crowded.has(b)) return
-    if (from[a]! < to[a]! !== from[b]! < to[b]! || !runsNeedSeparateLevels(runs, a, b) || !curvesNear(a, b))
+    if (
+      from[a]! < to[a]! !== from[b]! < to[b]! ||
+      !runsNeedSeparateTrackLevels(runs, a, b) ||
+      !curvesNear(a, b)
+    )
       return
     crowded.add(a)
     crowded.add(b)

@@ -1,9 +1,9 @@
 // Writes the points of each edge, and the position of its label.
-import type { SegmentsByEdge } from '../chains.ts'
+import type { SegmentsByEdge } from '../buildLayerGraph.ts'
+import type { LayerGraph, LayoutEdge, LayoutVertex } from '../layeredLayoutTypes.ts'
 import type { RankVerticalBounds } from '../rankGaps.ts'
-import type { LayerGraph, LayoutEdge, LayoutVertex } from '../records.ts'
+import { minEdgeCurveDepth } from './edgeCurves.ts'
 import type { EdgeRuns, GapsBelowRanks } from './edgeRuns.ts'
-import { minCurveYAt } from './runCurves.ts'
 import { trackY } from './tracks.ts'
 
 /** A graph whose vertices have their positions. */
@@ -121,7 +121,7 @@ function hitsNeighbour(
     const part = (Math.abs(other.x - x) - other.w / 2 - BOX_CLEARANCE) / distance
     if (part >= 1) return false
     const reach = other.h / 2 + (toY > y ? other.y - y : y - other.y) - h / 2 + BOX_CLEARANCE
-    const depth = straight ? part * height : minCurveYAt(Math.max(0, part), distance, height)
+    const depth = straight ? part * height : minEdgeCurveDepth(Math.max(0, part), distance, height)
     if (reach > BOX_CLEARANCE && depth < reach) return true
   }
   return false

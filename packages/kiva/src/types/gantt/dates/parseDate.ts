@@ -145,18 +145,18 @@ const READER_BY_TOKEN = new Map<string, TokenReader>([
  * The parts of a format, in their order. A number is the length of literal text, such as the dots in "DD.MM.", which is
  * skipped without a comparison.
  */
-type CompiledFormat = readonly (TokenReader | number)[]
+type CompiledDateFormat = readonly (TokenReader | number)[]
 
 /** The last format is cached, because a chart uses the same one for all its dates. */
-let lastFormat: { format: string; compiled: CompiledFormat | undefined } | undefined
+let lastFormat: { format: string; compiled: CompiledDateFormat | undefined } | undefined
 
 /** Returns undefined for formats that can't be used for parsing. */
-export function compileParseFormat(format: string): CompiledFormat | undefined {
+export function compileParseFormat(format: string): CompiledDateFormat | undefined {
   if (lastFormat?.format !== format) lastFormat = { format, compiled: compileFormat(format) }
   return lastFormat.compiled
 }
 
-function compileFormat(format: string): CompiledFormat | undefined {
+function compileFormat(format: string): CompiledDateFormat | undefined {
   const end = format.lastIndexOf(']') + 1
   if (/l/i.test(format.slice(0, end).replace(/\[[^\]]+\]/g, '') + format.slice(end))) return undefined
   const pieces = format.match(FORMAT_PIECE)

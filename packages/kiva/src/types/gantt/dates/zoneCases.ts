@@ -2,7 +2,7 @@
 // the failures from its output.
 
 import { formatAxisDate, weekOfYear } from '../axis/formatAxisDate.ts'
-import { autoTickInterval, tickIntervalDates } from '../axis/ticks.ts'
+import { autoTickInterval, tickIntervalDates } from '../axis/tickTimes.ts'
 import { GanttSchedule } from '../ganttSchedule.ts'
 import { parseGantt } from '../parseGantt.ts'
 import { addDays, addToDate, isoWeekNumber } from './calendar.ts'

@@ -1,7 +1,7 @@
 // Compact drawings only: distributes unused width among the columns whose messages had to wrap.
 import { layoutUnwrappedMessage } from './layoutTexts.ts'
 import { placeHorizontally } from './placeHorizontally.ts'
-import type { MessageRow, SequenceScene } from './scene.ts'
+import type { MessageRow, SequenceDiagramScene } from './sequenceDiagramScene.ts'
 
 /**
  * How the unused width was distributed: in equal parts ("even"), or by how much the messages need ("weighted").
@@ -11,24 +11,24 @@ export type ColumnGapDistribution = 'even' | 'weighted' | undefined
 
 /** `extraWidth` is how much wider the drawing may become. */
 export function distributeExtraWidth(
-  scene: SequenceScene,
+  scene: SequenceDiagramScene,
   extraWidth: number,
   allowWeighted: boolean,
 ): ColumnGapDistribution {
   if (!(extraWidth > 0)) return undefined
-  const { columns, measures, messages, rows } = scene
+  const { columns, settings, messages, rows } = scene
   const wrapped: MessageRow[] = []
   const isSpanned = scene.gaps.map(() => false)
   /** How much wider each gap would have to be to show its longest message without wrapping. */
   const missingWidths = scene.gaps.map(() => 0)
   rows.forEach((row, at) => {
     if (row?.kind !== 'arrow') return
-    const unwrapped = layoutUnwrappedMessage(measures, messages[at]!)
+    const unwrapped = layoutUnwrappedMessage(settings, messages[at]!)
     if (row.label.lines.length <= unwrapped.lines.length) return
     wrapped.push(row)
     const [first, last] = [Math.min(row.a, row.b), Math.max(row.a, row.b)]
     const distance = columns[last]!.x - columns[first]!.x
-    const missing = unwrapped.width - (distance - 2 * measures.labelInset - 10)
+    const missing = unwrapped.width - (distance - 2 * settings.labelInset - 10)
     for (let gap = first; gap < last; gap++) {
       isSpanned[gap] = true
       missingWidths[gap] = Math.max(missingWidths[gap]!, missing / (last - first))

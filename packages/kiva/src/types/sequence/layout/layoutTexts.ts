@@ -1,11 +1,11 @@
 // Lays out the texts of a sequence diagram. Columns usually move apart for their texts. Texts only wrap in compact
 // drawings, or if the diagram requests it.
 import type { TextMeasurer } from '../../../contract/options.ts'
-import { rewrapLabel } from '../../../text/fitLabel.ts'
-import type { LabelBlock } from '../../../text/label.ts'
+import { rewrapLabel } from '../../../text/fitTextToWidth.ts'
 import { layoutLabel } from '../../../text/layoutLabel.ts'
-import type { SequenceMessage } from '../records.ts'
-import type { SequenceMetrics } from './sequenceMetrics.ts'
+import type { LabelBlock } from '../../../text/measuredLabel.ts'
+import type { SequenceMessage } from '../sequenceModelTypes.ts'
+import type { SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 const MIN_WRAP_WIDTH = 120
 
@@ -14,26 +14,26 @@ export function rewrapSequenceLabel(label: LabelBlock, measurer: TextMeasurer, m
 }
 
 export function layoutText(
-  measures: SequenceMetrics,
+  settings: SequenceDiagramSettings,
   text: string | undefined,
   size: number,
   wrap: boolean,
   width?: number,
 ): LabelBlock {
-  return layoutWrappableText(measures, measures.measurer, text, size, wrap, width)
+  return layoutWrappableText(settings, settings.measurer, text, size, wrap, width)
 }
 
 export function layoutMessageText(
-  measures: SequenceMetrics,
+  settings: SequenceDiagramSettings,
   { message, wrap }: SequenceMessage,
   width?: number,
 ): LabelBlock {
-  const { messageMeasurer, textSize } = measures
-  return layoutWrappableText(measures, messageMeasurer, message as string, textSize, wrap, width)
+  const { messageMeasurer, textSize } = settings
+  return layoutWrappableText(settings, messageMeasurer, message as string, textSize, wrap, width)
 }
 
 function layoutWrappableText(
-  { compact, wrapWidth }: SequenceMetrics,
+  { compact, wrapWidth }: SequenceDiagramSettings,
   measurer: TextMeasurer,
   text: string | undefined,
   size: number,
@@ -47,7 +47,7 @@ function layoutWrappableText(
 
 /** Uses only the line breaks that the text itself contains. */
 export function layoutUnwrappedMessage(
-  { messageMeasurer, textSize }: SequenceMetrics,
+  { messageMeasurer, textSize }: SequenceDiagramSettings,
   { message }: SequenceMessage,
 ): LabelBlock {
   return layoutLabel(message as string, false, messageMeasurer, textSize, Number.POSITIVE_INFINITY)

@@ -1,26 +1,26 @@
 // Measures the contents of all rows, and moves the columns far enough apart for them.
 import type { DiagramConfig, RenderOptions } from '../../../contract/options.ts'
-import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../messageTypes.ts'
 import type { SequenceModel } from '../model.ts'
-import { NotePlacement, type SequenceMessage } from '../records.ts'
+import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, isArrowMessage, MessageType } from '../sequenceMessageTypes.ts'
+import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutMessageText, layoutText } from './layoutTexts.ts'
-import { measureParticipantColumns } from './measureColumns.ts'
+import { measureParticipantColumns } from './measureParticipantColumns.ts'
 import { measureBadges } from './numbering.ts'
 import {
   type BoxSpan,
   type MessageNumberBadge,
   type MessageRow,
   type ParticipantColumn,
-  type SequenceScene,
+  type SequenceDiagramScene,
   setColumnPositionsFromGaps,
-} from './scene.ts'
+} from './sequenceDiagramScene.ts'
 import {
   ACTIVATION_WIDTH,
-  readSequenceMetrics,
+  readSequenceDiagramSettings,
   SELF_MESSAGE_LABEL_GAP,
   SELF_MESSAGE_WIDTH,
-  type SequenceMetrics,
-} from './sequenceMetrics.ts'
+  type SequenceDiagramSettings,
+} from './sequenceDiagramSettings.ts'
 
 /** Distance between a lifeline and a note next to it. */
 export const LIFELINE_TO_NOTE_GAP = 10
@@ -44,12 +44,12 @@ export function measureScene(
   config: DiagramConfig,
   options: RenderOptions,
   compact: boolean,
-): SequenceScene {
+): SequenceDiagramScene {
   const { messages } = model
-  const measures = readSequenceMetrics(config, options, compact, model.actors.size)
-  const columns = measureParticipantColumns(model, measures)
+  const settings = readSequenceDiagramSettings(config, options, compact, model.actors.size)
+  const columns = measureParticipantColumns(model, settings)
   const columnOf = new Map(columns.map(({ id }, index) => [id, index]))
-  const badges = measureBadges(messages, measures)
+  const badges = measureBadges(messages, settings)
 
   const pairs = new Map<number, ColumnDistance>()
   const requireDistance: RequireDistance = (a, b, distance) => {
@@ -67,9 +67,9 @@ export function measureScene(
     const b = columnOf.get(message.to!)
     if (a === undefined || b === undefined) return undefined
     const frameSpace =
-      depth && measures.framePadding + measures.nestedFramePadding * (depth - 1) + FRAME_CLEARANCE
+      depth && settings.framePadding + settings.nestedFramePadding * (depth - 1) + FRAME_CLEARANCE
     if (message.type === MessageType.note)
-      return measureNote(message, a, b, frameSpace, measures, requireDistance)
+      return measureNote(message, a, b, frameSpace, settings, requireDistance)
     if (!isArrowMessage(message.type)) return undefined
     return measureArrow(
       message,
@@ -79,15 +79,15 @@ export function measureScene(
       columns,
       badges[messageIndex],
       frameSpace,
-      measures,
+      settings,
       requireDistance,
     )
   })
 
-  const spans = findBoxSpans(columns, measures)
-  const gaps = spreadColumns(columns, [...pairs.values()], measures)
-  const scene: SequenceScene = {
-    ...{ measures, messages, columns, columnOf, rows, badges, spans, gaps },
+  const spans = findBoxSpans(columns, settings)
+  const gaps = spreadColumns(columns, [...pairs.values()], settings)
+  const scene: SequenceDiagramScene = {
+    ...{ settings, messages, columns, columnOf, rows, badges, spans, gaps },
     frameByMessage: new Map(),
     bounds: { minX: 0, maxX: 0 },
   }
@@ -101,11 +101,11 @@ function measureNote(
   a: number,
   b: number,
   frameSpace: number,
-  measures: SequenceMetrics,
+  settings: SequenceDiagramSettings,
   requireDistance: RequireDistance,
 ): MessageRow {
-  const { textSize, notePadding, noteSpread } = measures
-  const label = layoutText(measures, message.message as string, textSize, message.wrap)
+  const { textSize, notePadding, noteSpread } = settings
+  const label = layoutText(settings, message.message as string, textSize, message.wrap)
   const w = label.width + 2 * notePadding
   const { placement } = message
   const neededDistance = LIFELINE_TO_NOTE_GAP + w + Math.max(20, frameSpace)
@@ -127,11 +127,11 @@ function measureArrow(
   columns: readonly ParticipantColumn[],
   badge: MessageNumberBadge | undefined,
   frameSpace: number,
-  measures: SequenceMetrics,
+  settings: SequenceDiagramSettings,
   requireDistance: RequireDistance,
 ): MessageRow {
-  const { compact, wrapWidth, labelInset } = measures
-  const label = layoutMessageText(measures, message)
+  const { compact, wrapWidth, labelInset } = settings
+  const label = layoutMessageText(settings, message)
   const wrapped = new Map([[wrapWidth, label]])
   const markerWidth = ACTIVATION_WIDTH + (badge?.w ?? 0)
   if (a === b) {
@@ -154,14 +154,14 @@ function measureArrow(
   return { kind: 'arrow', a, b, label, labelsByWidth: wrapped, x: 0, w: 0 }
 }
 
-function findBoxSpans(columns: readonly ParticipantColumn[], measures: SequenceMetrics): BoxSpan[] {
+function findBoxSpans(columns: readonly ParticipantColumn[], settings: SequenceDiagramSettings): BoxSpan[] {
   const spans: BoxSpan[] = []
   columns.forEach(({ actor: { box } }, index) => {
     const previousSpan = spans.at(-1)
     if (!box) return
     if (previousSpan?.box === box && previousSpan.last === index - 1) previousSpan.last = index
     else {
-      const title = layoutText(measures, box.name, measures.textSize, box.wrap)
+      const title = layoutText(settings, box.name, settings.textSize, box.wrap)
       spans.push({ box, first: index, last: index, title, grow: 0 })
     }
   })
@@ -172,7 +172,7 @@ function findBoxSpans(columns: readonly ParticipantColumn[], measures: SequenceM
 function spreadColumns(
   columns: readonly ParticipantColumn[],
   pairs: readonly ColumnDistance[],
-  { actorGap, boxMargin }: SequenceMetrics,
+  { actorGap, boxMargin }: SequenceDiagramSettings,
 ): number[] {
   const gaps = columns.slice(1).map((right, index) => {
     const left = columns[index]!
@@ -198,7 +198,7 @@ function spreadColumns(
   return gaps
 }
 
-function widenGapsForBoxTitles(scene: SequenceScene): void {
+function widenGapsForBoxTitles(scene: SequenceDiagramScene): void {
   const { columns, gaps, spans } = scene
   setColumnPositionsFromGaps(scene)
   for (const span of spans) {

@@ -1,8 +1,8 @@
 // Numbers the messages of a sequence diagram.
-import { isArrowMessage } from '../messageTypes.ts'
-import type { SequenceMessage } from '../records.ts'
-import type { MessageNumberBadge } from './scene.ts'
-import { NUMBER_BADGE_SIZE, type SequenceMetrics } from './sequenceMetrics.ts'
+import { isArrowMessage } from '../sequenceMessageTypes.ts'
+import type { SequenceMessage } from '../sequenceModelTypes.ts'
+import type { MessageNumberBadge } from './sequenceDiagramScene.ts'
+import { NUMBER_BADGE_SIZE, type SequenceDiagramSettings } from './sequenceDiagramSettings.ts'
 
 /**
  * Returns the number of each message, or undefined if it isn't shown. `showAll` shows all numbers, even if the diagram
@@ -28,7 +28,7 @@ export function numberMessages(
 
 export function measureBadges(
   messages: readonly SequenceMessage[],
-  { measurer, smallSize, showSequenceNumbers }: SequenceMetrics,
+  { measurer, smallSize, showSequenceNumbers }: SequenceDiagramSettings,
 ): (MessageNumberBadge | undefined)[] {
   return numberMessages(messages, showSequenceNumbers).map(number => {
     if (number === undefined) return undefined

@@ -1,20 +1,20 @@
 // Calculates all x coordinates: columns, notes, and the sides of frames. Also wraps labels that have to fit between two
 // columns.
 import { BOLD_BIT } from '../../../drawing/styleBits.ts'
-import type { LabelBlock } from '../../../text/label.ts'
-import { BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS, BLOCK_SECTION_START_MESSAGE_TYPES } from '../messageTypes.ts'
-import { NotePlacement, type SequenceMessage } from '../records.ts'
+import type { LabelBlock } from '../../../text/measuredLabel.ts'
+import { BLOCK_DIVIDER_MESSAGE_TYPES, BLOCK_END_MESSAGE_TYPES, BLOCK_KINDS } from '../sequenceMessageTypes.ts'
+import { NotePlacement, type SequenceMessage } from '../sequenceModelTypes.ts'
 import { layoutMessageText, layoutText } from './layoutTexts.ts'
 import { LIFELINE_TO_NOTE_GAP } from './measureScene.ts'
 import {
   type BlockFrame,
   expandHorizontalBounds,
   type MessageRow,
-  type SequenceScene,
+  type SequenceDiagramScene,
   setColumnPositionsFromGaps,
   spanExtent,
-} from './scene.ts'
-import { ACTIVATION_WIDTH, SELF_MESSAGE_LABEL_GAP, SELF_MESSAGE_WIDTH } from './sequenceMetrics.ts'
+} from './sequenceDiagramScene.ts'
+import { ACTIVATION_WIDTH, SELF_MESSAGE_LABEL_GAP, SELF_MESSAGE_WIDTH } from './sequenceDiagramSettings.ts'
 
 export const BLOCK_TAB_TO_TITLE_GAP = 8
 const TAB_PADDING = 14
@@ -26,8 +26,8 @@ const MIN_TITLE_WRAP_WIDTH = 240
 export const EMPTY_LABEL: LabelBlock = { lines: [], widths: [], width: 0, height: 0, size: 0, lineHeight: 0 }
 
 /** Calculates all x coordinates. Call this again after the gaps have changed, to replace all previous results. */
-export function placeHorizontally(scene: SequenceScene): void {
-  const { columns, messages, rows, spans, measures } = scene
+export function placeHorizontally(scene: SequenceDiagramScene): void {
+  const { columns, messages, rows, spans, settings } = scene
   setColumnPositionsFromGaps(scene)
   scene.bounds = { minX: Number.POSITIVE_INFINITY, maxX: Number.NEGATIVE_INFINITY }
   for (const { x, w } of columns) expandHorizontalBounds(scene.bounds, x - w / 2, x + w / 2)
@@ -42,17 +42,17 @@ export function placeHorizontally(scene: SequenceScene): void {
       const frame = createFrame(kind, message, at)
       scene.frameByMessage.set(at, frame)
       openFrames.push(frame)
-    } else if (BLOCK_SECTION_START_MESSAGE_TYPES.has(message.type)) openFrames.at(-1)?.dividers.push(at)
+    } else if (BLOCK_DIVIDER_MESSAGE_TYPES.has(message.type)) openFrames.at(-1)?.dividers.push(at)
     else if (BLOCK_END_MESSAGE_TYPES.has(message.type)) {
       const frame = openFrames.pop()
       if (!frame) return
       scene.frameByMessage.set(at, frame)
       closeFrame(frame, scene)
-      widenFrame(openFrames.at(-1), frame.x0, frame.x1, measures.nestedFramePadding)
+      widenFrame(openFrames.at(-1), frame.x0, frame.x1, settings.nestedFramePadding)
     } else if (row) {
       const [left, right] = placeRow(row, message, at, scene)
       expandHorizontalBounds(scene.bounds, left, right)
-      widenFrame(openFrames.at(-1), left, right, measures.framePadding)
+      widenFrame(openFrames.at(-1), left, right, settings.framePadding)
     }
   })
 }
@@ -78,9 +78,9 @@ function widenFrame(frame: BlockFrame | undefined, left: number, right: number, 
   frame.x1 = Math.max(frame.x1, right + margin)
 }
 
-function closeFrame(frame: BlockFrame, scene: SequenceScene): void {
-  const { columns, measures, messages } = scene
-  const { measurer, smallSize, textSize, compact, wrapWidth, framePadding } = measures
+function closeFrame(frame: BlockFrame, scene: SequenceDiagramScene): void {
+  const { columns, settings, messages } = scene
+  const { measurer, smallSize, textSize, compact, wrapWidth, framePadding } = settings
   if (frame.x0 > frame.x1) {
     const [first, last] = [columns[0], columns.at(-1)]
     frame.x0 = first ? first.x - framePadding : 0
@@ -94,7 +94,7 @@ function closeFrame(frame: BlockFrame, scene: SequenceScene): void {
       if (!text) return EMPTY_LABEL
       const titleWidth =
         frame.x1 - frame.x0 - 2 * TITLE_PADDING - (section === 0 ? frame.tabW + BLOCK_TAB_TO_TITLE_GAP : 0)
-      const label = layoutText(measures, `[${text}]`, textSize, true, Math.max(titleWidth, minWidth))
+      const label = layoutText(settings, `[${text}]`, textSize, true, Math.max(titleWidth, minWidth))
       frame.x1 += Math.max(0, label.width - titleWidth)
       return label
     })
@@ -108,9 +108,9 @@ function placeRow(
   row: MessageRow,
   message: SequenceMessage,
   messageIndex: number,
-  scene: SequenceScene,
+  scene: SequenceDiagramScene,
 ): [left: number, right: number] {
-  const { columns, measures, badges } = scene
+  const { columns, settings, badges } = scene
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   if (row.kind === 'note') {
     placeNote(row, message, scene)
@@ -121,10 +121,10 @@ function placeRow(
     return [from.x, from.x + loop + row.label.width + (badges[messageIndex]?.w ?? 0)]
   }
   let [left, right] = [Math.min(from.x, to.x), Math.max(from.x, to.x)]
-  if (measures.compact || message.wrap) {
-    const availableWidth = right - left - 2 * measures.labelInset - ACTIVATION_WIDTH
-    const width = Math.max(measures.wrapWidth, availableWidth)
-    row.label = row.labelsByWidth.get(width) ?? layoutMessageText(measures, message, width)
+  if (settings.compact || message.wrap) {
+    const availableWidth = right - left - 2 * settings.labelInset - ACTIVATION_WIDTH
+    const width = Math.max(settings.wrapWidth, availableWidth)
+    row.label = row.labelsByWidth.get(width) ?? layoutMessageText(settings, message, width)
     row.labelsByWidth.set(width, row.label)
   }
   if (to.createAt === messageIndex) {
@@ -134,18 +134,22 @@ function placeRow(
   return [left, right]
 }
 
-function placeNote(row: MessageRow, message: SequenceMessage, { columns, measures }: SequenceScene): void {
+function placeNote(
+  row: MessageRow,
+  message: SequenceMessage,
+  { columns, settings }: SequenceDiagramScene,
+): void {
   const [from, to] = [columns[row.a]!, columns[row.b]!]
   if (message.placement === NotePlacement.leftOf) row.x = from.x - LIFELINE_TO_NOTE_GAP - row.w
   else if (message.placement === NotePlacement.rightOf) row.x = from.x + LIFELINE_TO_NOTE_GAP
   else if (row.a === row.b) row.x = from.x - row.w / 2
   else {
-    const { compact, textSize, wrapWidth, notePadding, noteSpread } = measures
+    const { compact, textSize, wrapWidth, notePadding, noteSpread } = settings
     const left = Math.min(from.x, to.x) - noteSpread
     const right = Math.max(from.x, to.x) + noteSpread
     if (compact || message.wrap) {
       const width = Math.max(wrapWidth, right - left - 2 * notePadding)
-      row.label = layoutText(measures, message.message as string, textSize, true, width)
+      row.label = layoutText(settings, message.message as string, textSize, true, width)
     }
     row.w = Math.max(right - left, row.label.width + 2 * notePadding)
     row.x = (left + right - row.w) / 2

@@ -1,7 +1,7 @@
 // Splits sequence diagrams into tokens. The meaning of a character depends on its statement, because arrows can begin
 // inside words. The lexer never throws: the list ends at an error, and the parser reports it there.
 import { isBlankChar, isDigitChar, isSpaceChar, isWordChar } from '../../../reading/characters.ts'
-import { parseAccDescr } from '../../../reading/scanning.ts'
+import { parseAccDescr } from '../../../reading/textScanning.ts'
 import type { TokenList } from '../../../reading/tokenCursor.ts'
 import { ARROW_START_CHARS, findArrowAt, type SequenceToken } from './tokens.ts'
 

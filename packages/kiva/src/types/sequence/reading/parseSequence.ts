@@ -5,11 +5,11 @@ import { isSpaceChar } from '../../../reading/characters.ts'
 import { readConfigSection, readConfigValue } from '../../../reading/config.ts'
 import { cleanDiagramTexts, type DiagramTexts, readDiagramText } from '../../../reading/diagramTexts.ts'
 import { TokenCursor } from '../../../reading/tokenCursor.ts'
-import { CENTRAL_CONNECTION_AT_BOTH_ENDS, MessageType } from '../messageTypes.ts'
 import { SequenceModel } from '../model.ts'
-import { type MessageText, NotePlacement, type SequenceStatement } from '../records.ts'
+import { CENTRAL_CONNECTION_TYPE_BOTH_ENDS, MessageType } from '../sequenceMessageTypes.ts'
+import { type MessageText, NotePlacement, type SequenceStatement } from '../sequenceModelTypes.ts'
 import { lexSequence } from './lexSequence.ts'
-import { parseBoxData, parseMessage } from './texts.ts'
+import { parseBoxData, parseMessage } from './parseSequenceLabels.ts'
 import { ARROW_MESSAGE_TYPES, type SequenceToken } from './tokens.ts'
 
 export function parseSequence(text: string, config: DiagramConfig, title?: string): SequenceModel {
@@ -210,7 +210,7 @@ class SequenceParser {
     const msg = this.takeText()
     const { centralConnection, centralConnectionReverse } = MessageType
     let central: number = isToCentral ? centralConnection : 0
-    if (isFromCentral) central = isToCentral ? CENTRAL_CONNECTION_AT_BOTH_ENDS : centralConnectionReverse
+    if (isFromCentral) central = isToCentral ? CENTRAL_CONNECTION_TYPE_BOTH_ENDS : centralConnectionReverse
 
     statements.push({ type: 'addParticipant', actor: from }, { type: 'addParticipant', actor: to })
     statements.push({

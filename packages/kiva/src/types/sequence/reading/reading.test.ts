@@ -3,7 +3,7 @@ import { KivaError, parse } from '../../../index.ts'
 import { randomFrom, seeds } from '../../../testing/random.ts'
 import type { SequenceModel } from '../model.ts'
 import { lexSequence } from './lexSequence.ts'
-import { parseBoxData } from './texts.ts'
+import { parseBoxData } from './parseSequenceLabels.ts'
 
 const modelOf = (...lines: string[]) =>
   parse(['sequenceDiagram', ...lines].join('\n')) as unknown as SequenceModel

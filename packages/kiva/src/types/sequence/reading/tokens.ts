@@ -1,5 +1,5 @@
 // The tokens of sequence diagrams, and the symbols for arrows. Error messages contain the names of the tokens.
-import type { AccessibleTextTokenKind } from '../../../reading/scanning.ts'
+import type { AccessibleTextTokenKind } from '../../../reading/textScanning.ts'
 
 type HalfArrow = `${'SOLID' | 'STICK'}_ARROW_${'TOP' | 'BOTTOM'}${'' | '_REVERSE'}${'' | '_DOTTED'}`
 

@@ -1,0 +1,64 @@
+// The stored state of the desktop's automations, and the events that change it.
+import type { AutomationRun, AutomationTask } from '@tarn/shared/automations/task'
+import type { WatchedSourceState } from './watchedSourceChecker.ts'
+
+export interface StoredAutomationRun extends AutomationRun {
+  /** The agent's turn that did the work. The chat may contain other turns before and after it. */
+  turnId?: string
+}
+
+export interface StoredAutomations {
+  definitions: AutomationTask[]
+  runs: StoredAutomationRun[]
+  /** Summaries of earlier runs, by task id. */
+  memories: Record<string, string>
+  watched: Record<string, WatchedSourceState>
+  /**
+   * Ids of created tasks, by the id of the request that created them. A phone that repeats its request gets the
+   * existing task.
+   */
+  requested: Record<string, string>
+  /** Ids of tasks that were imported from the agents' command-line tools. */
+  imported: string[]
+}
+
+/** Only the first three events are sent to phones. */
+export type AutomationEvent =
+  | { type: 'definition-upserted'; definition: AutomationTask; requestId?: string; externalId?: string }
+  | { type: 'definition-deleted'; automationId: string }
+  | { type: 'run-upserted'; run: StoredAutomationRun }
+  | { type: 'remembered'; automationId: string; memory: string }
+  | { type: 'watched'; automationId: string; watched: WatchedSourceState }
+
+const MAX_RUNS = 5000
+
+export function applyAutomationEvent(state: StoredAutomations, event: AutomationEvent): StoredAutomations {
+  switch (event.type) {
+    case 'definition-upserted': {
+      const { definition, requestId, externalId } = event
+      return {
+        ...state,
+        definitions: upsert(state.definitions, definition),
+        ...(requestId && { requested: { ...state.requested, [requestId]: definition.id } }),
+        ...(externalId && { imported: [...state.imported, externalId] }),
+      }
+    }
+    case 'definition-deleted':
+      return {
+        ...state,
+        definitions: state.definitions.filter(({ id }) => id !== event.automationId),
+        runs: state.runs.filter(({ automationId }) => automationId !== event.automationId),
+      }
+    case 'run-upserted':
+      return { ...state, runs: upsert(state.runs, event.run).slice(-MAX_RUNS) }
+    case 'remembered':
+      return { ...state, memories: { ...state.memories, [event.automationId]: event.memory } }
+    case 'watched':
+      return { ...state, watched: { ...state.watched, [event.automationId]: event.watched } }
+  }
+}
+
+function upsert<Item extends { id: string }>(items: Item[], item: Item): Item[] {
+  const index = items.findIndex(({ id }) => id === item.id)
+  return index < 0 ? [...items, item] : items.with(index, item)
+}

@@ -1,0 +1,179 @@
+// The widgets in the windows and web pages of the demo computer.
+import {
+  type CanvasContext,
+  type CanvasTextStyle,
+  drawText,
+  fillRect,
+  measureText,
+  type Rect,
+  strokeRect,
+} from './canvas.ts'
+import type { CanvasWidget, ModifierKeys } from './canvasWidgetPanel.ts'
+
+const ACCENT = '#1d6fb8'
+const BORDER = '#c9d2da'
+
+export function createTextLabel(
+  text: string | (() => string),
+  x: number,
+  y: number,
+  style: CanvasTextStyle = {},
+): CanvasWidget {
+  return {
+    ...{ x, y, width: 600, height: (style.size ?? 17) + 10 },
+    draw: pen =>
+      drawText(pen, typeof text === 'string' ? text : text(), x, y + ((style.size ?? 17) + 10) / 2, style),
+  }
+}
+
+export function createToggleSwitch(
+  label: string,
+  x: number,
+  y: number,
+  isOn: () => boolean,
+  onToggle: () => void,
+): CanvasWidget {
+  const width = 420
+  return {
+    ...{ x, y, width, height: 44 },
+    draw(pen) {
+      drawText(pen, label, x, y + 22)
+      const track = { x: x + width - 56, y: y + 8, width: 52, height: 28 }
+      fillRect(pen, track, isOn() ? '#2c9a5b' : '#b7c1ca', 14)
+      fillRect(pen, { x: track.x + (isOn() ? 26 : 2), y: track.y + 2, width: 24, height: 24 }, '#ffffff', 12)
+    },
+    click: onToggle,
+  }
+}
+
+export function createTextButton(label: string, box: Rect, click: () => void, colour = ACCENT): CanvasWidget {
+  return {
+    ...box,
+    draw(pen) {
+      fillRect(pen, box, colour, 8)
+      const width = measureText(pen, label, 17)
+      drawText(pen, label, box.x + (box.width - width) / 2, box.y + box.height / 2, { colour: '#ffffff' })
+    },
+    click,
+  }
+}
+
+export function createTextLink(label: string, x: number, y: number, click: () => void): CanvasWidget {
+  return {
+    ...{ x, y, width: 20 + label.length * 9, height: 32 },
+    draw(pen) {
+      drawText(pen, label, x, y + 16, { colour: ACCENT })
+      fillRect(pen, { x, y: y + 26, width: measureText(pen, label), height: 1.5 }, ACCENT)
+    },
+    click,
+  }
+}
+
+export function createSlider(
+  label: string,
+  x: number,
+  y: number,
+  value: () => number,
+  set: (value: number) => void,
+): CanvasWidget {
+  const track = { x: x + 180, width: 232 }
+  return {
+    ...{ x, y, width: 420, height: 44 },
+    draw(pen) {
+      drawText(pen, label, x, y + 22)
+      fillRect(pen, { ...track, y: y + 19, height: 6 }, BORDER, 3)
+      fillRect(pen, { ...track, y: y + 19, height: 6, width: track.width * value() }, ACCENT, 3)
+      fillRect(pen, { x: track.x + track.width * value() - 12, y: y + 10, width: 24, height: 24 }, ACCENT, 12)
+    },
+    drag: at => set(Math.min(1, Math.max(0, (at.x - track.x) / track.width))),
+  }
+}
+
+export interface TextField extends CanvasWidget {
+  text: string
+}
+
+interface TextFieldOptions {
+  hint?: string
+  /** The computer's clipboard, which Ctrl+C and Ctrl+V use. */
+  clipboard?: { text: string }
+  /** Called when the user presses Enter. Without this callback, Enter inserts a line break. */
+  onEnter?: (text: string) => void
+}
+
+/** A text field with a cursor. It supports all languages that the font supports. */
+export function createTextField(
+  box: Rect,
+  { hint = '', clipboard, onEnter }: TextFieldOptions = {},
+): TextField {
+  let cursor = 0
+  let isAllSelected = false
+  const insert = (characters: string[]) => {
+    const all = [...widget.text]
+    const before = isAllSelected ? [] : all.slice(0, cursor)
+    widget.text = [...before, ...characters, ...(isAllSelected ? [] : all.slice(cursor))].join('')
+    cursor = before.length + characters.length
+    isAllSelected = false
+  }
+  const widget: TextField = {
+    ...box,
+    text: '',
+    draw(pen, isFocused) {
+      fillRect(pen, box, '#ffffff', 8)
+      strokeRect(pen, box, isFocused ? ACCENT : BORDER, 8, isFocused ? 2.5 : 1.5)
+      const lines = wrapText(pen, widget.text, box.width - 28)
+      if (!widget.text) drawText(pen, hint, box.x + 14, box.y + 22, { colour: '#8a97a3' })
+      let cursorInLine = cursor
+      for (const [row, line] of lines.entries()) {
+        const y = box.y + 22 + row * 26
+        const length = [...line].length
+        if (isAllSelected) {
+          fillRect(pen, { x: box.x + 14, y: y - 12, width: measureText(pen, line), height: 24 }, '#b9d8f4')
+        }
+        drawText(pen, line.replace('\n', ''), box.x + 14, y)
+        const isHere = cursorInLine >= 0 && (cursorInLine < length || row === lines.length - 1)
+        if (isFocused && isHere) {
+          const before = measureText(pen, [...line].slice(0, cursorInLine).join('').replace('\n', ''))
+          fillRect(pen, { x: box.x + 14 + before, y: y - 11, width: 2, height: 22 }, ACCENT)
+          cursorInLine = -1
+        } else cursorInLine -= length
+      }
+    },
+    click(clicks) {
+      cursor = [...widget.text].length
+      isAllSelected = clicks > 1 && widget.text !== ''
+    },
+    type: text => insert([...text]),
+    pressKey(key, held: ModifierKeys) {
+      const length = [...widget.text].length
+      if (held.ctrl || held.meta) {
+        if (key === 'a') isAllSelected = length > 0
+        if ((key === 'c' || key === 'x') && clipboard && isAllSelected) clipboard.text = widget.text
+        if (key === 'x' && isAllSelected) insert([])
+        if (key === 'v' && clipboard) insert([...clipboard.text])
+      } else if (key === 'backspace') {
+        if (!isAllSelected && cursor > 0) {
+          widget.text = [...widget.text].toSpliced(--cursor, 1).join('')
+        } else if (isAllSelected) insert([])
+      } else if (key === 'enter') {
+        if (onEnter) onEnter(widget.text)
+        else insert(['\n'])
+      } else if (key === 'arrowleft') cursor = Math.max(0, cursor - 1)
+      else if (key === 'arrowright') cursor = Math.min(length, cursor + 1)
+      else if (key === 'space') insert([' '])
+      else if ([...key].length === 1) insert([held.shift ? key.toUpperCase() : key])
+    },
+  }
+  return widget
+}
+
+function wrapText(pen: CanvasContext, text: string, width: number): string[] {
+  const lines = ['']
+  for (const character of text) {
+    const line = lines.at(-1)!
+    if (line.endsWith('\n') || (line && measureText(pen, line + character) > width)) lines.push(character)
+    else lines[lines.length - 1] = line + character
+  }
+  if (text.endsWith('\n')) lines.push('')
+  return lines
+}

@@ -1,0 +1,241 @@
+// Positions the ends of links at their boxes: on the visible outline, and at a distance from each other.
+
+import type {
+  LayoutDirection,
+  LayoutLink,
+  LayoutNode,
+  NodeSide,
+} from '../layout/cluster/clusterLayoutTypes.ts'
+import { isHorizontalDirection, nodeSideOfPoint } from '../layout/cluster/layoutGeometry.ts'
+import { makeLayoutEdge } from '../layout/layered/layeredLayoutTypes.ts'
+import { hasMergedEdges } from '../layout/layered/routes/mergedEdges.ts'
+import { isLeftOrRightSide } from '../shapes/shapeDefinition.ts'
+import { insetPortOnShape } from '../shapes/shapes.ts'
+import type { GraphSceneNode } from './scene.ts'
+
+/** One end of a link between two different nodes. */
+export interface LinkEndAtNode {
+  link: LayoutLink
+  /** Index of the end's x coordinate in `link.route`. */
+  at: number
+  node: number
+  side: NodeSide
+  /**
+   * Where the line continues: the next point of its route, measured along the side (x for the top and bottom, y for the
+   * left and right).
+   */
+  toward: number
+}
+
+/** x for an end at the top or bottom of a node, y for one at the left or right. */
+export const linkEndPositionAlongSide = ({ link, at, side }: LinkEndAtNode) => link.route[at + (side & 1)]!
+
+/**
+ * Groups the ends of links by the side of the node that they touch. On each side, they are sorted by where their links
+ * come from.
+ */
+export function linkEndsBySide(
+  nodes: readonly Pick<GraphSceneNode, 'box'>[],
+  links: readonly LayoutLink[],
+): LinkEndAtNode[][] {
+  const sides = new Map<number, LinkEndAtNode[]>()
+  const add = (link: LayoutLink, at: number, neighbour: number, node: number) => {
+    const side = nodeSideOfPoint(link.route, at, nodes[node]!.box)
+    if (side < 0) return
+    const end = { link, at, node, side: side as NodeSide, toward: link.route[neighbour + (side & 1)]! }
+    const key = 4 * node + side
+    const ends = sides.get(key)
+    if (ends) ends.push(end)
+    else sides.set(key, [end])
+  }
+  for (const link of links) {
+    if (link.src === link.dst || link.route.length < 6) continue
+    const last = link.route.length - 3
+    add(link, 0, 3, link.src)
+    add(link, last, last - 3, link.dst)
+  }
+  for (const ends of sides.values()) if (ends.length > 1) ends.sort((a, b) => a.toward - b.toward)
+  return [...sides.values()]
+}
+
+/** Returns where the line runs after its first turn, as a coordinate along the side of the node. */
+export function linkPositionAfterFirstTurn({ link: { route }, at: end, side }: LinkEndAtNode): number {
+  const along = side & 1
+  const step = end === 0 ? 3 : -3
+  let at = end + step
+  while (Math.abs((route[at + along] ?? Number.NaN) - route[end + along]!) < 0.5) at += step
+  const isLevel = (point: number) => route[point - step + 1 - along] === route[point + 1 - along]
+  while (isLevel(at) && route[at + step] !== undefined && isLevel(at + step)) at += step
+  return route[at + along] ?? route[end + along]!
+}
+
+export const LINK_FREE_NODE_SIDE_LENGTH = 28
+
+/**
+ * Moves the ends on each side of a node apart: by `maxGap`, or by less if the side is short. If a line runs straight to
+ * its first bend, the bend moves as well.
+ */
+export function spreadLinkEnds(
+  nodes: readonly GraphSceneNode[],
+  links: readonly LayoutLink[],
+  maxGap: number,
+): void {
+  for (const ends of linkEndsBySide(nodes, links)) {
+    const { node, side } = ends[0]!
+    const { w, h, box } = nodes[node]!
+    // For boxes with a `span`, the layout has already spread the ends.
+    if (ends.length < 2 || box.span > 0) continue
+    const [width, height] = box.isGroup ? [box.w, box.h] : [w, h]
+    const length = isLeftOrRightSide(side) ? height : width
+    const gap = Math.min(maxGap, Math.max(0, (length - LINK_FREE_NODE_SIDE_LENGTH) / (ends.length - 1)))
+    const middle = isLeftOrRightSide(side) ? box.y : box.x
+    // The layout lets all of these lines start at the same point, so sort them by where they turn.
+    const turnPositions = new Map(ends.map(end => [end, linkPositionAfterFirstTurn(end)]))
+    ends.sort((a, b) => turnPositions.get(a)! - turnPositions.get(b)!)
+    ends.forEach(({ link: { route }, at }, index) => {
+      const end = at + (side & 1)
+      const step = at === 0 ? 3 : -3
+      const position = middle + (index - (ends.length - 1) / 2) * gap
+      const leaves = (point: number) => Math.abs((route[point] ?? route[end]!) - route[end]!) >= 0.5
+      if (!leaves(end + step) && leaves(end + 2 * step)) moveBend(route, end + step, step, side, position)
+      route[end] = position
+    })
+  }
+}
+
+/**
+ * Moves a bend along the side of the node. If the line then runs parallel to the side, the end of the bend's curve
+ * moves, too, so that the line doesn't run backward.
+ */
+function moveBend(route: number[], bend: number, step: 3 | -3, side: NodeSide, position: number): void {
+  const across = side & 1 ? -1 : 1
+  const [curve, next] = [bend + step, bend + 2 * step]
+  const isLevel =
+    route[curve + across] === route[bend + across] && route[next + across] === route[bend + across]
+  if (isLevel) {
+    const moved = position + route[curve]! - route[bend]!
+    const isForward = route[next]! > route[curve]!
+    route[curve] = isForward ? Math.min(moved, route[next]!) : Math.max(moved, route[next]!)
+  }
+  route[bend] = position
+}
+
+/**
+ * Whether two lines run so close to each other that they look like one. `markerLength` is how far lines run straight at
+ * their ends.
+ */
+export function hasMergedLinks(
+  links: readonly LayoutLink[],
+  direction: LayoutDirection,
+  markerLength: number,
+): boolean {
+  const [across, along] = isHorizontalDirection(direction) ? [1, 0] : [0, 1]
+  const edges = links
+    .filter(({ src, dst, route }) => src !== dst && route.length >= 6)
+    .map(({ src, dst, route }) => {
+      const points: number[] = []
+      for (let at = 0; at < route.length; at += 3) points.push(route[at + across]!, route[at + along]!)
+      const reversed = points.at(-1)! < points[1]!
+      const lead = reversed ? -markerLength : markerLength
+      points.splice(2, 0, points[0]!, points[1]! + lead)
+      points.splice(-2, 0, points.at(-2)!, points.at(-1)! - lead)
+      return { ...makeLayoutEdge(src, dst), points, reversed }
+    })
+  return hasMergedEdges(edges, [...edges.keys()], 0)
+}
+
+/** How far a line may be moved with its end. Other boxes are normally farther away than this. */
+export const MAX_LINK_END_SHIFT = 24
+/**
+ * If the straight part before a line's first bend has several points, they move with the line's end only if the part is
+ * at most this long. No box is near such a short part.
+ */
+const MAX_LEAD_LENGTH = 40
+/** If a line's first turn is at most this far from the node, it may move as far as the line's end does. */
+const MAX_TURN_DISTANCE = 100
+const MAX_NESTING = 10_000
+
+export interface MovedLinkEnd {
+  end: LinkEndAtNode
+  /** The number of points after the end that moved with it, and their original position along the side. */
+  movedPointCount: number
+  originalPosition: number
+}
+
+/**
+ * Moves an end along the side of its node. If the line runs straight to its first bend or to the border of a group,
+ * that part moves, too.
+ */
+export function moveLinkEnd(
+  end: LinkEndAtNode,
+  position: number,
+  nodes: readonly GraphSceneNode[],
+  maxShift = MAX_LINK_END_SHIFT,
+): MovedLinkEnd {
+  const { link, at, side, node } = end
+  const { route } = link
+  const along = side & 1
+  const across = 1 - along
+  const step = at === 0 ? 3 : -3
+  const neighbour = route[at + step + along]!
+  const isOnRun = (point: number) => Math.abs((route[point + along] ?? Number.NaN) - neighbour) < 0.5
+  let last = at + step
+  let isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
+  while (!isAtBorder && isOnRun(last + step)) {
+    last += step
+    isAtBorder = onEnclosingGroupBorder(node, route[last]!, route[last + 1]!, nodes)
+  }
+  const turnsAt = (point: number) =>
+    Math.abs((route[point + step + across] ?? Number.NaN) - route[point + across]!) < 0.5
+  // The line may turn immediately after the border. Then the turn has to move, too, to stay in line with the point on
+  // the border.
+  if (isAtBorder && isOnRun(last + step) && turnsAt(last + step)) last += step
+  // Usually, only the point next to the end may move. A short straight part before the first bend moves completely.
+  const isFirstBend =
+    route[last + step] !== undefined &&
+    isOnRun(at) &&
+    (last === at + step || Math.abs(route[last + across]! - route[at + across]!) <= MAX_LEAD_LENGTH)
+  // Moving a turn only changes the length of the stretch after it, so it may move farther than other points.
+  const canMoveFar =
+    turnsAt(last) && Math.abs(route[last + across]! - route[at + across]!) <= MAX_TURN_DISTANCE
+  if (!(isAtBorder || isFirstBend) || (!canMoveFar && Math.abs(neighbour - position) > maxShift)) last = at
+  const from = last !== at || isOnRun(at) ? neighbour : position
+  if (last !== at) moveBend(route, last + along, step, side, position)
+  for (let point = at; point !== last + step; point += step) route[point + along] = position
+  return { end, movedPointCount: (last - at) / step, originalPosition: from }
+}
+
+function onEnclosingGroupBorder(
+  node: number,
+  x: number,
+  y: number,
+  nodes: readonly GraphSceneNode[],
+): boolean {
+  let at = nodes[node]!.box.parent
+  for (let steps = 0; at >= 0 && steps < MAX_NESTING; steps++) {
+    const { box } = nodes[at]!
+    if (isOnBorder(box, x, y)) return true
+    at = box.parent
+  }
+  return false
+}
+
+function isOnBorder({ x: cx, y: cy, w, h }: LayoutNode, x: number, y: number): boolean {
+  const [right, below] = [Math.abs(x - cx) - w / 2, Math.abs(y - cy) - h / 2]
+  return (Math.abs(below) < 0.5 && right <= 0.5) || (Math.abs(right) < 0.5 && below <= 0.5)
+}
+
+/** Returns the link's route with both ends moved from the layout's boxes to the visible outlines. */
+export function routeBetweenOutlines(
+  { src, dst, route }: LayoutLink,
+  nodes: readonly GraphSceneNode[],
+): number[] {
+  const adjusted = route.slice()
+  const moveToOutline = (index: number, { shape = 'rect', w, h, box }: GraphSceneNode) => {
+    const isDrawnAsLaidOut = shape === 'rect' && w === box.w && h === box.h
+    if (!isDrawnAsLaidOut) insetPortOnShape(adjusted, index, { shape, w, h }, box)
+  }
+  moveToOutline(0, nodes[src]!)
+  moveToOutline(route.length - 3, nodes[dst]!)
+  return adjusted
+}

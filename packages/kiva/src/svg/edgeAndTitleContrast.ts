@@ -1,0 +1,211 @@
+// Keeps edges and titles readable where they cross groups that the user has filled with a colour.
+import type { IconResolver } from '../contract/options.ts'
+import type { LayoutNode } from '../layout/cluster/clusterLayoutTypes.ts'
+import { formatNumber } from '../text/formatNumber.ts'
+import type { LabelBlock } from '../text/measuredLabel.ts'
+import { writeLabelText } from '../text/writeLabel.ts'
+import { parsePathData, polylineCrossesBox } from './polyline.ts'
+import { contrastInk, fillColorOf } from './shapeAndTextStyles.ts'
+
+export interface FilledRegion {
+  box: readonly [left: number, top: number, right: number, bottom: number]
+  /** Attributes of the group's outline, from `SplitStyle.shape`. */
+  shape: string
+  /** Fill of the group if the user chose none. Only set by diagram types that fill groups by default. */
+  shade?: string | undefined
+}
+
+/** An edge on a group's border, or up to this many pixels inside, counts as outside of the group. */
+const BORDER_TOLERANCE = 0.5
+
+/**
+ * Returns the smallest region that contains the whole edge, if any. Returns an empty string if parts of the edge need
+ * different line colours, because no single colour is readable everywhere.
+ */
+export function findEnclosingRegion(
+  pathData: string,
+  points: readonly number[],
+  regions: readonly FilledRegion[],
+): FilledRegion | '' | undefined {
+  if (regions.length === 0) return undefined
+  const line = parsePathData(pathData)
+  const all = [...line, ...points]
+  const extent = (offset: 0 | 1) => {
+    let [least, most] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY]
+    for (let at = offset; at < all.length; at += 2) {
+      if (all[at]! < least) least = all[at]!
+      if (all[at]! > most) most = all[at]!
+    }
+    return [least, most] as const
+  }
+  const [left, right] = extent(0)
+  const [top, bottom] = extent(1)
+
+  const crossedInks = new Set<string>()
+  let smallest: FilledRegion | undefined
+  let smallestArea = Number.POSITIVE_INFINITY
+  for (const region of regions) {
+    const { box } = region
+    // Most regions aren't near the edge, so skip them quickly.
+    if (right < box[0] || left > box[2] || bottom < box[1] || top > box[3]) continue
+    const [x0, y0, x1, y1] = box
+    const inner = [
+      x0 + BORDER_TOLERANCE,
+      y0 + BORDER_TOLERANCE,
+      x1 - BORDER_TOLERANCE,
+      y1 - BORDER_TOLERANCE,
+    ] as const
+    if (!polylineCrossesBox(line, ...inner) && !hasPointInside(points, inner)) continue
+    if (left < x0 || right > x1 || top < y0 || bottom > y1) {
+      crossedInks.add(regionInk(region))
+      continue
+    }
+    const area = (x1 - x0) * (y1 - y0)
+    if (area < smallestArea) {
+      smallest = region
+      smallestArea = area
+    }
+  }
+  if (crossedInks.size === 0) return smallest
+  const isOneInk = smallest !== undefined && crossedInks.size === 1 && crossedInks.has(regionInk(smallest))
+  return isOneInk ? smallest : ''
+}
+
+function hasPointInside(points: readonly number[], [x0, y0, x1, y1]: FilledRegion['box']): boolean {
+  for (let at = 0; at < points.length; at += 2) {
+    const [x, y] = [points[at]!, points[at + 1]!]
+    if (x > x0 && x < x1 && y > y0 && y < y1) return true
+  }
+  return false
+}
+
+/**
+ * Returns a readable line colour for an edge in this region. An empty string means that the edge needs a casing
+ * instead: a wider copy behind the line, in the background colour.
+ */
+export function edgeInk(enclosingRegion: FilledRegion | '' | undefined, lineStyle = ''): string | undefined {
+  if (!enclosingRegion) return enclosingRegion
+  return /[";]stroke:/.test(lineStyle) ? '' : regionInk(enclosingRegion)
+}
+
+export function regionInk(region: FilledRegion): string {
+  return contrastInk(region.shape) ?? ''
+}
+
+/** Replaces the page's background colour in `attrs` by the fill of the region. */
+export function regionFillAttrs(attrs: string, region: FilledRegion): string {
+  const fill = fillColorOf(region.shape)?.trim()
+  return fill === undefined ? attrs : attrs.replaceAll(' fill="var(--_bg)"', () => ` fill="${fill}"`)
+}
+
+export const EDGE_CASING_COLOR = 'var(--_bg)'
+
+/** Writes the casing of an edge: a wider copy in the background colour. `markers` must already have that colour. */
+export function writeEdgeStroke(pathData: string, markers: string, lineStyle = '', isThick = false): string {
+  const declared = (name: string) => new RegExp(`[";]${name}:([^;]*);`).exec(lineStyle)?.[1]?.trim()
+  const stroke = declared('stroke')
+  if (stroke === 'none' || stroke === 'transparent') return ''
+  const width = isThick ? '2.5' : declared('stroke-width')
+  let [attrs, style] = ['', '']
+  if (width !== undefined) {
+    if (!/^[\d.]+(?:px)?$/.test(width)) style = `stroke-width:calc(${width} + 4px);`
+    else if (Number.parseFloat(width) !== 1)
+      attrs = ` stroke-width="${formatNumber(Number.parseFloat(width) + 4)}"`
+  }
+  for (const name of ['opacity', 'stroke-opacity']) {
+    const value = declared(name)
+    if (value !== undefined) style += `${name}:${value};`
+  }
+  if (style) attrs += ` style="${style}"`
+  const body = `<path d="${pathData}"/>${markers.replaceAll(' class="kiva-marker"', '')}`
+  return attrs ? `<g${attrs}>${body}</g>` : body
+}
+
+export function writeCasings(edgeHaloSvg: string): string {
+  if (!edgeHaloSvg) return ''
+  const attrs =
+    'fill="none" stroke="var(--_bg)" stroke-width="5" stroke-linecap="round" stroke-linejoin="round" pointer-events="none"'
+  return `<g class="kiva-casings" ${attrs}>${edgeHaloSvg}</g>`
+}
+
+const MIN_TITLE_GAP = 6
+
+/**
+ * Returns an x coordinate at which no edge crosses the group's title, if possible. `rows` comes from
+ * `indexPointsByRow`.
+ */
+export function placeClusterTitleX(
+  { x, y, w, h }: { x: number; y: number; w: number; h: number },
+  titleWidth: number,
+  rows: ReadonlyMap<number, readonly number[]>,
+  padX: number,
+): number {
+  if (titleWidth === 0) return x
+  const [left, right, half] = [x - w / 2, x + w / 2, titleWidth / 2]
+  const candidates = [left + padX - 6 + half, x, right - padX + 6 - half]
+  const points = rows.get(Math.round(y - h / 2))
+  let best = candidates[0]!
+  let bestGap = -1
+  if (!points) return best
+  for (const candidate of candidates) {
+    let gap = Number.POSITIVE_INFINITY
+    for (const point of points)
+      if (point > left && point < right) gap = Math.min(gap, Math.abs(point - candidate) - half)
+    if (gap >= MIN_TITLE_GAP) return candidate
+    if (gap > bestGap + 0.5) {
+      best = candidate
+      bestGap = gap
+    }
+  }
+  return best
+}
+
+const MAX_SHADE_DEPTH = 8
+
+/**
+ * Returns the visible colour of a nested group. Each group has a half-transparent fill, so the colours of all outer
+ * groups shine through.
+ */
+export function nestedGroupColor(nestingDepth: number): string {
+  const share = formatNumber(100 * (1 - 0.5 ** Math.min(nestingDepth, MAX_SHADE_DEPTH)))
+  return `color-mix(in srgb,var(--_a) ${share}%,var(--_bg))`
+}
+
+/**
+ * Writes the title of a group with an outline in the background colour, in case an edge crosses it. `dataId` must be
+ * escaped. `fill` is the colour that the user chose for the group.
+ */
+export function writeClusterTitle(
+  label: LabelBlock,
+  x: number,
+  y: number,
+  textAttrs: string,
+  dataId: string,
+  nodes: readonly Pick<LayoutNode, 'parent'>[],
+  index: number,
+  icons?: IconResolver,
+  fill?: string,
+): string {
+  let depth = 1
+  for (let at = nodes[index]!.parent; at >= 0 && depth < MAX_SHADE_DEPTH; at = nodes[at]!.parent) depth++
+  const text = writeTextWithHalo(label, x, y, textAttrs, fill ?? nestedGroupColor(depth), icons)
+  return `<g class="kiva-cluster-title" data-id="${dataId}">${text}</g>`
+}
+
+/** Attributes for the halo of a text: a wider copy behind the text, in the colour of the background. */
+export const textHaloAttrs = (backgroundColor: string) =>
+  ` fill="none" stroke="${backgroundColor}" stroke-width="5" stroke-linejoin="round"`
+
+/** `halo` is the colour of the background behind the text. */
+export function writeTextWithHalo(
+  label: LabelBlock,
+  x: number,
+  y: number,
+  textAttrs: string,
+  halo: string,
+  icons?: IconResolver,
+): string {
+  return (
+    writeLabelText(label, x, y, textHaloAttrs(halo), icons) + writeLabelText(label, x, y, textAttrs, icons)
+  )
+}

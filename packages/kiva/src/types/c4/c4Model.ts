@@ -1,0 +1,240 @@
+// The model of a C4 diagram. The parser calls one method for each statement, in the order of the text.
+import {
+  applyNamedAttribute,
+  parseLeadingInteger,
+  setC4Attribute,
+  setC4Label,
+  setIfGiven,
+} from './attributes.ts'
+import type { C4Attribute, C4Boundary, C4Rel, C4Shape } from './c4ModelTypes.ts'
+
+type Attributes = readonly C4Attribute[]
+
+export class C4Model {
+  readonly type = 'c4'
+  /** Maximum number of elements in a row, and maximum number of boundaries in a row. */
+  shapeInRow = 4
+  boundaryInRow = 2
+  readonly shapes: C4Shape[] = []
+  /** The first one is the root. Statements can't refer to it. */
+  readonly boundaries: C4Boundary[] = [{ alias: 'global', label: 'global', type: 'global' }]
+  readonly rels: C4Rel[] = []
+  readonly shapeIndex = new Map<string, C4Shape>()
+  readonly boundaryIndex = new Map<string, C4Boundary>()
+  /** Relations by the aliases of both ends. */
+  readonly relIndex = new Map<string, Map<string, C4Rel[]>>()
+  /** The boundary to which the next element is added. */
+  current = this.boundaries[0]!
+  readonly stack: C4Boundary[] = []
+  /** Keyword at the start of the diagram, such as "C4Context". */
+  c4Type?: string
+  title?: string
+  accDescr?: string
+
+  setC4Type(diagramType: string): void {
+    this.c4Type = diagramType
+  }
+
+  setTitle(title: string): void {
+    this.title = title
+  }
+
+  setAccDescription(accessibilityDescription: string): void {
+    this.accDescr = accessibilityDescription.replace(/\n\s+/g, '\n')
+  }
+
+  addPersonOrSystem(kind: string, attributes: Attributes): void {
+    const [alias, label, descr, ...rest] = attributes
+    const shape = this.findOrCreateShape(kind, alias, label)
+    setC4Attribute(shape, 'descr', descr)
+    this.finishShape(shape, rest)
+  }
+
+  addContainer(kind: string, attributes: Attributes): void {
+    const [alias, label, techn, descr, ...rest] = attributes
+    const shape = this.findOrCreateShape(kind, alias, label)
+    setC4Attribute(shape, 'techn', techn)
+    setC4Attribute(shape, 'descr', descr)
+    this.finishShape(shape, rest)
+  }
+
+  addComponent(kind: string, attributes: Attributes): void {
+    this.addContainer(kind, attributes)
+  }
+
+  addPersonOrSystemBoundary(attributes: Attributes, defaultType = 'system'): void {
+    const boundary = this.boundary(attributes, defaultType)
+    setIfGiven(boundary, 'tags', attributes[3])
+    setIfGiven(boundary, 'link', attributes[4])
+    this.open(boundary)
+  }
+
+  addContainerBoundary(attributes: Attributes): void {
+    this.addPersonOrSystemBoundary(attributes, 'container')
+  }
+
+  addDeploymentNode(nodeType: string, attributes: Attributes): void {
+    const node = this.boundary(attributes, 'node')
+    const [, , , descr, ...rest] = attributes
+    setC4Attribute(node, 'descr', descr)
+    setSpriteTagsAndLink(node, rest)
+    node.nodeType = nodeType
+    this.open(node)
+  }
+
+  popBoundaryParseStack(): void {
+    this.current = this.stack.pop() ?? this.boundaries[0]!
+  }
+
+  /**
+   * Adds a relation, or updates an existing one with the same ends, direction and label. Making an existing relation
+   * bidirectional is also an update.
+   */
+  addRel(type: string, attributes: Attributes): void {
+    const [from, to, label, techn, descr, sprite, tags, link] = attributes
+    if (from === undefined || to === undefined || label === undefined) return
+    const rel = this.findOrCreateRelation(type, from, to, label)
+    rel.type = type
+    setC4Label(rel, label)
+    setC4Attribute(rel, 'techn', techn)
+    setC4Attribute(rel, 'descr', descr)
+    setIfGiven(rel, 'sprite', sprite)
+    setIfGiven(rel, 'tags', tags)
+    setIfGiven(rel, 'link', link)
+  }
+
+  updateElStyle([alias, ...values]: Attributes): void {
+    const item = typeof alias === 'string' ? this.getC4Shape(alias) : undefined
+    if (!item) return
+    const fields = [
+      ...(['bgColor', 'fontColor', 'borderColor', 'shadowing', 'shape'] as const),
+      ...(['sprite', 'techn', 'legendText', 'legendSprite'] as const),
+    ]
+    fields.forEach((field, index) => {
+      setIfGiven(item, field, values[index])
+    })
+  }
+
+  updateRelStyle([from, to, textColor, lineColor, offsetX, offsetY]: Attributes): void {
+    if (typeof from !== 'string' || typeof to !== 'string') return
+    for (const rel of this.relIndex.get(from)?.get(to) ?? []) {
+      setIfGiven(rel, 'textColor', textColor)
+      setIfGiven(rel, 'lineColor', lineColor)
+      setOffset(rel, 'offsetX', offsetX)
+      setOffset(rel, 'offsetY', offsetY)
+    }
+  }
+
+  /**
+   * The first attribute is the number of elements in a row, the second the number of boundaries. Keys, as in
+   * `$key="value"`, are ignored.
+   */
+  updateLayoutConfig([shapes, boundaries]: Attributes): void {
+    const read = (attribute: C4Attribute = '') =>
+      parseLeadingInteger(typeof attribute === 'string' ? attribute : attribute.value)
+    if (read(shapes) >= 1) this.shapeInRow = read(shapes)
+    if (read(boundaries) >= 1) this.boundaryInRow = read(boundaries)
+  }
+
+  /** Returns the element or boundary with this alias. If both exist, returns the element. */
+  getC4Shape(alias: string): C4Shape | C4Boundary | undefined {
+    return this.shapeIndex.get(alias) ?? this.boundaryIndex.get(alias)
+  }
+
+  private findOrCreateShape(
+    kind: string,
+    alias: C4Attribute | undefined,
+    label: C4Attribute | undefined,
+  ): C4Shape {
+    const make = (): C4Shape => ({ alias: '', label: '', kind, parent: this.current })
+    const shape = element(this.shapes, this.shapeIndex, make, alias, label)
+    shape.kind = kind
+    return shape
+  }
+
+  private finishShape(shape: C4Shape, spriteTagsAndLink: Attributes): void {
+    setSpriteTagsAndLink(shape, spriteTagsAndLink)
+    shape.parent = this.current
+  }
+
+  private boundary([alias, label, type]: Attributes, defaultType: string): C4Boundary {
+    const make = (): C4Boundary => ({ alias: '', label: '' })
+    const boundary = element(this.boundaries, this.boundaryIndex, make, alias, label)
+    setIfGiven(boundary, 'type', type ?? defaultType)
+    return boundary
+  }
+
+  /**
+   * Opens a boundary inside the current one. A boundary that was opened before moves there, unless it would then
+   * contain itself and disappear.
+   */
+  private open(boundary: C4Boundary): void {
+    if (!boundary.parent || !isInside(this.current, boundary)) boundary.parent = this.current
+    this.stack.push(this.current)
+    this.current = boundary
+  }
+
+  private findOrCreateRelation(type: string, from: C4Attribute, to: C4Attribute, label: C4Attribute): C4Rel {
+    const haveAliases = typeof from === 'string' && typeof to === 'string'
+    const existing = haveAliases ? this.relIndex.get(from)?.get(to) : undefined
+    const matching = existing?.find(
+      rel => rel.label === label || (isBidirectional(type) && !isBidirectional(rel.type)),
+    )
+    if (matching) return matching
+    const rel: C4Rel = { type, from: '', to: '', label: '' }
+    if (typeof from === 'string') rel.from = from
+    else rel.fromAttr = from
+    if (typeof to === 'string') rel.to = to
+    else rel.toAttr = to
+    this.rels.push(rel)
+    if (existing) existing.push(rel)
+    else if (haveAliases) {
+      const ends = this.relIndex.get(from) ?? new Map<string, C4Rel[]>()
+      this.relIndex.set(from, ends.set(to, [rel]))
+    }
+    return rel
+  }
+}
+
+function setOffset(rel: C4Rel, field: 'offsetX' | 'offsetY', offset: C4Attribute | undefined): void {
+  if (typeof offset === 'string') rel[field] = parseLeadingInteger(offset)
+  else if (offset) applyNamedAttribute(rel, offset)
+}
+
+const isBidirectional = (type: string) => type === 'birel'
+
+/** Returns the record with this alias, and sets its label. Creates the record if necessary. */
+function element<Item extends C4Shape | C4Boundary>(
+  list: Item[],
+  index: Map<string, Item>,
+  create: () => Item,
+  alias: C4Attribute | undefined,
+  label: C4Attribute | undefined,
+): Item {
+  let item = typeof alias === 'string' ? index.get(alias) : undefined
+  if (!item) {
+    item = create()
+    list.push(item)
+    if (typeof alias === 'string') {
+      item.alias = alias
+      index.set(alias, item)
+    } else if (alias) {
+      item.aliasAttr = alias
+      applyNamedAttribute(item, alias)
+    }
+  }
+  setC4Label(item, label)
+  return item
+}
+
+function setSpriteTagsAndLink(item: C4Shape | C4Boundary, [sprite, tags, link]: Attributes): void {
+  setIfGiven(item, 'sprite', sprite)
+  setIfGiven(item, 'tags', tags)
+  setIfGiven(item, 'link', link)
+}
+
+function isInside(inner: C4Boundary, outer: C4Boundary): boolean {
+  for (let ancestor: C4Boundary | undefined = inner; ancestor; ancestor = ancestor.parent)
+    if (ancestor === outer) return true
+  return false
+}

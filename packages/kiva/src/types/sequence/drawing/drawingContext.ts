@@ -1,0 +1,135 @@
+// The state while the rows of a sequence diagram are drawn: the SVG so far, and the colours behind the current row.
+import { contrastInk, splitStyle } from '../../../svg/shapeAndTextStyles.ts'
+import {
+  type BlockFrame,
+  countValuesUpTo,
+  type SequenceDiagramScene,
+  spanExtent,
+} from '../layout/sequenceDiagramScene.ts'
+
+/** SVG of each layer. Later layers cover earlier ones. */
+export interface SequenceSvgLayers {
+  /**
+   * Rectangles of "rect" blocks (`rects`) and activations (`activations`), in the order in which they end. Both lists
+   * are reversed before they are written, because outer rectangles end last but must be below inner ones.
+   */
+  rects: string[]
+  activations: string[]
+  frames: string
+  edges: string
+  destroys: string
+  edgeLabels: string
+  notes: string
+}
+
+interface OpenFrame {
+  frame: BlockFrame
+  /** Colour of the innermost "rect" block with a solid fill around the current row. Undefined if there is none. */
+  background?: string
+}
+
+/**
+ * A "rect" block, which is a coloured rectangle behind several rows. Lines on it need the colour `ink` to be visible.
+ */
+export interface ColoredBackgroundBlock extends Pick<BlockFrame, 'x0' | 'x1' | 'top'> {
+  bottom: number
+  ink: string
+}
+
+export interface SequenceDrawingContext {
+  scene: SequenceDiagramScene
+  layers: SequenceSvgLayers
+  /** The blocks around the current row, innermost last. */
+  openFrames: OpenFrame[]
+  /** The coloured "rect" blocks, in the order in which they end. `SequenceSvgLayers.rects` has the same order. */
+  coloredBlocks: ColoredBackgroundBlock[]
+  /** The x coordinates of all lifelines, in ascending order. */
+  lifelineXs: readonly number[]
+  /** The x coordinates of the left edges of all boxes, in ascending order. */
+  boxLeftEdges: readonly number[]
+  inkForFill(fill: string): string | undefined
+  icons?: (name: string) => string | null | undefined
+}
+
+export function createDrawingContext(
+  scene: SequenceDiagramScene,
+  icons: SequenceDrawingContext['icons'],
+): SequenceDrawingContext {
+  const inks = new Map<string, string | undefined>()
+  return {
+    scene,
+    layers: { rects: [], activations: [], frames: '', edges: '', destroys: '', edgeLabels: '', notes: '' },
+    openFrames: [],
+    coloredBlocks: [],
+    lifelineXs: scene.columns.map(({ x }) => x),
+    boxLeftEdges: scene.spans.map(span => spanExtent(scene, span)[0]),
+    inkForFill(fill) {
+      if (!inks.has(fill)) inks.set(fill, fill ? contrastInk(splitStyle([`fill:${fill}`]).shape) : undefined)
+      return inks.get(fill)
+    },
+    icons,
+  }
+}
+
+/**
+ * Returns a readable colour for texts and lines in this part of the row, or undefined if the default colour is
+ * readable.
+ */
+export function readableInkBetween(
+  context: SequenceDrawingContext,
+  left: number,
+  right: number,
+): string | undefined {
+  return context.inkForFill(enclosingFill(context, left, right))
+}
+
+function enclosingFill(
+  { scene, openFrames, boxLeftEdges }: SequenceDrawingContext,
+  left: number,
+  right: number,
+): string {
+  const background = openFrames.at(-1)?.background
+  if (background !== undefined) return background
+  const span = scene.spans[countValuesUpTo(boxLeftEdges, left) - 1]
+  return span && right <= spanExtent(scene, span)[1] ? span.box.fill : ''
+}
+
+/** Part of a row that lies on a coloured box. */
+interface ColoredSegment {
+  from: number
+  to: number
+  ink: string
+}
+
+/**
+ * Returns up to `maxCount` parts of a row that lie on coloured boxes, from right to left. Returns none inside a "rect"
+ * block with a solid fill, because the block covers the boxes.
+ */
+export function findColoredSegments(
+  { scene, openFrames, boxLeftEdges, inkForFill }: SequenceDrawingContext,
+  left: number,
+  right: number,
+  maxCount: number,
+): ColoredSegment[] {
+  const segments: ColoredSegment[] = []
+  if (openFrames.at(-1)?.background !== undefined) return segments
+  for (
+    let index = countValuesUpTo(boxLeftEdges, right) - 1;
+    index >= 0 && segments.length < maxCount;
+    index--
+  ) {
+    const span = scene.spans[index]!
+    const [boxLeft, boxRight] = spanExtent(scene, span)
+    if (boxRight <= left) break
+    const ink = inkForFill(span.box.fill)
+    if (ink) segments.push({ from: Math.max(left, boxLeft), to: Math.min(right, boxRight), ink })
+  }
+  return segments
+}
+
+/** Whether the range lies only partly on a coloured box. No single text colour would then be readable on all of it. */
+export const crossesColoredBoxEdge = (
+  context: SequenceDrawingContext,
+  left: number,
+  right: number,
+): boolean => findColoredSegments(context, left, right, 2).some(({ from, to }) => from > left || to < right)

@@ -1,0 +1,43 @@
+// Lists what waits for the user in other chats, for the cards of the chat home. Agents that can't continue without the
+// user come first.
+import { conversationActivity, type RecentConversation } from '@/features/sessions/recentConversations'
+import type { WaitingHubChat } from '@/tarn/adapter/workspaceCatalog'
+
+export type NeedsYouCard =
+  | { kind: 'waiting' | 'replied'; key: string; row: RecentConversation }
+  | { kind: 'hub'; key: string; wish: WaitingHubChat }
+  /** Finished runs of scheduled tasks that the user hasn't seen. */
+  | { kind: 'runs'; key: 'runs'; count: number }
+
+interface NeedsYouCardSources {
+  /** Recent conversations, newest first. */
+  rows: readonly RecentConversation[]
+  /** Keys of the `rows` with unread messages. */
+  unread: ReadonlySet<string>
+  waitingHubChats?: readonly WaitingHubChat[]
+  newRuns?: number
+}
+
+export function needsYou({
+  rows,
+  unread,
+  waitingHubChats = [],
+  newRuns = 0,
+}: NeedsYouCardSources): NeedsYouCard[] {
+  const card = (kind: 'waiting' | 'replied') => (row: RecentConversation) => ({ kind, key: row.key, row })
+  const hasReplied = (row: RecentConversation) =>
+    row.kind !== 'chat' && unread.has(row.key) && !isWaiting(row)
+  const waiting = rows.filter(isWaiting)
+  // The chat of a hub worker in one of the user's own projects is also listed in `rows`. Don't show it twice.
+  const waitingKeys = new Set(waiting.map(({ key }) => key))
+  return [
+    ...waiting.map(card('waiting')),
+    ...waitingHubChats
+      .filter(({ id }) => !waitingKeys.has(`chat:${id}`))
+      .map(wish => ({ kind: 'hub', key: `hub:${wish.id}`, wish }) as const),
+    ...rows.filter(hasReplied).map(card('replied')),
+    ...(newRuns > 0 ? [{ kind: 'runs', key: 'runs', count: newRuns } as const] : []),
+  ]
+}
+
+const isWaiting = (row: RecentConversation) => conversationActivity(row) === 'waiting'

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import { draftKey } from '@/tarn/outgoing/drafts'
+import { serializeDraftMessageOptions, updateDraftMessageOptions } from './draftMessageOptions'
+
+test('a first message that returns to the draft keeps “Plan first” on for text that was written since', () => {
+  const { drafts } = outgoingMessageManager
+  const key = draftKey('desk')
+  drafts.writeDraft(key, 'Throw the old lamps away')
+  updateDraftMessageOptions(key, { plan: true })
+  const options = serializeDraftMessageOptions({ plan: false, projectId: 'lighthouse' })
+  drafts.restoreToDraft(key, {
+    text: 'Oil the hinges',
+    attachments: [],
+    meanings: { '.meaning': options },
+  })
+  expect(JSON.parse(drafts.readSerializedDraftOptions(key))).toEqual({ plan: true, projectId: 'lighthouse' })
+  updateDraftMessageOptions(key, { plan: false, projectId: undefined })
+  expect(drafts.readSerializedDraftOptions(key)).toBe('')
+})

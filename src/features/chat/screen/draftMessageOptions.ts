@@ -1,0 +1,47 @@
+// Options that belong to the draft in a chat's composer, such as "Plan first". They are stored with the draft, so that
+// they are still set after a reload.
+import { useMemo, useSyncExternalStore } from 'react'
+import { outgoingMessageManager } from '@/features/sessions/outgoingMessages'
+import { flag, id, oneOf, optional, or, readJson, record, type ShapeValue, text } from '@/tarn/shapes/shapes'
+import { IMAGE_RATIOS } from './imageGenerationMode'
+
+const draftOptionsShape = record({
+  /** The "Plan first" setting of a new chat. An existing chat gets it from the computer. */
+  plan: optional(flag),
+  image: optional(record({ ratio: or(oneOf(...IMAGE_RATIOS), 'auto'), choosing: or(flag, false) })),
+  /** Project of a new chat; '' for a chat without a project. */
+  projectId: optional(text),
+  copy: optional(id),
+})
+export type DraftMessageOptions = ShapeValue<typeof draftOptionsShape>
+
+const { drafts } = outgoingMessageManager
+
+const parseDraftOptions = (text: string): DraftMessageOptions =>
+  readJson(draftOptionsShape, text, 'meaning of a draft') ?? {}
+
+export function updateDraftMessageOptions(draftKey: string, change: DraftMessageOptions): void {
+  drafts.writeSerializedDraftOptions(
+    draftKey,
+    serializeDraftMessageOptions({
+      ...parseDraftOptions(drafts.readSerializedDraftOptions(draftKey)),
+      ...change,
+    }),
+  )
+}
+
+/**
+ * Serializes the options for storage. Leaves out a `plan` of false, so that merging two drafts can't turn off "Plan
+ * first".
+ */
+export function serializeDraftMessageOptions({ plan, ...others }: DraftMessageOptions): string {
+  const options: DraftMessageOptions = { ...others, ...(plan && { plan }) }
+  const isEmpty = Object.values(options).every(value => value === undefined)
+  return isEmpty ? '' : JSON.stringify(options)
+}
+
+export function useDraftMessageOptions(draftKey: string): DraftMessageOptions {
+  const read = () => drafts.readSerializedDraftOptions(draftKey)
+  const text = useSyncExternalStore(drafts.subscribe, read, read)
+  return useMemo(() => parseDraftOptions(text), [text])
+}

@@ -1,0 +1,160 @@
+// Adds, prepares, uploads, replaces and removes the attachments of a message that is being written.
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
+import { type Attachment, MAX_ATTACHMENTS } from '@/tarn/outgoing/attachments'
+import {
+  ATTACHMENT_LOST_TEXT,
+  deleteSavedContent,
+  saveContent,
+  withReadableUri,
+} from '@/tarn/outgoing/fileStore'
+import { ask, tell } from '@/ui/dialogs/dialogQueue'
+import type { MessageComposition } from '../messageComposition'
+import { withOriginal } from './attachmentFromPhoto'
+import { type AttachmentPicker, recoverPick } from './attachmentPickers'
+import { AttachRefused, removeTooLargeFiles, showAttachmentLimitDialog } from './attachmentSizeLimits'
+
+export function attachFailure(attachmentError: unknown): string {
+  return attachmentError instanceof AttachRefused ? attachmentError.message : t(ATTACHMENT_LOST_TEXT)
+}
+
+/**
+ * Lets the user pick files and attaches them. Errors are shown in a dialog. With `shouldFocus`, the text field gets the
+ * focus after the user has picked something.
+ */
+export async function attach(
+  composition: MessageComposition,
+  picker: AttachmentPicker,
+  shouldFocus = true,
+): Promise<void> {
+  if (composition.getState().waitingForFiles) return
+  const freeSlots = MAX_ATTACHMENTS - composition.attachments.length
+  if (freeSlots <= 0) return showAttachmentLimitDialog()
+  composition.outgoing.drafts.flushDrafts()
+  const work = pickAndAdd(composition, picker, freeSlots, shouldFocus)
+  composition.pendingPicks.add(work)
+  await work
+  composition.pendingPicks.delete(work)
+  startAttachmentUploads(composition)
+}
+
+/** Resolves to false if a file couldn't be attached although its placeholder was already shown. */
+async function pickAndAdd(
+  composition: MessageComposition,
+  picker: AttachmentPicker,
+  freeSlots: number,
+  shouldFocus: boolean,
+): Promise<boolean> {
+  const shown = new Set<string>()
+  const add = (attachments: readonly Attachment[]) => {
+    composition.updateAttachments(current => [...current, ...attachments].slice(0, MAX_ATTACHMENTS))
+    if (shouldFocus && attachments.length > 0) composition.setState({ keyboardRequest: { visible: true } })
+  }
+  try {
+    const picked = await picker(freeSlots, placeholders => {
+      for (const { id } of placeholders) shown.add(id)
+      add(placeholders)
+    })
+    for (const attachment of removeTooLargeFiles(picked)) {
+      const saved = await saveContent(composition.outgoing.files, attachment)
+      if (!shown.has(saved.id)) add([saved])
+      else if (!replaceAttachment(composition, saved.id, () => saved))
+        deleteSavedContent(composition.outgoing.files, [saved])
+    }
+  } catch (failure) {
+    tell(t('Could not attach'), attachFailure(failure))
+  }
+  const { attachments } = composition
+  const available = attachments.filter(({ id, pending }) => !(pending && shown.has(id)))
+  composition.updateAttachments(() => available)
+  return available.length === attachments.length
+}
+
+/** Returns false if the user has removed the attachment in the meantime. */
+function replaceAttachment(
+  { attachments, updateAttachments }: MessageComposition,
+  id: string,
+  update: (attachment: Attachment) => Attachment,
+): boolean {
+  if (!attachments.some(each => each.id === id)) return false
+  updateAttachments(current => current.map(each => (each.id === id ? update(each) : each)))
+  return true
+}
+
+/** Uploads new attachments while the user is still writing. With `retryFailed`, failed uploads are retried, too. */
+export function startAttachmentUploads(composition: MessageComposition, retryFailed = false): void {
+  const { host, outgoing, attachments } = composition
+  if (!host.connected) return
+  for (const attachment of attachments) {
+    const state = outgoing.uploads.uploadStateOf(attachment.id)?.status
+    const isDue = state === undefined || (retryFailed && state === 'failed')
+    if (isDue && !attachment.pending && !attachment.uploaded) uploadAttachment(composition, attachment)
+  }
+}
+
+/** Uploads an attachment, or retries its failed upload. Never rejects: the attachment's chip shows the error. */
+export async function uploadAttachment(
+  composition: MessageComposition,
+  attachment: Attachment,
+): Promise<void> {
+  const { host, outgoing } = composition
+  if (!host.uploads) return
+  const uploaded = await outgoing.uploads.startUpload(attachment, host.uploads).catch(() => null)
+  if (uploaded) replaceAttachment(composition, attachment.id, current => ({ ...current, uploaded }))
+}
+
+export function removeAttachment(composition: MessageComposition, attachment: Attachment): void {
+  discardUpload(composition, attachment)
+  composition.updateAttachments(current => current.filter(({ id }) => id !== attachment.id))
+}
+
+function discardUpload({ host, outgoing }: MessageComposition, attachment: Attachment): void {
+  const { id, uploaded } = attachment
+  // After a restart, `uploads` no longer knows finished uploads. Cancel them directly on the computer.
+  if (uploaded && !outgoing.uploads.uploadStateOf(id)) host.uploads?.cancel(uploaded)
+  outgoing.uploads.cancelUpload(id)
+  deleteSavedContent(outgoing.files, [attachment])
+}
+
+/** Replaces a photo's smaller copy by the full-size original, if the user confirms. */
+export async function sendOriginal(composition: MessageComposition, resizedPhoto: Attachment): Promise<void> {
+  const agrees = await ask({
+    title: t('Send the original photo?'),
+    message: t('It is sent at full size, so it takes longer to upload.'),
+    confirm: t('Send original'),
+  })
+  if (!agrees) return
+  try {
+    const original = await saveContent(composition.outgoing.files, await withOriginal(resizedPhoto))
+    if (!replaceAttachment(composition, resizedPhoto.id, () => original)) return
+    discardUpload(composition, resizedPhoto)
+    startAttachmentUploads(composition)
+  } catch (failure) {
+    tell(t('Could not attach'), plainFailure(failure))
+  }
+}
+
+/**
+ * Updates the URIs of a restored draft's files, which can change when the app restarts. Removes files that no longer
+ * exist, unless they have been uploaded.
+ */
+export async function refreshAttachmentUris(composition: MessageComposition): Promise<void> {
+  const { files } = composition.outgoing
+  for (const attachment of composition.attachments) {
+    const { id, uploaded } = attachment
+    const found = await withReadableUri(files, attachment).catch(() => null)
+    if (found && found.uri !== attachment.uri)
+      replaceAttachment(composition, id, current => ({ ...current, uri: found.uri }))
+    if (!found && !uploaded) composition.updateAttachments(current => current.filter(each => each.id !== id))
+  }
+}
+
+/** Attaches the files that the user was picking when the system closed the app. If they were lost, shows a dialog. */
+export async function recoverInterruptedAttachments(composition: MessageComposition): Promise<void> {
+  const picker: AttachmentPicker = async limit => {
+    const { attachments, lost } = await recoverPick(limit)
+    if (lost) throw new AttachRefused(t(ATTACHMENT_LOST_TEXT))
+    return attachments
+  }
+  if (composition.attachments.length < MAX_ATTACHMENTS) await attach(composition, picker, false)
+}

@@ -1,0 +1,254 @@
+// Sends the composer's message exactly once, after its files are ready. The message always goes to the chat in which
+// the user pressed send.
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
+import { removeInvisibleCharacters } from '@/i18n/invisibleCharacters'
+import { formatMention } from '@/i18n/names'
+import { hasMouse } from '@/platform/mouse'
+import type { ChatApp } from '@/tarn/appChatReference'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+import { deleteSavedContent } from '@/tarn/outgoing/fileStore'
+import { MessageRefusedError } from '@/tarn/outgoing/outbox'
+import { decideSend, holdReason, type SendConditions, type SendDecision } from '@/tarn/outgoing/sendDecision'
+import { UploadCancelled } from '@/tarn/outgoing/uploads'
+import { currentPairingScope } from '@/tarn/pairing/pairingStorageScope'
+import { quoted } from '@/tarn/words/messageWithQuote'
+import { type FormatTitle, tell } from '@/ui/dialogs/dialogQueue'
+import { haptics } from '@/ui/haptics'
+import { guardNavigation, type NavigateIfStillOnPage } from '@/ui/navigation/navigateIfStillOnPage'
+import {
+  type ComposerHostScreen,
+  keyboardVisibilityAfterSending,
+  type MentionChip,
+  type MessageComposition,
+} from './messageComposition'
+import { clearQuote, quoteInto, readInbox } from './seams/composerQuoteInbox'
+import { parseSlashCommandName } from './slash/slashCommands'
+
+export async function sendComposedMessage(composition: MessageComposition): Promise<void> {
+  const ifStillHere = guardNavigation()
+  const hostAtPress = composition.host
+  const formatTitle = hostAtPress.trackTitle?.()
+  const pairingAtPress = currentPairingScope()
+  const textAtPress = composition.text
+  const isPreparing = composition.attachments.some(({ pending }) => pending)
+  if (!composition.getState().waitingForFiles && isPreparing) {
+    // The app opens the new chat as soon as the files are ready. Hide the keyboard now, so that this doesn't interrupt
+    // the user's typing.
+    if (hostAtPress.onChatStarted) composition.setState({ keyboardRequest: keyboardVisibilityAfterSending() })
+    const prepared = await composition.waitForFiles(Promise.all(composition.pendingPicks))
+    // Don't send the message if a file couldn't be attached, because the text may be about that file. The user has
+    // already seen an error.
+    if (prepared.includes(false)) return
+  }
+  let decision = decideSend(sendConditionsOf(composition))
+  if (decision.do === 'upload-then-send') {
+    if (!(await uploadAttachments(composition, formatTitle))) return
+    decision = decideSend({ ...sendConditionsOf(composition), uploads: 'none' })
+  }
+  // If the phone has switched to another computer since the user pressed send, leave the message in the first
+  // computer's draft.
+  if (currentPairingScope() !== pairingAtPress) return
+  if (decision.do === 'none') return
+  if (decision.do === 'hold') {
+    composition.outgoing.drafts.flushDrafts()
+    return tell(t('Not sent yet'), holdReason(decision.reason))
+  }
+  if (await runTypedCommand(composition, ifStillHere, formatTitle)) return
+  await submit(composition, decision, {
+    hostAtPress,
+    textAtPress,
+    ifStillHere,
+    formatTitle,
+  })
+}
+
+function sendConditionsOf(composition: MessageComposition): SendConditions {
+  const { host, attachments, outgoing } = composition
+  const states = attachments.map(({ id, pending, uploaded }) => {
+    if (uploaded) return 'done'
+    return (!pending && outgoing.uploads.uploadStateOf(id)?.status) || 'uploading'
+  })
+  const worstState = (['failed', 'uploading', 'done'] as const).find(state => states.includes(state))
+  return {
+    content: removeInvisibleCharacters(composition.text).trim() !== '' || attachments.length > 0,
+    errorShown: host.blocked,
+    online: host.connected,
+    sendsOffline: host.sendsOffline ?? false,
+    waitingForUploads: composition.getState().waitingForFiles,
+    uploads: (host.uploads && worstState) ?? 'none',
+    queues: host.queues ?? false,
+    canQueue: host.onQueue !== undefined,
+  }
+}
+
+/** Returns false if an upload failed, or if the user removed an attachment in the meantime. */
+async function uploadAttachments(
+  composition: MessageComposition,
+  formatTitle?: FormatTitle,
+): Promise<boolean> {
+  const { host, attachments, outgoing } = composition
+  if (!host.uploads) return true
+  try {
+    const uploaded = await composition.waitForFiles(
+      outgoing.uploads.ensureUploaded(attachments, host.uploads),
+    )
+    const uploadedById = new Map(uploaded.map(attachment => [attachment.id, attachment]))
+    composition.updateAttachments(current =>
+      current.map(attachment => uploadedById.get(attachment.id) ?? attachment),
+    )
+    return true
+  } catch (failure) {
+    if (!(failure instanceof UploadCancelled))
+      tell(t("Couldn't upload an attachment"), plainFailure(failure), formatTitle)
+    return false
+  }
+}
+
+/**
+ * If the text is only a command that the phone handles, runs the command. Attachments and mentions stay in the
+ * composer.
+ */
+async function runTypedCommand(
+  composition: MessageComposition,
+  ifStillHere: NavigateIfStillOnPage,
+  formatTitle?: FormatTitle,
+): Promise<boolean> {
+  const name = parseSlashCommandName(composition.text.trim())
+  return name !== null && runSlashCommand(composition, name, ifStillHere, formatTitle)
+}
+
+/** Resolves to true if the phone handled the command, even if the command failed. */
+export async function runSlashCommand(
+  composition: MessageComposition,
+  name: string,
+  ifStillHere: NavigateIfStillOnPage,
+  formatTitle?: FormatTitle,
+): Promise<boolean> {
+  const { text } = composition
+  const running = composition.host.onSlashCommand?.(name, ifStillHere)
+  if (!running) return false
+  // With a mouse, the user continues typing immediately. Clear the field first, so that the new text becomes the next
+  // message.
+  const clearsFirst = hasMouse()
+  if (clearsFirst) composition.setText('')
+  try {
+    await running
+    haptics.send()
+    composition.setState({ dismissedCommandStart: null })
+    // The command may have taken some time. Don't clear the field if the user has started the next message in the
+    // meantime.
+    if (clearsFirst || composition.text !== text) return true
+    composition.setText('')
+    composition.outgoing.drafts.flushDrafts()
+    composition.setState({ keyboardRequest: keyboardVisibilityAfterSending() })
+  } catch (failure) {
+    if (clearsFirst && composition.text === '') composition.setText(text)
+    tell(t('Couldn’t send'), plainFailure(failure), formatTitle)
+  }
+  return true
+}
+
+/** A message and its separate parts, which are restored if sending fails. */
+interface MessageParts {
+  readonly message: string
+  readonly typedText: string
+  readonly chips: readonly MentionChip[]
+  readonly quote: string | null
+  readonly app: ChatApp | null
+  readonly attachments: readonly Attachment[]
+}
+
+function composeMessage(composition: MessageComposition, text: string): MessageParts {
+  // Pasted text may contain invisible characters. Send the agent only what the user could see.
+  const typed = removeInvisibleCharacters(text).trim()
+  const { chips } = composition.getState()
+  const { quote } = readInbox(composition.host.inboxKey)
+  const names = chips.flatMap(({ label }) =>
+    composition.isNameMentionedIn(typed, label) ? [] : formatMention(label),
+  )
+  const body = [...names, typed].filter(Boolean).join(' ')
+  return {
+    message: quote === null ? body : quoted(quote, body),
+    typedText: typed,
+    chips,
+    quote,
+    app: composition.mentionedApp,
+    attachments: composition.attachments,
+  }
+}
+
+interface SendContext {
+  hostAtPress: ComposerHostScreen
+  textAtPress: string
+  ifStillHere: NavigateIfStillOnPage
+  formatTitle?: FormatTitle
+}
+
+async function submit(
+  composition: MessageComposition,
+  decision: SendDecision,
+  { hostAtPress, textAtPress, ifStillHere, formatTitle }: SendContext,
+): Promise<void> {
+  const { outgoing } = composition
+  // Text that was typed while the files were being prepared is the beginning of the next message.
+  const { text } = composition
+  const typedSince = text.startsWith(textAtPress) ? text.slice(textAtPress.length) : ''
+  const host = composition.host.newChatTarget === hostAtPress.newChatTarget ? composition.host : hostAtPress
+  const parts = composeMessage(composition, text.slice(0, text.length - typedSince.length))
+  const { message, attachments, app } = parts
+  const queues = decision.do === 'queue'
+  const onSubmit = (queues && host.onQueue) || host.onSend
+  haptics.send()
+  // Clear the draft in the same transaction that adds the message to the outbox or the queue, so that the message can't
+  // be lost or sent twice.
+  const submission = outgoing.store.transaction(async () => {
+    const hasNewText = typedSince.trim() !== ''
+    composition.clearAfterSending(parts.typedText, hasNewText)
+    if (hasNewText) {
+      composition.setText(typedSince.trimStart())
+      // Store the new text now, because the stored draft still contains the message that is being sent.
+      outgoing.drafts.flushDrafts()
+    }
+    if (host.inboxKey) clearQuote(host.inboxKey)
+    const accepted = onSubmit(message, attachments, ...(app ? ([app.mention] as const) : []))
+    ifStillHere(() => host.onChatStarted?.())
+    await accepted
+  })
+  try {
+    await submission
+    // Keep the files, because the outbox and the queue still need them.
+    if (queues || host.sendsOffline) return
+    for (const { id } of attachments) outgoing.uploads.forgetUpload(id)
+    deleteSavedContent(outgoing.files, attachments)
+  } catch (failure) {
+    restoreMessage(composition, parts, failure instanceof MessageRefusedError ? failure.text : null)
+    tell(t('Message not sent'), plainFailure(failure), formatTitle)
+  }
+}
+
+/**
+ * Puts an unsent message back into the composer, before any newer text. `restoredText` is the message's text if the
+ * draft already contains it again, otherwise null.
+ */
+function restoreMessage(
+  composition: MessageComposition,
+  parts: MessageParts,
+  restoredText: string | null,
+): void {
+  const { outgoing, draftKey, host } = composition
+  const { typedText, chips, quote, app, attachments } = parts
+  const message = (restoredText ?? parts.message).trim()
+  outgoing.store.transaction(() => {
+    if (restoredText === null) outgoing.drafts.restoreToDraft(draftKey, { text: message, attachments })
+    const { text } = composition
+    if (!text.startsWith(message)) return
+    const typedSince = text.slice(message.length).trim()
+    composition.setText([typedText, typedSince].filter(Boolean).join('\n\n'))
+    composition.setState({ chips: [...chips, ...composition.getState().chips] })
+    if (app && !composition.mentionedApp) composition.setChosenApp(app)
+    if (quote !== null && host.inboxKey && readInbox(host.inboxKey).quote === null)
+      quoteInto(host.inboxKey, quote)
+    outgoing.drafts.flushDrafts()
+  })
+}

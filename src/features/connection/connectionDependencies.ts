@@ -1,0 +1,79 @@
+// What the connection needs from the phone: network, clock, stores, and dialogs that ask the user.
+import { currentAppState, onAppStateChange } from '@/platform/appState'
+import { deviceName } from '@/platform/deviceName'
+import { externalLinkApi } from '@/platform/externalLinkApi'
+import { onNetworkChange } from '@/platform/networkChange'
+import { randomUuid } from '@/platform/random'
+import { secureStore } from '@/platform/secureStore'
+import { appKeyValueStore } from '@/platform/store'
+import { upload } from '@/platform/upload'
+import { ComputerAdapterRegistry } from '@/tarn/adapter/adapterRegistry'
+import { TarnLink } from '@/tarn/link/TarnLink'
+import { FEATURE_MODULES } from '@/tarn/methods/featureModules'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import { PairingStore } from '@/tarn/pairing/pairingStore'
+import { ComputerStores } from '@/tarn/perComputerStorage'
+import { setUnreadableDataLogger } from '@/tarn/shapes/shapes'
+import { TurnCache } from '@/tarn/turns/turnCache'
+import { noteOpenWork, openProbeNow, timeBuild } from '@/ui/perf/measureChatOpening'
+import { resetClockOffset, toComputerTime } from '@/ui/time/computerClock'
+import { confirmPairing } from './confirmPairing'
+import type { ConnectionDependencies } from './connection'
+import { phoneNetwork } from './phoneNetwork'
+
+const { clock, http } = phoneNetwork
+
+// biome-ignore lint/suspicious/noConsole: there is no log file, and these lines contain nothing secret
+const log = (line: string) => console.warn(line)
+setUnreadableDataLogger(log)
+
+/** The last turns of recent chats, stored for each computer. */
+export const turnCache = new TurnCache(appKeyValueStore, (label, work) => {
+  const start = openProbeNow()
+  const result = work()
+  if (start) noteOpenWork(label, openProbeNow() - start)
+  return result
+})
+
+/** Data of each computer that screens can show before the computer responds. */
+export const computerStores = new ComputerStores(appKeyValueStore)
+
+export const connectionDependencies: ConnectionDependencies = {
+  clock,
+  http,
+  newId: randomUuid,
+  phoneName: deviceName,
+  computerAdapters: new ComputerAdapterRegistry(
+    {
+      clock,
+      computerTime: toComputerTime,
+      newId: randomUuid,
+      openLink(credentials) {
+        resetClockOffset()
+        return new TarnLink(phoneNetwork, credentials)
+      },
+      computerStoreOf: origin => computerStores.of(origin),
+      fetch: http.platformFetch,
+      upload,
+      timeBuild,
+    },
+    () => FEATURE_MODULES,
+  ),
+  pairingStore: new PairingStore(appKeyValueStore, secureStore),
+  app: { state: currentAppState, onChange: onAppStateChange },
+  onNetworkChange,
+  confirmPairing,
+  appOrigin: externalLinkApi.appOrigin,
+  repeatsLaunchLink: externalLinkApi.repeatsLaunchLink,
+  forgetComputer(fingerprint) {
+    turnCache.clearDesktop(fingerprint)
+    computerStores.clear(fingerprint)
+  },
+  log,
+}
+
+/** Creates the id of a request that a screen may send several times. The id lets the computer recognize repetitions. */
+export const makeCommandId = randomUuid
+
+/** For the few screens that subscribe to something on the computer themselves. */
+export const adapterFor = (pairing: Pairing) => connectionDependencies.computerAdapters.adapterFor(pairing)

@@ -1,0 +1,68 @@
+// Determines what a link in an agent's text refers to. Agents use the same syntax for file names, chat ids and web
+// addresses.
+
+import {
+  decodeUriText,
+  hasExternalUriScheme,
+  pathFromFileUrl,
+  stripPathPosition,
+  withoutUrlQuery,
+} from '@/tarn/files/localPaths'
+import { isLoopbackUrl } from '@/tarn/files/loopback'
+import { parseThreadOutputLink } from '@/tarn/files/openTarget'
+import { createMemo } from '@/tarn/memo'
+import { parseThreadChipHref, parseThreadOrVisualId } from '../threads/threadLinks'
+
+export type MarkdownLinkTarget =
+  /** Not a usable target. The link is shown as plain text. */
+  | { kind: 'ignore' }
+  | { kind: 'thread'; threadId: string }
+  | { kind: 'visual'; visualId: string }
+  /** A server that runs on the computer. */
+  | { kind: 'localhost'; url: string }
+  | { kind: 'file'; path: string; line?: number; threadId?: string }
+  | { kind: 'external'; url: string }
+  /** An email address or phone number. */
+  | { kind: 'system'; url: string }
+
+const cachedTarget = createMemo<MarkdownLinkTarget>(256)
+
+/** Returns the same object for the same target while the result is cached. */
+export function parseMarkdownLinkTarget(target: string): MarkdownLinkTarget {
+  return cachedTarget(target, () => classifyMarkdownLinkTarget(target))
+}
+
+export function classifyMarkdownLinkTarget(target: string): MarkdownLinkTarget {
+  const url = target.trim()
+  if (url === '' || url.startsWith('#')) return { kind: 'ignore' }
+  const threadId = parseThreadChipHref(url)
+  if (threadId) return { kind: 'thread', threadId }
+  const visualId = parseVisualLinkId(url)
+  if (visualId) return { kind: 'visual', visualId }
+  if (isLoopbackUrl(url)) return { kind: 'localhost', url }
+  const output = parseThreadOutputLink(url)
+  if (output) return { kind: 'file', ...output }
+  if (isWebLink(url)) return { kind: 'external', url }
+  if (/^(?:mailto|tel):/i.test(url)) return { kind: 'system', url }
+  const filePath = pathFromFileUrl(url)
+  if (filePath !== null) return fileTarget(decodeUriText(filePath))
+  if (url.startsWith('//') || hasExternalUriScheme(url)) return { kind: 'ignore' }
+  return fileTarget(withoutUrlQuery(decodeUriText(url)))
+}
+
+function fileTarget(text: string): MarkdownLinkTarget {
+  const position = stripPathPosition(text)
+  return position.path ? { kind: 'file', ...position } : { kind: 'ignore' }
+}
+
+export function isWebLink(text: string): boolean {
+  return /^https?:\/\//i.test(text)
+}
+
+export function parseVisualLinkId(inlineVisualLink: string): string | null {
+  if (inlineVisualLink.startsWith('tarn:visual:'))
+    return inlineVisualLink.slice('tarn:visual:'.length).trim() || null
+  return inlineVisualLink.startsWith('tarn://visual/')
+    ? parseThreadOrVisualId(inlineVisualLink.slice('tarn://visual/'.length))
+    : null
+}

@@ -1,0 +1,75 @@
+// Checks whether the files mentioned in an agent's reply exist, and finds their paths.
+import { useSyncExternalStore } from 'react'
+import { computerStores } from '@/features/connection/connectionDependencies'
+import { cachePerPairing, usePairingCache } from '@/features/connection/pairingCache'
+import type { FileEntry, FilePathRef } from '@/tarn/conversation/conversationTypes'
+import { fileKind, fileViewer } from '@/tarn/files/fileKind'
+import { isAbsoluteLocalPath } from '@/tarn/files/localPaths'
+import { ResponseCache } from '@/tarn/media/responseCache'
+import { id, list, record } from '@/tarn/shapes/shapes'
+import { afterPaint } from '@/ui/activity/afterPaint'
+import { useCachedResults } from './useMediaInfo'
+import { useCommandAndDeviceKey } from './useMediaSource'
+
+const STORE_NAME = 'files named'
+const MAX_STORED_PATHS = 200
+
+/**
+ * Caches the real paths of files. The latest ones are also stored on the phone, so that file cards appear after a
+ * restart before the computer responds.
+ */
+const resolvedPathsCache = cachePerPairing(({ computer }) => {
+  const computerStore = computerStores.of(computer?.id ?? '')
+  const answers = new ResponseCache<string | null>(1000)
+  let storedPaths = computerStore.read(STORE_NAME, list(record({ key: id, path: id }))) ?? []
+  for (const { key, path } of storedPaths) answers.set(key, path)
+  const keep = (key: string, path: string | null) => {
+    storedPaths = storedPaths.filter(each => each.key !== key)
+    if (path) storedPaths = [...storedPaths, { key, path }].slice(-MAX_STORED_PATHS)
+    const latest = storedPaths
+    afterPaint(() => latest === storedPaths && computerStore.write(STORE_NAME, storedPaths))
+  }
+  return { answers, keep }
+})
+
+/**
+ * Returns the files that exist, with their real paths. The computer has to check this, because a mere word such as
+ * "Next.js" can look like a file name.
+ */
+export function useFilesWithRealPaths(files: readonly FileEntry[]): readonly FileEntry[] {
+  const { command } = useCommandAndDeviceKey()
+  const { answers, keep } = usePairingCache(resolvedPathsCache)
+  const refs = files.flatMap(file => refToResolve(file) ?? [])
+  const resultFor = useCachedResults(answers, refs, async ({ path, named = path, ...place }, key) => {
+    const question = { projectId: '', ...place, paths: [named], guesses: [path] }
+    const [found = null] = (await command('project.resolveFiles', question)).paths
+    keep(key, found)
+    return found
+  })
+  const read = () =>
+    JSON.stringify(
+      refs.map(ref => {
+        const answer = resultFor(ref)
+        return answer && 'value' in answer ? { path: answer.value } : {}
+      }),
+    )
+  const results: { path?: string | null }[] = JSON.parse(useSyncExternalStore(answers.subscribe, read, read))
+  return files.flatMap(file => {
+    const ref = refToResolve(file)
+    if (!ref) return file
+    const { path } = results[refs.indexOf(ref)] ?? {}
+    if (path === undefined) return ref.named ? [] : file
+    const { named: _, ...plain } = ref
+    return path ? { ...file, ref: { ...plain, path } } : []
+  })
+}
+
+/**
+ * Returns the reference if the computer has to look for the file: for guessed paths (`ref.named`), and for text files.
+ * For all others, "media.info" reports whether they exist.
+ */
+function refToResolve({ name, mimeType, size, ref }: FileEntry): FilePathRef | null {
+  if (!('path' in ref) || size !== undefined) return null
+  const isText = fileViewer(fileKind(name, mimeType)) === 'code'
+  return ref.named || (isText && isAbsoluteLocalPath(ref.path)) ? ref : null
+}

@@ -1,0 +1,259 @@
+// Delivers messages and files to the conversations of the paired computer.
+
+import { t } from '@/i18n'
+import { plainFailure } from '@/i18n/failures/plainFailureText'
+import { UserFacingError } from '@/i18n/failures/userFacingError'
+import { emergencyStopError } from '@/tarn/adapter/pendingStops'
+import { ChatArchivedError, ChatGoneError, TarnbotGoneError } from '@/tarn/link/requestErrors'
+import type { RunCommand } from '@/tarn/methods/command'
+import { toWire } from '@/tarn/outgoing/attachments'
+import { composerUploads } from '@/tarn/outgoing/composerUploads'
+import { NEW_TODO_FIELD_ID } from '@/tarn/outgoing/drafts'
+import type { MessageSender } from '@/tarn/outgoing/messageSender'
+import { MessageRefusedError } from '@/tarn/outgoing/outbox'
+import { messageIdsIn } from '@/tarn/outgoing/outboxTurns'
+import type { OutgoingMessage } from '@/tarn/outgoing/outgoingMessage'
+import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
+import { roomIdFromConversationId } from '@/tarn/outgoing/roomMessages'
+import type { AttachmentUploader } from '@/tarn/outgoing/uploads'
+import { hasEmergencyStopSince } from '@/tarn/stopping/lastEmergencyStopAt'
+import { tell } from '@/ui/dialogs/dialogQueue'
+import { computerNow } from '@/ui/time/computerClock'
+import { cacheSentImages } from './cacheSentImages'
+import { createChatTitleFormatter } from './chatDialogTitles'
+import { chatTitleFromMessage } from './createNewChatSummary'
+import type { SharedWorkspaceServices } from './sharedWorkspaceServices'
+import { type ConversationOperations, tarnbotConversationId } from './useWorkspace'
+
+type SendOperations = Pick<ConversationOperations, 'sendMessage' | 'startSession'>
+
+/**
+ * If the user has written in the chat within this time, messages are sent without a check. Otherwise, the phone first
+ * asks the computer whether the agent was paused or archived.
+ */
+const JUST_WRITTEN_MS = 2000
+
+export function createOutgoingMessageSender(
+  services: SharedWorkspaceServices,
+  { sendMessage, startSession }: SendOperations,
+): MessageSender {
+  const { connection, conversations, outgoing } = services
+  let listedChats: { lists: readonly unknown[]; chats: { id: string }[] } | null = null
+  /** Names of chats by id, for dialogs about messages that couldn't be sent. Includes deleted chats. */
+  const chatNames = new Map<string, string>()
+  const updateChatNames = () => {
+    const { sessions, tarnbots, hubChats = [] } = connection.value().catalog
+    for (const { id, name, own } of hubChats) if (own) chatNames.set(id, name)
+    for (const { id, title } of sessions) chatNames.set(id, title)
+    for (const { id, name } of tarnbots) chatNames.set(tarnbotConversationId(id), name)
+  }
+  updateChatNames()
+  return {
+    isOnline: () => connection.value().connected,
+    onChange(listener) {
+      const stops = [connection.subscribe(listener), conversations.subscribe(listener)]
+      return () => {
+        for (const stop of stops) stop()
+      }
+    },
+    uploaderFor(conversationId) {
+      const { command } = connection.value()
+      const roomId = roomIdFromConversationId(conversationId)
+      return roomId === null
+        ? composerUploads(command, conversationId, outgoing)
+        : roomUploads(command, roomId, outgoing)
+    },
+    cancelUpload: ({ id }) => services.command('attachment.cancel', { attachmentId: id }),
+    send(message, untilNext) {
+      const { id, again, conversationId, text, attachments, appMention, start, steer, createdAt } = message
+      if (conversationId === NEW_TODO_FIELD_ID) return addTodo(connection.value().command, message, untilNext)
+      if (start) chatNames.set(conversationId, chatTitleFromMessage(message))
+      const beforeSend = () => untilNext().then(() => expectNotStopped(services, message))
+      cacheSentImages(connection.value().deviceKey, attachments, outgoing.files)
+      const roomId = roomIdFromConversationId(conversationId)
+      if (roomId !== null) return sendToRoom(connection.value().command, roomId, message, beforeSend)
+      const options = {
+        messageId: id,
+        isWanted: () => outgoing.outbox.messages.find(id) !== undefined,
+        ...(appMention && { appMention }),
+        saidAt: computerNow(createdAt),
+        ...(again && { retry: true }),
+      }
+      if (!start) {
+        const sendOptions = { ...options, ...(steer && { dispatchMode: 'steer' as const }) }
+        return sendMessage(conversationId, text, attachments, sendOptions, beforeSend).catch(
+          async failure => {
+            if (!(failure instanceof TarnbotGoneError)) throw failure
+            throw (await isTarnbotArchived(services, conversationId))
+              ? new ChatArchivedError()
+              : new ChatGoneError()
+          },
+        )
+      }
+      let newest = message
+      const chosenNow = () => {
+        newest = outgoing.outbox.withLatestSettings(newest)
+        return newest.start?.choice ?? start.choice
+      }
+      const chat = { ...options, threadId: conversationId, chosenNow }
+      return startSession(start.projectId ?? '', text, chat, attachments, beforeSend)
+    },
+    hasArrived: ({ id, conversationId }) =>
+      messageIdsIn(conversations.getState(conversationId).turns ?? []).has(id),
+    async isOnComputer({ id, conversationId, start, createdAt }) {
+      // Return false for a group chat, because the computer can't tell whether it has a message there.
+      if (roomIdFromConversationId(conversationId) !== null || conversationId === NEW_TODO_FIELD_ID)
+        return false
+      const sentMessage = { messageId: id, saidAt: computerNow(createdAt) }
+      if (await services.command('conversation.isThere', { conversationId, ...sentMessage })) return true
+      if (start && (await services.command('conversation.isThere', { conversationId })))
+        await services.command('session.delete', { conversationId, seen: { saidAt: 0 } })
+      return false
+    },
+    chats() {
+      const { connected, catalogIsCurrent, catalog } = connection.value()
+      if (!connected || !catalogIsCurrent) return null
+      const { sessions, tarnbots, hubChats } = catalog
+      const lists = [sessions, tarnbots, hubChats]
+      if (!listedChats?.lists.every((list, place) => list === lists[place])) {
+        updateChatNames()
+        const tarnbotChats = tarnbots.map(({ id }) => ({ id: tarnbotConversationId(id) }))
+        listedChats = { lists, chats: [...sessions, ...tarnbotChats, ...(hubChats ?? [])] }
+      }
+      return listedChats.chats
+    },
+    async hasConversation(conversationId) {
+      const roomId = roomIdFromConversationId(conversationId)
+      try {
+        if (roomId === null) return await services.command('conversation.isThere', { conversationId })
+        await services.command('tarnbot.room', { roomId })
+        return true
+      } catch (failure) {
+        if (failure instanceof TarnbotGoneError) return await isTarnbotArchived(services, conversationId)
+        if (await isDeletedRoomError(failure)) return false
+        throw failure
+      }
+    },
+    onRefused(failure, conversationId = '') {
+      tell(refusalTitle(failure, chatNames.get(conversationId)), plainFailure(failure))
+    },
+  }
+}
+
+/** Asks the computer, because archived Tarnbots aren't in the phone's lists. */
+async function isTarnbotArchived(
+  services: SharedWorkspaceServices,
+  conversationId: string,
+): Promise<boolean> {
+  const { tarnbots } = await services.command('tarnbot.archived', {})
+  return tarnbots.some(({ id }) => tarnbotConversationId(id) === conversationId)
+}
+
+/** Throws if the agent was stopped, paused or archived after the user last wrote in the chat. */
+async function expectNotStopped(services: SharedWorkspaceServices, message: OutgoingMessage) {
+  const { id, again, conversationId, createdAt } = message
+  const written = services.outgoing.outbox.messages.ofChat(conversationId).map(each => each.createdAt)
+  const failure = await stopReason(services, message, Math.max(createdAt, ...written))
+  if (!failure) return
+  const asked = { conversationId, messageId: id, saidAt: computerNow(createdAt) }
+  // On a retry, don't throw if an earlier attempt has arrived. For group chats, the computer can't tell whether it has,
+  // so never throw there.
+  if (
+    again &&
+    (roomIdFromConversationId(conversationId) || (await services.command('conversation.isThere', asked)))
+  )
+    return
+  throw failure
+}
+
+async function stopReason(
+  services: SharedWorkspaceServices,
+  { conversationId, start }: OutgoingMessage,
+  since: number,
+) {
+  const now = services.clock.now()
+  if (hasEmergencyStopSince(since, now)) return emergencyStopError(true)
+  if (start || roomIdFromConversationId(conversationId) || now - since < JUST_WRITTEN_MS) return null
+  const asked = { conversationId, since: computerNow(since) }
+  const { rest, isDated } = await services.command('projectHubs.restIn', asked)
+  // Don't send to an archived chat: its agent would start to work without the user noticing.
+  if (rest === 'archived') return new ChatArchivedError()
+  return (
+    isDated &&
+    new UserFacingError(
+      t('This wasn’t sent because the agent was paused. Your text is back where you typed it.'),
+    )
+  )
+}
+
+/**
+ * Returns the title of the dialog for a message that couldn't be sent. It names the chat, because the user may be in
+ * another chat when the dialog opens.
+ */
+function refusalTitle(refusal: unknown, title?: string): string {
+  if (refusal instanceof UserFacingError && refusal.title)
+    return title ? createChatTitleFormatter(title)(t(refusal.title)) : t(refusal.title)
+  const failure = refusal instanceof MessageRefusedError ? refusal.cause : refusal
+  if (failure instanceof ChatArchivedError)
+    return title ? t('“{title}” was archived', { title }) : t('Chat archived')
+  // Say that the chat was deleted, not that sending has failed. The returned text may be a draft that the user never
+  // sent.
+  if (failure instanceof ChatGoneError)
+    return title ? t('“{title}” was deleted', { title }) : t('Chat deleted')
+  return title ? t('Couldn’t send to “{title}”', { title }) : t('Couldn’t send')
+}
+
+async function addTodo(
+  command: RunCommand,
+  { id, text }: OutgoingMessage,
+  beforeSend: () => Promise<void>,
+): Promise<void> {
+  await beforeSend()
+  await command('todos.add', { title: text }, id)
+}
+
+/**
+ * Sends a message to a group chat. The computer ignores a second message with the same id, so there is no need to ask
+ * whether an earlier attempt has arrived.
+ */
+async function sendToRoom(
+  command: RunCommand,
+  roomId: string,
+  { id, text, picked = [], attachments }: OutgoingMessage,
+  beforeSend: () => Promise<void>,
+): Promise<void> {
+  await beforeSend()
+  const message = { roomId, text, picked: [...picked], attachments: toWire(attachments) }
+  try {
+    await command('tarnbot.room.send', message, id)
+  } catch (failure) {
+    if (await isDeletedRoomError(failure)) throw new ChatGoneError()
+    const { ROOM_ERRORS, roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
+    const reason = ROOM_ERRORS.get(roomErrorCode(failure) ?? '')
+    throw reason ? new UserFacingError(reason) : failure
+  }
+}
+
+export async function isDeletedRoomError(failure: unknown): Promise<boolean> {
+  const { roomErrorCode } = await import('@/tarn/tarnbots/roomErrors')
+  return roomErrorCode(failure) === 'room_not_found'
+}
+
+/** Uploads the files for a group chat. They are stored with the project of that chat. */
+function roomUploads(
+  command: RunCommand,
+  roomId: string,
+  outgoing: OutgoingMessageManager,
+): AttachmentUploader {
+  const roomUploader = composerUploads(command, roomId, outgoing)
+  return {
+    ...roomUploader,
+    async upload(...file) {
+      const projectId = await command('tarnbot.room', { roomId }).then(
+        room => room.projectId,
+        () => '',
+      )
+      return (projectId ? composerUploads(command, projectId, outgoing) : roomUploader).upload(...file)
+    },
+  }
+}

@@ -1,0 +1,134 @@
+// State and services that the parts of a workspace share, such as its conversations and the connection to the computer.
+import type { Watch } from '@/tarn/adapter/conversationWatch'
+import type { Clock, Stop } from '@/tarn/clock'
+import type { TurnWindow } from '@/tarn/conversation/paging'
+import type { CommandParams, CommandResult, ComputerCommandName } from '@/tarn/methods/command'
+import type { OutgoingMessageManager } from '@/tarn/outgoing/outgoingMessageManager'
+import { createCommandIds, type RetryCommandIdProvider } from '@/tarn/outgoing/retryCommandIds'
+import type { Pairing } from '@/tarn/pairing/pairedComputerRecords'
+import type { TurnCache } from '@/tarn/turns/turnCache'
+import type { AppStateSource } from '../connection/connection'
+import type { ConnectionStore } from '../connection/useConnection'
+import { ConversationStore } from './conversationStore'
+import { type ListScrollMonitor, TurnCacheWriter } from './turnCacheWriter'
+
+export interface WorkspaceDependencies {
+  readonly clock: Clock
+  readonly app: AppStateSource
+  readonly scroll: ListScrollMonitor
+  readonly turnCache: TurnCache
+  readonly outgoing: OutgoingMessageManager
+  newId(): string
+  openWatch(pairing: Pairing, conversationId: string, window: TurnWindow): Promise<Watch>
+}
+
+export class SharedWorkspaceServices implements Pick<WorkspaceDependencies, 'clock' | 'app' | 'outgoing'> {
+  readonly clock: Clock
+  readonly app: AppStateSource
+  readonly outgoing: OutgoingMessageManager
+  readonly connection: ConnectionStore
+  readonly conversations: ConversationStore
+  readonly turnCacheWriter: TurnCacheWriter
+  /** The open watches of the chats on screen, by conversation id. */
+  readonly watches = new Map<string, Watch>()
+  /** Chats whose watch has reported their current state. */
+  readonly syncedChats = new Set<string>()
+  /**
+   * New chats that the computer may not know yet, each with a time in ms. Until that time, it isn't an error if the
+   * chat is missing.
+   */
+  readonly startGrace = new Map<string, number>()
+  /** Chats that are being created. Each promise resolves to false if the chat was certainly not created. */
+  readonly startingChats = new Map<string, Promise<boolean>>()
+  /** Chats that were told to stop, each with a function that cancels the check whether they have stopped. */
+  readonly stoppingChats = new Map<string, Stop>()
+  private readonly timers = new Set<Stop>()
+  private readonly phone: WorkspaceDependencies
+  private readonly commandIds: RetryCommandIdProvider
+
+  constructor(
+    connection: ConnectionStore,
+    phone: WorkspaceDependencies,
+    loadOlder: (conversationId: string) => Promise<void>,
+  ) {
+    this.phone = phone
+    this.clock = phone.clock
+    this.app = phone.app
+    this.outgoing = phone.outgoing
+    this.connection = connection
+    this.commandIds = createCommandIds(phone.newId, () => phone.clock.now())
+    const cache = phone.turnCache.forDesktop(connection.value().computer?.id ?? '')
+    this.turnCacheWriter = new TurnCacheWriter(cache, phone.clock, phone.scroll)
+    this.conversations = new ConversationStore(id => this.turnCacheWriter.readCachedTurns(id), loadOlder)
+  }
+
+  /**
+   * True if the phone has the latest state of the chat, or can load it now. After a lost connection, a watched chat has
+   * to be synced again first.
+   */
+  canProvideLatestState(conversationId: string): boolean {
+    const isOpen = this.connection.value().connected && this.app.state() === 'active'
+    return isOpen && this.watches.get(conversationId)?.isSynced() !== false
+  }
+
+  command<Name extends ComputerCommandName>(
+    name: Name,
+    params: CommandParams<Name>,
+    id?: string,
+  ): Promise<CommandResult<Name>> {
+    return this.connection.value().command(name, params, id)
+  }
+
+  /**
+   * Sends a command that changes something. A retry soon after a failure has the same id, so that the computer doesn't
+   * run the command twice.
+   */
+  async sendCommand<Name extends ComputerCommandName>(
+    name: Name,
+    params: CommandParams<Name>,
+  ): Promise<CommandResult<Name>> {
+    const key = JSON.stringify([name, params])
+    const id = this.commandIds.take(key)
+    let succeeded = false
+    try {
+      const reply = await this.connection.value().command(name, params, id)
+      succeeded = true
+      return reply
+    } finally {
+      this.commandIds.settle(key, id, succeeded)
+    }
+  }
+
+  openWatch(conversationId: string, window: TurnWindow): Promise<Watch> {
+    const { pairing } = this.connection.value()
+    if (!pairing) return Promise.reject(new Error('Not paired'))
+    return this.phone.openWatch(pairing, conversationId, window)
+  }
+
+  /** Runs a function after a delay, unless the workspace is closed first. */
+  runAfterDelay(delayMs: number, run: () => void): Stop {
+    const stopTimer = this.clock.after(delayMs, () => {
+      this.timers.delete(stop)
+      run()
+    })
+    const stop = () => {
+      this.timers.delete(stop)
+      stopTimer()
+    }
+    this.timers.add(stop)
+    return stop
+  }
+
+  stopTimers(): void {
+    for (const stop of this.timers) stop()
+  }
+
+  /**
+   * Returns a function that tells whether the same computer is still paired. Call it after each `await`, and stop if
+   * another computer is paired.
+   */
+  trackSamePairing(): () => boolean {
+    const { pairing } = this.connection.value()
+    return () => this.connection.value().pairing === pairing
+  }
+}

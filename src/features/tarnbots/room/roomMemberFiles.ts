@@ -1,0 +1,11 @@
+// Each member of a room works in its own folder, so file names in its messages refer to that folder.
+import { createContext, useMemo } from 'react'
+import type { FileScope } from '@/tarn/conversation/conversationTypes'
+
+type OpenRoomMemberFile = (memberId: string, path: string, line?: number) => void
+
+/** Context with the function that opens a file of a room member. Provided by `RoomTranscript`. */
+export const OpenRoomMemberFileContext = createContext<OpenRoomMemberFile>(() => {})
+
+export const useRoomMemberFileScope = (memberId: string): FileScope | null =>
+  useMemo(() => (memberId ? { projectId: memberId } : null), [memberId])

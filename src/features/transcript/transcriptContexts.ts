@@ -1,0 +1,54 @@
+// Contexts that pass data and actions from the surrounding screen to the rows of a transcript. If a context isn't
+// provided, the rows hide the features that need it.
+import { type ComponentRef, type ComponentType, createContext } from 'react'
+import type { View } from 'react-native'
+import type { FilePathResolver } from '@/features/markdown/markdownContexts'
+import type { ConversationNoticeItem } from '@/tarn/conversation/conversationTypes'
+import type { Attachment } from '@/tarn/outgoing/attachments'
+
+/**
+ * Whether the transcript is already visible. Only rows that are added later are animated. The list provides a ref, so
+ * that a change doesn't render all rows again.
+ */
+export type BooleanOrRef = boolean | { readonly current: boolean }
+export const TranscriptOpened = createContext<BooleanOrRef>(false)
+export const hasTranscriptOpened = (opened: BooleanOrRef) =>
+  typeof opened === 'boolean' ? opened : opened.current
+
+/**
+ * Position of a turn in its chat: older (`past`), last (`newest`), or last and ready to be edited or retried (`open`).
+ * This is a context, so that a new turn doesn't render the whole previous turn again.
+ */
+export type TurnRecency = 'past' | 'newest' | 'open'
+export const TurnRecencyContext = createContext<TurnRecency>('past')
+
+/** The views of all rendered items by item id. The search in a chat uses them to scroll to a match. */
+export const TranscriptItemViewsContext = createContext<Map<string, ComponentRef<typeof View>>>(new Map())
+
+/**
+ * Creates the function that checks whether a file mentioned in the text exists. Needs the turn's id, because the same
+ * name can refer to different files in different turns.
+ */
+export const CreateFilePathResolverContext = createContext<((turnId: string) => FilePathResolver) | null>(
+  null,
+)
+
+export const TranscriptConversationId = createContext<string | undefined>(undefined)
+
+/** Attachments of messages that the computer doesn't have yet, by message id. */
+export const LocalAttachmentPreviews = createContext<ReadonlyMap<string, readonly Attachment[]>>(new Map())
+
+/** Opens the changes in the chat's project. Null if there are none to show. */
+export const TranscriptViewChanges = createContext<(() => void) | null>(null)
+
+/** Shows the details of an error. */
+export type ShowErrorDetails = (notice: ConversationNoticeItem) => void
+
+/**
+ * A component that is rendered below each message of the user, for example to show the work that this message has
+ * started.
+ */
+export const UserMessageFooterContext = createContext<ComponentType<{
+  messageId: string
+  gutter: number
+}> | null>(null)

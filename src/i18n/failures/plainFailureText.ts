@@ -1,0 +1,68 @@
+// Turns any failure into one short sentence in the user's language.
+import { isKnownText, t, tMaybe } from '../translate'
+import {
+  agentStoppedText,
+  computerFailedText,
+  phoneFailedText,
+  phoneUnpairedText,
+  replyStillFinishingText,
+  serviceBusyText,
+  unreachableText,
+} from './commonFailureTexts'
+import {
+  extractNativeErrorCause,
+  includesAnyPhrase,
+  isNetworkFailure,
+  isTransientProcessShutdownError,
+  NOT_A_GIT_REPOSITORY_PATTERN,
+  NOT_A_GIT_REPOSITORY_TEXT,
+  PAIRING_REMOVED_PHRASES,
+  SERVICE_BUSY_PHRASES,
+  SIGN_OUT_UNFINISHED_TEXT,
+  TURN_RUNNING_PHRASES,
+  UNREACHABLE_PHRASES,
+} from './knownFailureMessages'
+import { hasAppWrittenMessage, UserFacingError } from './userFacingError'
+
+/** The first rule whose `accepts` function returns true for the original message provides the sentence. */
+const RULES: readonly (readonly [
+  accepts: (raw: string, isOwn: boolean) => boolean,
+  sentence: (raw: string) => string,
+])[] = [
+  // This message contains "disconnected", so its rule must come before the one for an unreachable computer.
+  [
+    raw => raw === SIGN_OUT_UNFINISHED_TEXT || raw === t(SIGN_OUT_UNFINISHED_TEXT),
+    () => t(SIGN_OUT_UNFINISHED_TEXT),
+  ],
+  [raw => includesAnyPhrase(raw, TURN_RUNNING_PHRASES), replyStillFinishingText],
+  [
+    raw => includesAnyPhrase(raw, ['pending approval', 'user input interaction']),
+    () => t('Tarn is waiting for your answer first.'),
+  ],
+  [raw => includesAnyPhrase(raw, SERVICE_BUSY_PHRASES), serviceBusyText],
+  [isTransientProcessShutdownError, agentStoppedText],
+  [raw => includesAnyPhrase(raw, UNREACHABLE_PHRASES) || isNetworkFailure(raw), unreachableText],
+  [raw => includesAnyPhrase(raw, PAIRING_REMOVED_PHRASES), phoneUnpairedText],
+  [raw => NOT_A_GIT_REPOSITORY_PATTERN.test(raw), () => t(NOT_A_GIT_REPOSITORY_TEXT)],
+  [(raw, isOwn) => raw !== '' && (isOwn || isKnownText(raw)), tMaybe],
+]
+
+/** Phone and computer both use SQLite, so these messages can come from either. */
+const DATABASE_FAILURE_PHRASES = ['database is locked', 'sqlite', 'NativeStatement', 'NativeDatabase']
+
+/** The trimmed message of an error, or the text itself. Empty for all other values. */
+export function failureMessage(failure: unknown): string {
+  const text = failure instanceof Error ? failure.message : failure
+  return typeof text === 'string' ? text.trim() : ''
+}
+
+export function plainFailure(failure: unknown): string {
+  const raw = failureMessage(failure)
+  const row = RULES.find(([accepts]) => accepts(raw, hasAppWrittenMessage(failure)))
+  if (row) return row[1](raw)
+  if (!includesAnyPhrase(raw, DATABASE_FAILURE_PHRASES))
+    return extractNativeErrorCause(raw) === null ? computerFailedText() : phoneFailedText()
+  if (failure instanceof UserFacingError)
+    return t('Your computer couldn’t do that right now. Try again in a moment.')
+  return t("This phone couldn't save that just now. Try again, or reopen Tarn.")
+}

@@ -1,0 +1,126 @@
+// The lists that the phone opens with: the computer's projects, Tarnbots and newest chats.
+import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
+import { placesOf } from '../projects/chatHomeProject'
+import { isUnavailable, valueOr } from '../unavailableResponseParts'
+import { userRequestOf } from './activityStatus'
+import type { ComputerClient } from './computerClient'
+import {
+  isBusy,
+  isListedThread,
+  sortNewestFirst,
+  toChatContainerProject,
+  toProject,
+  toSessionSummary,
+} from './listedProjectsAndChats'
+import type { Catalog, Tarnbot } from './workspaceCatalog'
+
+export const NEWEST_CHAT_COUNT = 60
+const ORDER_MAX_AGE_MS = 20_000
+/**
+ * Minimum time between two reads of the order of pins, for each chat on the computer: 50 seconds for 100 chats. The
+ * computer sends this order only together with all chats, so reading it less often saves mobile data.
+ */
+const ORDER_MAX_AGE_PER_CHAT_MS = 500
+
+interface PreviousCatalog {
+  /** The Tarnbots that the phone shows now. */
+  tarnbots?: readonly Tarnbot[]
+  hiddenProjectIds?: readonly string[]
+}
+
+export async function readWorkspaceCatalog(
+  computer: ComputerClient,
+  { tarnbots: previousTarnbots = [], hiddenProjectIds = [] }: PreviousCatalog = {},
+): Promise<Catalog> {
+  const { live, models, folders, phone } = computer
+  await live.whenShellReady()
+  // Don't wait for the names of models and the order of pins. The next catalog will contain them.
+  if (!models.snapshot()) models.loadModels().catch(() => {})
+  const orderMaxAgeMs = Math.max(ORDER_MAX_AGE_MS, live.threads.size * ORDER_MAX_AGE_PER_CHAT_MS)
+  if (live.sidebarOrderOlderThan(orderMaxAgeMs)) live.refreshSidebarOrder().catch(() => {})
+  const [tarnbots] = await Promise.all([computer.tarnbots(previousTarnbots), folders.loadPathsIfMissing()])
+
+  const now = phone.clock.now()
+  const { own, containers } = placesOf(live.projects.values(), folders.paths)
+  const listed = [...live.threads.values()].filter(isListedThread)
+  const busy = new Set(listed.filter(thread => isBusy(thread, now)).map(thread => thread.projectId))
+  const shownIds = new Set([...own, ...containers].map(({ id }) => id))
+  const shown = sortNewestFirst(listed.filter(thread => shownIds.has(thread.projectId)))
+  const used = new Set(shown.map(thread => thread.projectId))
+  const isHidden = ({ projectId }: Thread) => hiddenProjectIds.includes(projectId)
+  const newest = new Set([
+    ...shown.slice(0, NEWEST_CHAT_COUNT),
+    ...shown.filter(thread => !isHidden(thread)).slice(0, NEWEST_CHAT_COUNT),
+  ])
+  const open = live.threads.get(computer.openThreadId ?? '')
+  const sessions = shown.filter(
+    thread =>
+      newest.has(thread) ||
+      live.pinnedThreadIds.has(thread.id) ||
+      thread === open ||
+      userRequestOf(thread) ||
+      isBusy(thread, now),
+  )
+
+  return {
+    projects: [
+      ...pinnedFirst(own).map(project => ({
+        ...toProject(computer, project, busy.has(project.id)),
+        ...(used.has(project.id) && { hasChats: true as const }),
+      })),
+      ...containers.map(project => toChatContainerProject(computer, project, busy.has(project.id))),
+    ],
+    // If the Tarnbots can't be read, keep the previous ones. Without them, their open chats would close.
+    tarnbots: valueOr(tarnbots, [...previousTarnbots]),
+    ...(isUnavailable(tarnbots) && { tarnbotsUnread: tarnbots.unreadBecause }),
+    tarnbotTools: true,
+    tarnbotFiles: true,
+    sessions: sessions.map(thread => toSessionSummary(computer, thread)),
+    ...(open && { open: toSessionSummary(computer, open) }),
+    hubChats: computer.hubChats(),
+    push: false,
+  }
+}
+
+/**
+ * Loads what the last catalog had to leave out: branches and names of models. Resolves to true if a new catalog would
+ * contain more. Returns null if nothing was left out.
+ */
+export function loadMissingCatalogDetails({ models, branches }: ComputerClient): Promise<boolean> | null {
+  const names = models.snapshot() ? null : models.loadModels().then(() => models.snapshot() !== null)
+  const rest = [names, branches.pendingReads?.then(() => true)].filter(each => each != null)
+  return rest.length > 0 ? Promise.all(rest).then(changes => changes.includes(true)) : null
+}
+
+/** If `fresh` lacks branches or names of models, takes them from the previous catalog. */
+export function fillMissingCatalogDetails(fresh: Catalog, previous: Catalog): Catalog {
+  const keyOf = (harness = '', model = '') => `${harness}\n${model}`
+  const names = new Map(previous.sessions.map(each => [keyOf(each.harness, each.model), each.modelName]))
+  const branches = new Map(previous.projects.map(({ id, branch }) => [id, branch]))
+  return {
+    ...fresh,
+    projects: fresh.projects.map(project => {
+      const { id, branch, defaultHarness, defaultModel, defaultModelName } = project
+      const name = defaultModelName === defaultModel && names.get(keyOf(defaultHarness, defaultModel))
+      return {
+        ...project,
+        branch: branch || branches.get(id) || '',
+        ...(name && { defaultModelName: name }),
+      }
+    }),
+    sessions: fresh.sessions.map(session => {
+      const { projectId, branch, harness, model, modelName } = session
+      const name = modelName === model && names.get(keyOf(harness, model))
+      return {
+        ...session,
+        branch: branch || branches.get(projectId) || '',
+        ...(name && { modelName: name }),
+      }
+    }),
+  }
+}
+
+function pinnedFirst(projects: readonly DesktopProject[]): DesktopProject[] {
+  const inOrder = sortNewestFirst(projects)
+  return [...inOrder.filter(({ isPinned }) => isPinned), ...inOrder.filter(({ isPinned }) => !isPinned)]
+}

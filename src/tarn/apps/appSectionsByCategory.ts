@@ -1,0 +1,26 @@
+// Finds the shelf (a section of the list of apps) for a category, regardless of how the category is written: "Developer
+// Tools" and "developer-tools" are the same.
+import type { AppSectionKey } from './appsListingTypes'
+
+export class AppSectionsByCategory {
+  /** Caches the shelf of each category name. Thousands of items share a few categories. */
+  private readonly cache = new Map<string, AppSectionKey | null>()
+  private readonly sections: ReadonlyMap<string, AppSectionKey>
+
+  constructor(sections: readonly (readonly [AppSectionKey, readonly string[]])[]) {
+    this.sections = new Map(
+      sections.flatMap(([shelf, keys]) => keys.map((key): [string, AppSectionKey] => [key, shelf])),
+    )
+  }
+
+  findSection(category: string): AppSectionKey | null {
+    const cached = this.cache.get(category)
+    if (cached !== undefined) return cached
+    const shelf = this.sections.get(category.trim().toLowerCase().replace(/\s+/g, '-')) ?? null
+    if (this.cache.size >= MAX_CACHED) this.cache.clear()
+    this.cache.set(category, shelf)
+    return shelf
+  }
+}
+
+const MAX_CACHED = 1000

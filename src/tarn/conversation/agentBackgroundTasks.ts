@@ -1,0 +1,61 @@
+// Tracks the background tasks that an agent left running. When one ends, the agent may continue without a new message
+// from the user.
+import type { ThreadActivity } from '../live/projectAndThreadRecords'
+import { asList, asRecord, isRecord } from '../tools/payloadValues'
+
+export interface BackgroundTaskCompletion {
+  activity: ThreadActivity
+  taskId: string
+  taskType: string | null
+  description: string | null
+  /** The turn that left the task running, if it is known. */
+  turnId?: string
+  outcome: 'finished' | 'failed' | 'stopped'
+}
+
+type ListedTask = Pick<BackgroundTaskCompletion, 'taskType' | 'description' | 'turnId'>
+
+/**
+ * Recognizes when a background task ends. Activities must be recorded in chronological order, because a task has to be
+ * listed as a background task before it ends.
+ */
+export class BackgroundTaskTracker {
+  private readonly listed = new Map<string, ListedTask>()
+
+  recordActivity(activity: ThreadActivity): BackgroundTaskCompletion | null {
+    if (activity.kind === 'runtime.warning') this.recordRunningTasks(activity)
+    if (activity.kind !== 'task.completed') return null
+    const { taskId, status } = asRecord(activity.payload)
+    const task = typeof taskId === 'string' && this.listed.get(taskId)
+    if (!task) return null
+    this.listed.delete(taskId)
+    const turnId = task.turnId ?? activity.turnId ?? undefined
+    return {
+      activity,
+      taskId,
+      ...task,
+      ...(turnId && { turnId }),
+      outcome: status === 'failed' || status === 'stopped' ? status : 'finished',
+    }
+  }
+
+  private recordRunningTasks(notice: ThreadActivity): void {
+    const payload = asRecord(notice.payload)
+    if (payload.nativeEventType !== 'background_tasks_changed') return
+    for (const task of asList(asRecord(payload.data).tasks)) {
+      if (!isRecord(task) || typeof task.task_id !== 'string') continue
+      this.listed.set(task.task_id, {
+        taskType: typeof task.task_type === 'string' ? task.task_type : null,
+        description: typeof task.description === 'string' ? task.description : null,
+        ...(notice.turnId && { turnId: notice.turnId }),
+      })
+    }
+  }
+}
+
+export function findBackgroundTaskCompletions(
+  activities: readonly ThreadActivity[],
+): BackgroundTaskCompletion[] {
+  const tasks = new BackgroundTaskTracker()
+  return activities.flatMap(activity => tasks.recordActivity(activity) ?? [])
+}

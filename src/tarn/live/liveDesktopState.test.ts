@@ -1,0 +1,210 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { ManualClock, settle } from '../testing/manualClock'
+import { sampleProject, sampleThread } from '../testing/sampleThreads'
+import { ScriptedLink } from '../testing/scriptedLink'
+import { TarnLive } from './liveDesktopState'
+import type { GuestShare, SidebarOrderItem } from './projectAndThreadRecords'
+
+const SHELL = 'orchestration.subscribeShell'
+const READ_SHELL = 'orchestration.getShellSnapshot'
+const DISPATCH = 'orchestration.dispatchCommand'
+
+let link: ScriptedLink
+let clock: ManualClock
+let live: TarnLive
+const listener = vi.fn()
+
+beforeEach(() => {
+  link = new ScriptedLink()
+  clock = new ManualClock()
+  live = new TarnLive(link, clock)
+  listener.mockReset()
+})
+
+const pin = (id: string): SidebarOrderItem => ({
+  itemType: 'thread',
+  key: `thread:${id}`,
+  destination: 'pinned',
+  sectionId: null,
+  sortOrder: 0,
+})
+const shellOf = (fields: object = {}) => ({
+  projects: [sampleProject()],
+  threads: [sampleThread({ id: 'a' }), sampleThread({ id: 'b' })],
+  ...fields,
+})
+const snapshot = (fields?: object) => ({ kind: 'snapshot', snapshot: shellOf(fields) })
+
+describe('the shell', () => {
+  test('can be awaited, up to a time limit', async () => {
+    const soon = live.whenShellReady()
+    const tooLate = live.whenShellReady(1000)
+    const failed = expect(tooLate).rejects.toThrow("Can't reach Tarn on your computer.")
+    await clock.advance(1000)
+    await failed
+    link.push(SHELL, snapshot())
+    await soon
+    await live.whenShellReady()
+    expect(clock.pendingTimers).toBe(0)
+  })
+
+  test('restarts the stream of a thread that the phone opened before the thread existed', () => {
+    const following = () => link.openStreams('orchestration.subscribeThread')
+    live.watch('new', listener)
+    const [early] = following()
+    link.push(SHELL, snapshot())
+    expect(following()).toEqual([early])
+    link.endStream('orchestration.subscribeThread')
+    link.push(SHELL, { kind: 'thread-upserted', thread: sampleThread({ id: 'new' }) })
+    expect(following()).toHaveLength(1)
+    expect(following()).not.toContain(early)
+  })
+
+  test('notifies once for each batch, and not at all if nothing has changed', () => {
+    live.onShell(listener)
+    link.push(SHELL, snapshot(), { kind: 'thread-removed', threadId: 'b' })
+    expect(listener).toHaveBeenCalledTimes(1)
+    const before = live.snapshot()
+    link.push(SHELL, { kind: 'thread-removed', threadId: 'b' })
+    expect(listener).toHaveBeenCalledTimes(1)
+    expect(live.snapshot()).toBe(before)
+  })
+})
+
+describe('pinning', () => {
+  const order = (ids: string[], sidebarOrderRevision: unknown) => ({
+    sidebarOrderItems: ids.map(pin),
+    sidebarOrderRevision,
+  })
+
+  test('sends a command, and then shows the order that the computer returns', async () => {
+    link.push(SHELL, snapshot(order([], 'r1')))
+    live.onShell(listener)
+    link.respond(DISPATCH, () => ({}))
+    link.respond(READ_SHELL, () => shellOf(order(['b'], 'r2')))
+    const pinned = live.pinThread('b', true, 'command')
+    expect(live.pinnedThreadIds.size).toBe(0)
+    await pinned
+    expect([...live.pinnedThreadIds]).toEqual(['b'])
+    expect(live.sidebarOrderRevision).toBe('r2')
+    expect(listener).toHaveBeenCalledTimes(1)
+    expect(JSON.stringify(link.requests[0]?.payload)).toBe(
+      '{"type":"sidebar-section.thread.place","commandId":"command","threadId":"b","sectionId":null,' +
+        '"destination":"pinned","beforeThreadId":null,"sectionCreatedAt":null,' +
+        `"expectedSidebarOrderRevision":"r1","createdAt":"${new Date(clock.now()).toISOString()}"}`,
+    )
+  })
+
+  test('keeps a newer order that arrives while the order is being read', async () => {
+    const ordered = (revision: string) => ({ sidebarOrderItems: [], sidebarOrderRevision: revision })
+    link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r1') } })
+    let answer = (_: object) => {}
+    link.respond(READ_SHELL, () => new Promise(resolve => (answer = resolve)))
+    const reading = live.refreshSidebarOrder()
+    await settle()
+    link.push(SHELL, { kind: 'snapshot', snapshot: { ...shellOf({}), ...ordered('r3') } })
+    answer({ ...shellOf({}), ...ordered('r2') })
+    await reading
+    expect(live.sidebarOrderRevision).toBe('r3')
+  })
+
+  test('succeeds once the computer has accepted it, even if the order could not be read again', async () => {
+    link.push(SHELL, snapshot())
+    link.respond(DISPATCH, () => ({}))
+    link.respond(READ_SHELL, () => Promise.reject(new Error('dropped')))
+    await live.pinThread('b', false, 'command')
+    expect(link.requests[0]?.payload).not.toHaveProperty('expectedSidebarOrderRevision')
+    expect(live.sidebarOrderOlderThan(20_000)).toBe(true)
+  })
+
+  test('fails if the computer refuses', async () => {
+    link.respond(DISPATCH, () => Promise.reject(new Error('No')))
+    await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
+    expect(link.requestCount(READ_SHELL)).toBe(0)
+  })
+
+  test('tries again with the latest order if another pin came first', async () => {
+    link.push(SHELL, snapshot(order([], 'r1')))
+    link.respond(READ_SHELL, () => shellOf(order(['a'], 'r2')))
+    link.respond(DISPATCH, payload => {
+      if (JSON.stringify(payload).includes('"r1"')) throw new Error('The order has changed.')
+    })
+    await live.pinThread('b', true, 'command')
+    expect(link.requestCount(DISPATCH)).toBe(2)
+    link.respond(DISPATCH, () => Promise.reject(new Error('No')))
+    await expect(live.pinThread('b', true, 'command')).rejects.toThrow('No')
+    expect(link.requestCount(DISPATCH)).toBe(3)
+  })
+
+  test('only updates the pins of known threads if the computer has no sidebar order', async () => {
+    link.push(SHELL, snapshot())
+    const held = live.threads.get('a')
+    live.onShell(listener)
+    const threads = [sampleThread({ id: 'a', title: 'Not taken' }), sampleThread({ id: 'new' })]
+    link.respond(READ_SHELL, () => shellOf({ threads }))
+    await live.refreshSidebarOrder()
+    expect(live.threads.get('a')).toBe(held)
+    expect(listener).not.toHaveBeenCalled()
+    link.respond(READ_SHELL, () => shellOf({ threads: [sampleThread({ id: 'b', isPinned: true })] }))
+    await live.refreshSidebarOrder()
+    expect([...live.pinnedThreadIds]).toEqual(['b'])
+    expect([...live.threads.keys()]).toEqual(['a', 'b'])
+    expect(listener).toHaveBeenCalledTimes(1)
+  })
+})
+
+test('the stream of agent statuses opens only when it is needed', () => {
+  const STATUSES = 'server.subscribeProviderStatuses'
+  expect(link.openStreams(STATUSES)).toHaveLength(0)
+  live.onProviderStatuses(listener)
+  live.watchProviderStatuses()
+  expect(link.openStreams(STATUSES)).toHaveLength(1)
+  link.push(STATUSES, { providers: [{ provider: 'codex', instanceId: 'codex' }] }, { providers: null }, null)
+  expect(listener).toHaveBeenCalledTimes(1)
+  expect(live.providerStatuses).toHaveLength(1)
+})
+
+test('the response to the latest request for agent statuses counts, in whatever order the responses arrive', () => {
+  const [first, second] = [live.guardAgainstStaleProviderStatuses(), live.guardAgainstStaleProviderStatuses()]
+  const [older, newer] = [[], [{ provider: 'codex', instanceId: 'codex' }]]
+  live.setProviderStatuses(second(newer))
+  live.setProviderStatuses(first(older))
+  expect(live.providerStatuses).toBe(newer)
+  live.setProviderStatuses(live.guardAgainstStaleProviderStatuses()(older))
+  expect(live.providerStatuses).toBe(older)
+})
+
+test('guest shares follow the computer, and removing an old share does not remove its successor', () => {
+  const SHARES = 'guestShare.subscribe'
+  const share = (id: string, threadId = 't'): GuestShare => ({ id, threadId })
+  const shown = () => [...live.guestShares.snapshot().state.values()].map(({ id }) => id)
+  live.guestShares.subscribe(listener)
+  link.push(SHARES, { type: 'snapshot', shares: [share('1'), share('9', 'other')] }, 'noise')
+  link.push(SHARES, { type: 'upsert', share: share('2') })
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '1' })
+  expect(shown()).toEqual(['2', '9'])
+  expect(listener).toHaveBeenCalledTimes(2)
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
+  link.push(SHARES, { type: 'remove', threadId: 't', shareId: '2' })
+  expect(shown()).toEqual(['9'])
+  expect(listener).toHaveBeenCalledTimes(3)
+})
+
+test('dispose closes all streams, stops all timers and rejects all waiting calls', async () => {
+  live.onProviderStatuses(listener)
+  live.guestShares.subscribe(listener)
+  live.watch('t', listener)
+  link.respond('orchestration.getThreadDetailSnapshot', () => Promise.reject(new Error('Disconnected')))
+  const waiting = [live.whenShellReady(), live.thread('t')].map(wait =>
+    expect(wait).rejects.toThrow('Disconnected'),
+  )
+  live.dispose()
+  await Promise.all(waiting)
+  await settle()
+  expect(clock.pendingTimers).toBe(0)
+  expect(
+    [SHELL, 'server.subscribeProviderStatuses', 'orchestration.subscribeThread'].flatMap(tag =>
+      link.openStreams(tag),
+    ),
+  ).toEqual([])
+})

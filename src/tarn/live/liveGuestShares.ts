@@ -1,0 +1,60 @@
+// Threads that are shared with guests. Each thread has at most one share.
+import { type Clock, type Stop, withTimeout } from '../clock'
+import { timeoutError } from '../link/requestErrors'
+import { openStream } from '../link/validatedRequests'
+import type { ComputerSyncTracker } from './computerSyncTracker'
+import { LiveState } from './liveState'
+import type { StreamingLink } from './openThread'
+import type { GuestShare } from './projectAndThreadRecords'
+import { type GuestShareEvent, guestShareEventShape } from './projectAndThreadShapes'
+
+const SNAPSHOT_TIMEOUT_MS = 10_000
+
+/** Keyed by thread id. */
+type SharesByThread = ReadonlyMap<string, GuestShare>
+export type LiveGuestShares = LiveState<SharesByThread, GuestShareEvent>
+
+export const createLiveGuestShares = (
+  link: StreamingLink,
+  clock: Clock,
+  sync: ComputerSyncTracker,
+): LiveGuestShares =>
+  new LiveState<SharesByThread, GuestShareEvent>(link, clock, sync, {
+    stream: 'guestShare.subscribe',
+    eventShape: guestShareEventShape,
+    initialState: new Map(),
+    apply: applyGuestShareEvent,
+    isSnapshot,
+    readAll: streamingLink => readSnapshot(streamingLink, clock),
+  })
+
+const isSnapshot = ({ type }: GuestShareEvent) => type === 'snapshot'
+
+/** The computer sends the complete list only when a stream begins, so this opens another stream. */
+async function readSnapshot(link: StreamingLink, clock: Clock): Promise<GuestShareEvent> {
+  let stop: Stop = () => {}
+  const firstSnapshot = new Promise<GuestShareEvent>(resolve => {
+    stop = openStream(link, 'guestShare.subscribe', {}, guestShareEventShape, items => {
+      const snapshot = items.find(isSnapshot)
+      if (snapshot) resolve(snapshot)
+    })
+  })
+  return withTimeout(clock, SNAPSHOT_TIMEOUT_MS, firstSnapshot, timeoutError).finally(stop)
+}
+
+/** Returns the same map if the event changes nothing. */
+export function applyGuestShareEvent(shares: SharesByThread, event: GuestShareEvent): SharesByThread {
+  const { type, share, threadId, shareId } = event
+  if (type === 'snapshot' && event.shares) return new Map(event.shares.map(each => [each.threadId, each]))
+  if (type === 'upsert' && share) return new Map(shares).set(share.threadId, withInviteUrl(share, shares))
+  if (type !== 'remove' || threadId === undefined || !shares.has(threadId)) return shares
+  // The removed share may be an older one of the same thread. In that case, keep the current share.
+  const isOlder = Boolean(shareId) && shares.get(threadId)?.id !== shareId
+  return isOlder ? shares : new Map([...shares].filter(([id]) => id !== threadId))
+}
+
+/** Keeps the known invite link if an update has none. Only the response that created the share contains the link. */
+function withInviteUrl(share: GuestShare, shares: SharesByThread): GuestShare {
+  const known = shares.get(share.threadId)
+  return share.inviteUrl || known?.id !== share.id ? share : { ...share, inviteUrl: known.inviteUrl }
+}

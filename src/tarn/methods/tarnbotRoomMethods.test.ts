@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { RoomView } from '../tarnbots/chatRoomData'
+import { sampleActivity, sampleThread } from '../testing/sampleThreads'
+import { ScriptedComputer } from '../testing/scriptedComputer'
+import { tarnbotRoomsModule } from './tarnbotRoomMethods'
+
+let computer: ScriptedComputer
+const photo = { name: 'a.png', mimeType: 'image/png', data: 'aGk=' }
+const send = (commandId: string, attachments = [photo]) =>
+  computer.adapter.request(
+    'tarnbot.room.send',
+    { roomId: 'room', text: ' ', picked: [], attachments },
+    commandId,
+  )
+
+beforeEach(() => {
+  computer = new ScriptedComputer([tarnbotRoomsModule])
+  computer.link.respond('tarnbotRoom.send', () => ({}))
+  computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', projectId: 'place' }, replies: [] }))
+})
+
+test("a computer that doesn't support files in rooms gets no request for a message with files, but still gets plain text", async () => {
+  computer.link.hasCapability = () => false
+  await expect(send('one')).rejects.toMatchObject({ code: 'UNSUPPORTED' })
+  expect(computer.link.requests).toEqual([])
+  await send('one', [])
+  expect(computer.link.requests).toEqual([
+    { tag: 'tarnbotRoom.send', payload: { roomId: 'room', requestId: 'one', text: '' } },
+  ])
+})
+
+test('uploads the files of a message only once, unless the upload failed or many other messages were sent since', async () => {
+  computer.uploadResponse = 'lost'
+  await expect(send('one')).rejects.toThrow('dropped')
+  computer.uploadResponse = { status: 200, text: '{"id":"file"}' }
+  await send('one')
+  await send('one')
+  expect(computer.uploads).toHaveLength(2)
+  expect(computer.uploads[0]?.url).toContain('threadId=place')
+  for (let later = 0; later < 8; later++) await send(`later-${later}`)
+  await send('one')
+  expect(computer.uploads).toHaveLength(11)
+})
+
+test("shows the question of a waiting member first, and doesn't wait long for a slow thread", async () => {
+  const members = ['ada', 'moth'].map(id => ({ id, name: id, threadId: id }))
+  const deliveries = [
+    { memberId: 'ada', state: 'running' },
+    { memberId: 'moth', state: 'running', waiting: true },
+  ]
+  computer.link.respond('tarnbotRoom.get', () => ({ room: { id: 'room', members, deliveries }, replies: [] }))
+  const readRoom = () => computer.adapter.request('tarnbot.room', { roomId: 'room' }) as Promise<RoomView>
+  const first = readRoom()
+  await computer.clock.advance(1000)
+  // Undefined means that the question isn't known yet. Null would close the question card and lose the text that the
+  // user has typed there.
+  expect((await first).question).toBeUndefined()
+
+  const questions = [{ id: 'when', header: 'Lamp', question: 'When?', options: [{ label: 'Now' }] }]
+  const asked = sampleActivity({ kind: 'user-input.requested', payload: { requestId: 'q', questions } })
+  const pendingInteractions = [{ requestId: 'q', status: 'pending' }]
+  computer.setThread(sampleThread({ id: 'moth', activities: [asked], pendingInteractions }))
+  const known = (await readRoom()).question
+  expect(known).toMatchObject({ conversationId: 'moth', prompt: { requestId: 'q' } })
+
+  // After a minute, the cached thread has expired and loads slowly again. The question card must stay open, because the
+  // user may be typing in it.
+  await computer.clock.advance(61_000)
+  const later = readRoom()
+  await computer.clock.advance(1000)
+  expect((await later).question).toBe(known)
+})

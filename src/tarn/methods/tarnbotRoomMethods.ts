@@ -1,0 +1,280 @@
+// Methods for the rooms in which Tarnbots talk to each other. The computer stores the rooms and their messages.
+import { t } from '@/i18n'
+import type { ComputerClient } from '../adapter/computerClient'
+import type { FeatureModule } from '../adapter/computerFeatureModule'
+import { expectNoNewMessages, expectUnchanged, SEND_PROMPTLY } from '../adapter/expectUnchanged'
+import { pendingStopRequestsOf, stopRequestKey, waitForStops } from '../adapter/pendingStops'
+import { type AttachmentToUpload, uploadAll } from '../adapter/uploads'
+import type { TarnbotRoom, WithLastMessageTime } from '../adapter/workspaceCatalog'
+import { withTimeout } from '../clock'
+import { buildConversation } from '../conversation/buildConversation'
+import { fallbackIfUnsupported, TarnRpcError, timeoutError, UNSUPPORTED } from '../link/requestErrors'
+import { done, doneIf, type EmptyResponse, type RequestOptionsWithTimeout } from '../link/validatedRequests'
+import type { Thread, UploadedRef } from '../live/projectAndThreadRecords'
+import { id, list, record } from '../shapes/shapes'
+import { stopRoomTurn, stopRoomTurns } from '../stopping/stopEverything'
+import {
+  type PendingRoomQuestion,
+  phoneRoom,
+  phoneRoomView,
+  type RoomDelivery,
+  type RoomView,
+  receivedRoomSummaryShape,
+} from '../tarnbots/chatRoomData'
+import { stateOf } from '../tarnbots/tarnbotStateByComputer'
+import { firstChars } from '../tools/payloadValues'
+
+/** Computers without this capability accept only text in rooms. */
+export const ROOM_ATTACHMENTS_CAPABILITY = 'tarnbotRoom.attachments'
+
+const MAX_NAME_CHARS = 100
+const MAX_CACHED_UPLOADS = 8
+/** How long a room may take to open so that it can show an agent's question from the start. */
+const MAX_QUESTION_WAIT_MS = 400
+
+interface RoomParams {
+  roomId: string
+}
+
+interface NewRoom {
+  /** If blank, the room is named after its members. */
+  name: string
+  /** The first member is the lead of the room. */
+  memberIds: string[]
+  section?: string
+  /** "lead" (the default), "everyone" or "mentions". */
+  responder?: string
+}
+
+interface RoomChanges extends RoomParams {
+  memberIds: string[]
+  /** The members as the user saw them. The computer refuses the change if the room has other members now. */
+  expectedMemberIds: string[]
+}
+
+export interface RoomMessage extends RoomParams {
+  /** Already mentions the picked members, see `addressedText`. */
+  text?: string
+  /** Members that the user picked to answer. */
+  picked?: string[]
+  attachments?: readonly AttachmentToUpload[]
+}
+
+export const tarnbotRoomsModule = {
+  methods: {
+    /** Unchanged rooms are returned as the same objects as last time. */
+    async 'tarnbot.rooms'(computer: ComputerClient): Promise<{ rooms: TarnbotRoom[] }> {
+      // Older computers don't have rooms.
+      return {
+        rooms: stateOf(computer).rooms.reuseUnchangedRooms(
+          await fetchRooms(computer).catch(fallbackIfUnsupported([])),
+        ),
+      }
+    },
+
+    async 'tarnbot.room'(computer: ComputerClient, { roomId }: RoomParams): Promise<RoomView> {
+      const { rooms } = stateOf(computer)
+      const view = phoneRoomView(await fetchRoom(computer, roomId))
+      const question = await findQuestion(computer, view.deliveries)
+      return rooms.reuseUnchangedRoomView({ ...view, question })
+    },
+
+    /** The same command id always creates the same room, so a retry can't create a second one. */
+    async 'tarnbot.room.create'(
+      computer: ComputerClient,
+      { name, memberIds = [], section = '', responder = 'lead' }: NewRoom,
+      requestId: string,
+    ): Promise<{ roomId: string }> {
+      const trimmedSection = section.trim()
+      const payload = {
+        requestId,
+        name: name.trim() || (await joinMemberNames(computer, memberIds)),
+        memberProjectIds: memberIds,
+        ...(trimmedSection && { section: trimmedSection }),
+        responder,
+      }
+      try {
+        return { roomId: (await computer.sendWithRetry('tarnbotRoom.create', payload, record({ id }))).id }
+      } catch (failure) {
+        // One of the members may have been deleted, so the list of Tarnbots must be loaded again.
+        stateOf(computer).agents.invalidateCache()
+        throw failure
+      }
+    },
+
+    /** Changes only the members. The setting for who answers is sent back as the computer has it. */
+    async 'tarnbot.room.update'(
+      computer: ComputerClient,
+      { roomId, memberIds, expectedMemberIds }: RoomChanges,
+    ): Promise<EmptyResponse> {
+      const responder = (await fetchRoomSummary(computer, roomId, SEND_PROMPTLY))?.responder
+      const payload = {
+        roomId,
+        memberProjectIds: memberIds,
+        expectedMemberProjectIds: expectedMemberIds,
+        responder,
+      }
+      return computer.sendIfUnchanged(
+        'tarnbotRoom.update',
+        payload,
+        done,
+        async options =>
+          doneIf(
+            hasExactMembers((await fetchRoomSummary(computer, roomId, options))?.members ?? [], memberIds),
+          ),
+        async options =>
+          expectUnchanged(responder, (await fetchRoomSummary(computer, roomId, options))?.responder),
+      )
+    },
+
+    /**
+     * Sends a message to a room. If the call is repeated with the same command id, the message isn't sent twice, and
+     * its files aren't uploaded again.
+     */
+    async 'tarnbot.room.send'(
+      computer: ComputerClient,
+      { roomId, text = '', picked = [], attachments = [] }: RoomMessage,
+      requestId: string,
+    ): Promise<EmptyResponse> {
+      const files =
+        attachments.length > 0 ? await uploadFilesOnce(computer, roomId, attachments, requestId) : []
+      const message = {
+        roomId,
+        requestId,
+        text: text.trim(),
+        ...(picked.length > 0 && { picked }),
+        ...(files.length > 0 && { attachments: files }),
+      }
+      await waitForStops(computer, { isDraftRestored: true })
+      return computer.sendWithRetry('tarnbotRoom.send', message, done)
+    },
+
+    /** Allows a member to answer if the computer has held back that member's answer. */
+    async 'tarnbot.room.resumeMember'(
+      computer: ComputerClient,
+      { roomId, memberProjectId }: RoomParams & { memberProjectId: string },
+    ) {
+      await waitForStops(computer)
+      return computer.sendOnce('tarnbotRoom.resumeMember', { roomId, memberProjectId }, done, async () => {
+        const { held } = phoneRoomView(await fetchRoom(computer, roomId))
+        return doneIf(!held.some(({ id }) => id === memberProjectId))
+      })
+    },
+    /** Resolves once the computer has confirmed the stop, however long that takes. */
+    'tarnbot.room.cancel': (
+      computer: ComputerClient,
+      { roomId, pressedAt = computer.phone.clock.now() }: RoomParams & { pressedAt?: number },
+    ) =>
+      pendingStopRequestsOf(computer).requestStop(stopRequestKey('room', roomId), pressedAt, ({ isLate }) =>
+        isLate ? stopRoomTurns(computer, pressedAt, roomId) : stopRoomTurn(computer, roomId),
+      ),
+    'tarnbot.room.delete': (
+      computer: ComputerClient,
+      { roomId, seen }: RoomParams & { seen: WithLastMessageTime },
+    ) =>
+      computer.sendIfUnchanged(
+        'tarnbotRoom.delete',
+        { roomId },
+        done,
+        async options => doneIf(!(await fetchRoomSummary(computer, roomId, options))),
+        async options => expectNoNewMessages(seen, await fetchRoomSummary(computer, roomId, options)),
+      ),
+  },
+} satisfies FeatureModule
+
+const fetchRoom = (computer: ComputerClient, roomId: string) =>
+  computer.query('tarnbotRoom.get', { roomId }, stateOf(computer).rooms.roomDetailShape(roomId))
+
+async function fetchRooms(
+  computer: ComputerClient,
+  options?: RequestOptionsWithTimeout,
+): Promise<TarnbotRoom[]> {
+  return (await computer.query('tarnbotRoom.list', {}, list(receivedRoomSummaryShape), options)).map(
+    phoneRoom,
+  )
+}
+
+const fetchRoomSummary = async (
+  computer: ComputerClient,
+  roomId: string,
+  options: RequestOptionsWithTimeout,
+) => (await fetchRooms(computer, options)).find(({ id }) => id === roomId)
+
+const hasExactMembers = (members: readonly { id: string }[], ids: readonly string[] = []) =>
+  members.length === ids.length && members.every(({ id }) => ids.includes(id))
+
+async function joinMemberNames(computer: ComputerClient, memberIds: readonly string[]): Promise<string> {
+  const summaries = await stateOf(computer).agents.getTarnbotSummaries()
+  const names = memberIds.flatMap(
+    memberId => summaries.find(({ projectId }) => projectId === memberId)?.coordinatorName || [],
+  )
+  return firstChars(names.join(', '), MAX_NAME_CHARS)
+}
+
+// ---- Questions
+
+/**
+ * Returns a question that a member of the room is asking. Null if nobody asks, undefined if that isn't known yet.
+ * Members that wait for an answer are checked first.
+ */
+async function findQuestion(
+  computer: ComputerClient,
+  deliveries: readonly RoomDelivery[],
+): Promise<PendingRoomQuestion | null | undefined> {
+  let isKnown = true
+  const deliveriesIn = (wantedState: string) =>
+    deliveries.filter(({ state, threadId }) => state === wantedState && threadId)
+  for (const { threadId } of [...deliveriesIn('waiting'), ...deliveriesIn('running')]) {
+    const thread = await getThreadQuickly(computer, threadId)
+    const prompt = thread && buildConversation(thread, computer.phone.clock.now()).question
+    if (prompt) return { conversationId: threadId, prompt }
+    isKnown &&= thread !== undefined
+  }
+  return isKnown ? null : undefined
+}
+
+/**
+ * Returns the thread, or undefined if it doesn't arrive quickly. The room's messages are ready and shouldn't wait for
+ * it.
+ */
+function getThreadQuickly(
+  { live, phone }: ComputerClient,
+  threadId: string,
+): Promise<Thread | null | undefined> | Thread {
+  return (
+    live.cached(threadId) ??
+    withTimeout(phone.clock, MAX_QUESTION_WAIT_MS, live.thread(threadId), timeoutError).catch(() => undefined)
+  )
+}
+
+// ---- Files
+
+const roomProjectResponse = record({ room: record({ projectId: id }) })
+
+/** Uploads the files of a message. A retry waits for the uploads of the first attempt, or uses their result. */
+function uploadFilesOnce(
+  computer: ComputerClient,
+  roomId: string,
+  attachments: readonly AttachmentToUpload[],
+  requestId: string,
+): Promise<UploadedRef[]> {
+  if (!computer.link.hasCapability(ROOM_ATTACHMENTS_CAPABILITY)) {
+    const advice = t(
+      'Pictures and files in group chats need a newer Tarn on the computer. Update Tarn on the computer, or send text only.',
+    )
+    return Promise.reject(new TarnRpcError(advice, UNSUPPORTED))
+  }
+  const { roomUploads } = stateOf(computer)
+  const earlier = roomUploads.get(requestId)
+  if (earlier) return earlier
+  const uploads = computer
+    .query('tarnbotRoom.get', { roomId }, roomProjectResponse)
+    .then(({ room }) => uploadAll(computer, room.projectId, attachments))
+  roomUploads.set(requestId, uploads)
+  uploads.catch(() => {
+    if (roomUploads.get(requestId) === uploads) roomUploads.delete(requestId)
+  })
+  const [oldest] = roomUploads.keys()
+  if (roomUploads.size > MAX_CACHED_UPLOADS && oldest !== undefined) roomUploads.delete(oldest)
+  return uploads
+}

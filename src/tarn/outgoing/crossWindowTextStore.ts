@@ -1,0 +1,187 @@
+// The texts that all windows of a browser share, as one window sees them. All texts are in memory, so reading them is
+// synchronous. Writes are merged with what other windows have written in the meantime.
+import type {
+  MergeConflictingTexts,
+  MovedTextBySourceKey,
+  SharedBrowserStorage,
+  TextChangesByKey,
+  UnsentTextStore,
+} from '../storageInterfaces'
+
+const EMPTY: MovedTextBySourceKey = new Map()
+const removesWholeRecord = ([, words]: readonly [string, string | null]) => words === null
+
+/**
+ * A write that isn't on the disk yet. For each key, `before` is the text that this window assumed to be the latest, and
+ * `own` is the new text.
+ */
+interface PendingWrite {
+  readonly changes: readonly { key: string; before: string | null; own: string | null }[]
+  readonly claims: readonly (readonly [key: string, words: string | null])[]
+}
+
+export class CrossWindowTextStore implements UnsentTextStore {
+  private readonly texts = new Map<string, string>()
+  private readonly listeners = new Set<(before: TextChangesByKey) => void>()
+  private readonly storage: SharedBrowserStorage
+  /** The previous texts of writes that failed because the storage was full. */
+  private readonly failedWrites = new Map<string, string | null>()
+  private writeCount = 0
+  private readonly lastWriteByKey = new Map<string, number>()
+  /** Writes that aren't on the disk yet. */
+  private readonly pendingWrites = new Set<PendingWrite>()
+  /** Resolves once this page knows the result of writes that an earlier page in this window left unfinished. */
+  private previousPageFinished: Promise<unknown> = Promise.resolve()
+  /** By default, the later of two conflicting writes wins. */
+  private merge: MergeConflictingTexts = (_, { own }) => own
+
+  /** Stored texts may arrive late. They are then merged with what was written in the meantime. */
+  constructor(storage: SharedBrowserStorage) {
+    this.storage = storage
+    const start = (found: TextChangesByKey) => {
+      this.applyTextsFromStorage(found)
+      this.previousPageFinished = this.replayUnfinishedWrites().catch(() => {})
+    }
+    if (storage.loadedTexts) start(storage.loadedTexts)
+    else storage.initialTexts.then(start, () => start(EMPTY))
+    storage.onOtherWindowWrite(() => void this.reloadAllTexts().catch(() => {}))
+  }
+
+  get = (key: string): string | null => this.texts.get(key) ?? null
+  keys = (): string[] => [...this.texts.keys()]
+  set = (key: string, text: string): void => void this.write(new Map([[key, text]])).catch(() => {})
+  remove = (key: string): void => void this.write(new Map([[key, null]])).catch(() => {})
+
+  setTextMerger(merge: MergeConflictingTexts): void {
+    this.merge = merge
+  }
+
+  async write(textChanges: TextChangesByKey, movedTexts = EMPTY): Promise<void> {
+    // Leave out deletions of texts that were never stored. This is the case for most cleared drafts.
+    const isNothing = (key: string) => this.get(key) === null && !this.lastWriteByKey.has(key)
+    const changes = new Map([...textChanges].filter(([key, text]) => text !== null || !isNothing(key)))
+    if (changes.size === 0) return
+    const write = ++this.writeCount
+    const previousTexts = new Map([...changes.keys()].map(key => [key, this.get(key)]))
+    const before = (key: string) =>
+      (this.failedWrites.has(key) ? this.failedWrites : previousTexts).get(key) ?? null
+    for (const [key, text] of changes) {
+      this.lastWriteByKey.set(key, write)
+      this.setText(key, text)
+    }
+    try {
+      const known = [...changes].map(([key, own]) => ({ key, before: before(key), own }))
+      const changedByMerge = await this.mergeIntoStorage({ changes: known, claims: [...movedTexts] })
+      for (const key of changes.keys()) this.failedWrites.delete(key)
+      this.applyTextsFromStorage(changedByMerge, write)
+      await this.previousPageFinished
+    } catch (failure) {
+      for (const key of changes.keys()) this.failedWrites.set(key, before(key))
+      throw failure
+    }
+  }
+
+  /**
+   * Writes to the disk, merged with what other windows have written there. Returns the texts that were changed by the
+   * merge.
+   */
+  private async mergeIntoStorage(pendingWrite: PendingWrite): Promise<TextChangesByKey> {
+    const { changes, claims } = pendingWrite
+    const changedByMerge = new Map<string, string | null>()
+    const mergeWith = (theirs: TextChangesByKey): TextChangesByKey => {
+      const conflicts = claims.flatMap(([key, words]) => {
+        const { before } = changes.find(each => each.key === key) ?? {}
+        const there = theirs.get(key) ?? null
+        return before === undefined || before === there ? [] : { key, words, before, theirs: there }
+      })
+      const isTakenElsewhere = conflicts.some(({ words }) => words === null)
+      const result = new Map<string, string | null>()
+      for (const { key, before, own } of changes) {
+        const theirText = theirs.get(key) ?? null
+        const isLatest = theirText === before && conflicts.length === 0
+        const text = isTakenElsewhere
+          ? theirText
+          : isLatest
+            ? own
+            : this.merge(key, { before, theirs: theirText, own }, conflicts)
+        if (text !== own) changedByMerge.set(key, text)
+        if (text !== theirText) result.set(key, text)
+      }
+      return result
+    }
+    this.pendingWrites.add(pendingWrite)
+    this.savePendingWrites()
+    try {
+      const own = new Map(changes.map(each => [each.key, each.own]))
+      await this.storage.write(own, mergeWith, claims.some(removesWholeRecord))
+    } finally {
+      this.pendingWrites.delete(pendingWrite)
+      this.savePendingWrites()
+    }
+    return changedByMerge
+  }
+
+  private savePendingWrites(): void {
+    this.storage.saveUnfinishedWrites(
+      this.pendingWrites.size > 0 ? JSON.stringify([...this.pendingWrites]) : '',
+    )
+  }
+
+  /**
+   * Completes the writes that an earlier page in this window left unfinished, for example because it was closed while
+   * writing.
+   */
+  private async replayUnfinishedWrites(): Promise<void> {
+    const { unfinishedWrites } = this.storage
+    if (!unfinishedWrites) return
+    const writes: PendingWrite[] = JSON.parse(unfinishedWrites)
+    const isDone = Promise.all(writes.map(write => this.mergeIntoStorage(write)))
+    // Apply the writes here before they are on the disk. Otherwise, a field would show text again that was already
+    // sent. Skip writes that don't fully apply, because their text could appear in two places.
+    const shown = new Map<string, string | null>()
+    const now = (key: string) => (shown.has(key) ? shown.get(key) : this.get(key))
+    for (const { changes } of writes) {
+      if (changes.some(({ key, before }) => now(key) !== before)) continue
+      for (const { key, own } of changes) shown.set(key, own)
+    }
+    this.applyTextsFromStorage(shown)
+    await isDone
+    await this.reloadAllTexts()
+  }
+
+  onOtherWindowChange(listener: (before: TextChangesByKey) => void): () => void {
+    this.listeners.add(listener)
+    return () => this.listeners.delete(listener)
+  }
+
+  /**
+   * Reads all texts, not only the changed ones. Otherwise, a new message could appear while its text is still in the
+   * draft.
+   */
+  private async reloadAllTexts(): Promise<void> {
+    const { writeCount } = this
+    const found = await this.storage.read()
+    const gone = this.keys().filter(key => !found.has(key))
+    this.applyTextsFromStorage(new Map([...found, ...gone.map(key => [key, null] as const)]), writeCount)
+  }
+
+  /**
+   * Applies the texts in `found`, except those that this window wrote after the write with the number `sinceWrite`,
+   * because they are newer.
+   */
+  private applyTextsFromStorage(storedTexts: TextChangesByKey, sinceWrite = Number.POSITIVE_INFINITY): void {
+    const before = new Map<string, string | null>()
+    for (const [key, text] of storedTexts) {
+      const held = this.get(key)
+      if (text === held || (this.lastWriteByKey.get(key) ?? 0) > sinceWrite) continue
+      before.set(key, held)
+      this.setText(key, text)
+    }
+    if (before.size > 0) for (const listener of [...this.listeners]) listener(before)
+  }
+
+  private setText(key: string, text: string | null): void {
+    if (text === null) this.texts.delete(key)
+    else this.texts.set(key, text)
+  }
+}

@@ -1,0 +1,207 @@
+// Manages everything that the user writes, from the first letter until it has arrived.
+import type { Clock, Stop } from '../clock'
+import { TarnRpcError } from '../link/requestErrors'
+import { computerFingerprintOfScope, currentPairingScope } from '../pairing/pairingStorageScope'
+import type { KeyValueStore, UnsentTextStore } from '../storageInterfaces'
+import { Drafts, draftKey } from './drafts'
+import type { FileStore } from './fileStore'
+import { MessageQueue } from './messageQueue'
+import type { MessageSender } from './messageSender'
+import { migrateEarlierStore, migrateNewChatSettings } from './migrateEarlierStore'
+import { moveContentOfDeletedChats } from './moveContentOfDeletedChats'
+import { OrphanedUploads } from './orphanedUploads'
+import { Outbox, type RemoveAndReturnContent } from './outbox'
+import { isQuoteOrAnswersField, quoteAndAnswerSources, removeAndReturnQuote } from './quotesAndAnswers'
+import { RefCountedFileStore } from './refCountedFileStore'
+import { roomConversationId, roomIdFromConversationId, roomIdFromQueueId, roomQueueId } from './roomMessages'
+import type { StoredMessage } from './storedMessages'
+import { TransactionalStore } from './transactionalStore'
+import { type BrowserWindowMonitor, SINGLE_WINDOW_MONITOR } from './unresponsiveWindowTracker'
+import { AttachmentUploads } from './uploads'
+
+interface OutgoingOptions {
+  readonly store: UnsentTextStore
+  /** Where earlier versions of the app stored the user's texts. */
+  readonly earlierStore?: KeyValueStore
+  readonly windows?: BrowserWindowMonitor
+  /** Deletes cached data when the storage is full. */
+  freeSpace?(): void
+  readonly files: FileStore
+  readonly clock: Clock
+  newId(): string
+}
+
+/**
+ * Tells the user that unsent messages are back in their drafts, because they were written for an earlier pairing with
+ * the same computer.
+ */
+class PairedAgainError extends TarnRpcError {
+  override name = 'PairedAnew'
+
+  constructor() {
+    super('Some messages weren’t sent before you paired this phone again. They’re now drafts in their chats.')
+  }
+}
+
+export class OutgoingMessageManager {
+  readonly store: TransactionalStore
+  readonly files: RefCountedFileStore
+  readonly drafts: Drafts
+  readonly uploads: AttachmentUploads
+  readonly orphanedUploads: OrphanedUploads
+  readonly outbox: Outbox
+  readonly queue: MessageQueue
+  /** Chats that the user is deleting. Their content must not return to a draft. */
+  readonly chatsBeingDeleted = new Set<string>()
+
+  constructor({
+    store,
+    earlierStore,
+    files: fileStore,
+    clock,
+    newId,
+    windows = SINGLE_WINDOW_MONITOR,
+    freeSpace,
+  }: OutgoingOptions) {
+    const files = new RefCountedFileStore(fileStore)
+    this.store = new TransactionalStore(store, freeSpace)
+    if (earlierStore) migrateEarlierStore(earlierStore, this.store)
+    migrateNewChatSettings(this.store)
+    // A browser loads its stored records later, so migrate them when they arrive.
+    this.store.onOtherWindowChange(changed => migrateNewChatSettings(this.store, changed.keys()))
+    this.files = files
+    this.drafts = new Drafts(this.store, clock)
+    this.uploads = new AttachmentUploads(clock)
+    this.orphanedUploads = new OrphanedUploads(this.store, clock)
+    const { drafts, uploads } = this
+    const shared = { store: this.store, files, drafts, uploads, clock, newId, windows }
+    const isSending = (queueId: string) => {
+      const roomId = roomIdFromQueueId(queueId)
+      return this.outbox.messages.ofChat(roomId === null ? queueId : roomConversationId(roomId)).length > 0
+    }
+    this.queue = new MessageQueue({ ...shared, isSending })
+    const otherContentSources = (conversationId: string, fingerprint: string | null) => {
+      const roomId = roomIdFromConversationId(conversationId)
+      const queueId = roomId === null ? conversationId : roomQueueId(roomId)
+      const { messages } = this.queue
+      const queued = messages.ofChat(queueId).map(message => () => messages.removeIfUnchanged(message))
+      return [...queued, ...quoteAndAnswerSources(drafts, fingerprint, queueId)]
+    }
+    this.outbox = new Outbox({ ...shared, otherContentSources })
+  }
+
+  /** Sends waiting messages and files until the returned function is called. */
+  startSending(messageSender: MessageSender): Stop {
+    if (this.restoreMessagesOfEarlierPairing()) messageSender.onRefused(new PairedAgainError())
+    const stops = [
+      this.outbox.startSendingMessages(messageSender),
+      this.orphanedUploads.deleteWheneverOnline(messageSender),
+      moveContentOfDeletedChats(this, messageSender),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.drafts.flushDrafts()
+    }
+  }
+
+  /**
+   * Each pairing is new, even with the same computer. Messages that may have arrived continue under the new pairing.
+   * Messages that were never sent return to their drafts.
+   */
+  private restoreMessagesOfEarlierPairing(): boolean {
+    const { outbox, queue } = this
+    const scope = currentPairingScope()
+    const fingerprint = computerFingerprintOfScope(scope)
+    const isFromEarlierPairing = ({ owner }: StoredMessage) =>
+      fingerprint !== null && owner !== scope && computerFingerprintOfScope(owner) === fingerprint
+    const neverStarted = new Set<string>()
+    const returnToDraft = ({ conversationId }: StoredMessage, source: RemoveAndReturnContent) => {
+      const roomId = roomIdFromQueueId(conversationId)
+      const chat = roomId === null ? conversationId : roomConversationId(roomId)
+      return outbox.moveContentToDraft(draftKey(fingerprint, neverStarted.has(chat) ? null : chat), [source])
+    }
+    let hasReturned = false
+    for (const message of outbox.messages.all().filter(isFromEarlierPairing)) {
+      const { state, start, conversationId } = message
+      const mayHaveArrived = state === 'sending' || state === 'unsure'
+      if (mayHaveArrived)
+        outbox.messages.updateIfUnchanged(message, { owner: scope ?? undefined, state: 'unsure' })
+      else {
+        if (start) neverStarted.add(conversationId)
+        hasReturned = returnToDraft(message, () => outbox.recallMessage(message)) || hasReturned
+      }
+    }
+    for (const message of queue.messages.all().filter(isFromEarlierPairing))
+      hasReturned = returnToDraft(message, () => queue.messages.removeIfUnchanged(message)) || hasReturned
+    return hasReturned
+  }
+
+  /**
+   * Runs `work`, which deletes the given chats. If it succeeds, everything that was written in these chats is deleted,
+   * too.
+   */
+  async whileDeleting<Result>(chats: readonly string[], work: () => Promise<Result>): Promise<Result> {
+    for (const chat of chats) this.chatsBeingDeleted.add(chat)
+    try {
+      const result = await work()
+      for (const chat of chats) this.outbox.deleteChatContent(chat)
+      return result
+    } finally {
+      for (const chat of chats) this.chatsBeingDeleted.delete(chat)
+    }
+  }
+
+  /** Moves the unsent text of a chat to the draft for new chats. */
+  moveDraftToNewChat(computerFingerprint: string | null, chatId: string): void {
+    const quote = () => removeAndReturnQuote(this.drafts, computerFingerprint, chatId)
+    const draft = () => this.drafts.removeAndReturnDraft(draftKey(computerFingerprint, chatId))
+    this.outbox.moveContentToDraft(draftKey(computerFingerprint), [quote, draft])
+  }
+
+  /** Whether anything that was written for this computer hasn't been sent yet. */
+  hasUnsentContent(computerFingerprint: string): boolean {
+    return (
+      this.unsentMessagesForComputer(computerFingerprint).length +
+        this.drafts.chatAndFieldIdsWithDrafts(computerFingerprint).length >
+      0
+    )
+  }
+
+  /** Deletes everything that was written for this computer. */
+  deleteContentForComputer(computerFingerprint: string): void {
+    const { store, drafts, outbox, queue, orphanedUploads } = this
+    // The draft for new chats can have options even if it has no text.
+    const keys = [null, ...drafts.chatAndFieldIdsWithDrafts(computerFingerprint)].map(chat =>
+      draftKey(computerFingerprint, chat),
+    )
+    store.transaction(() => {
+      for (const messages of [outbox.messages, outbox.recalled, queue.messages])
+        messages.removeWhere(({ owner }) => computerFingerprintOfScope(owner) === computerFingerprint)
+      for (const key of keys) drafts.deleteDraft(key)
+      orphanedUploads.clear()
+    })
+    // Also deletes files that earlier runs have sent. In a browser without HTTPS, this is the only time when unused
+    // files are deleted.
+    this.deleteUnusedContent().catch(() => {})
+  }
+
+  private unsentMessagesForComputer(fingerprint: string): StoredMessage[] {
+    const all = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    return all.filter(({ owner }) => computerFingerprintOfScope(owner) === fingerprint)
+  }
+
+  /**
+   * Deletes old drafts of text fields outside of chats. Also deletes files that no message or draft needs any more,
+   * which are left behind when the app is killed.
+   */
+  async deleteUnusedContent(): Promise<void> {
+    this.drafts.deleteOldFieldDrafts(isQuoteOrAnswersField)
+    const names = await this.files.names()
+    const messages = [...this.outbox.messages.all(), ...this.queue.messages.all()]
+    const needed = new Set([
+      ...this.drafts.fileNamesInDrafts(),
+      ...messages.flatMap(({ attachments }) => attachments.flatMap(({ outboxFile }) => outboxFile ?? [])),
+    ])
+    for (const name of names) if (!needed.has(name)) await this.files.remove(name)
+  }
+}

@@ -1,0 +1,110 @@
+// Finds or creates the computer's "Home" project, which contains the chats that users start outside of any project.
+// Another device may create it at the same time.
+import type { Clock } from '../clock'
+import { TarnRpcError } from '../link/requestErrors'
+import type { DesktopProject, Thread } from '../live/projectAndThreadRecords'
+import { copy } from '../words/localizedChatTexts'
+import {
+  CHAT_HOME_TITLE,
+  duplicateProjectId,
+  findChatHome,
+  isChatHomeCandidate,
+  type WorkspacePaths,
+} from './chatHomeProject'
+
+export interface HomeProjectToCreate {
+  projectId: string
+  kind: 'chat'
+  title: string
+  workspaceRoot: string
+}
+
+export interface HomeProjectResolverDependencies {
+  /** Resolves when the computer's projects have been loaded. */
+  ready(): Promise<unknown>
+  projects(): Iterable<DesktopProject>
+  threads(): Iterable<Thread>
+  paths(): Promise<WorkspacePaths>
+  newId(): string
+  create(home: HomeProjectToCreate): Promise<unknown>
+  /** Turns an ordinary project into the home for chats. */
+  markChat(projectId: string): Promise<unknown>
+  /** Calls `probe` repeatedly until it finds something. Resolves to null if it finds nothing for a while. */
+  appears<Found>(probe: () => Found | null): Promise<Found | null>
+}
+
+/** Returns a function that finds the id of the home project. Simultaneous calls share one search. */
+export function chatHomeResolver(dependencies: HomeProjectResolverDependencies): () => Promise<string> {
+  let running: Promise<string> | null = null
+  return () => {
+    running ??= resolveChatHome(dependencies).finally(() => {
+      running = null
+    })
+    return running
+  }
+}
+
+async function resolveChatHome(dependencies: HomeProjectResolverDependencies): Promise<string> {
+  await dependencies.ready()
+  const paths = await dependencies.paths()
+  const workspaceRoot = paths.homeDir?.trim()
+  if (!workspaceRoot) throw new TarnRpcError(copy.chatsNotReady)
+
+  const find = () => findChatHome(dependencies.projects(), dependencies.threads(), paths)
+  const known = find()
+  if (known) return known
+
+  const projectId = dependencies.newId()
+  try {
+    await dependencies.create({ projectId, kind: 'chat', title: CHAT_HOME_TITLE, workspaceRoot })
+  } catch (refusal) {
+    return findCompetingHome(dependencies, paths, find, refusal)
+  }
+  await dependencies.appears(() => findProject(dependencies, projectId))
+  return projectId
+}
+
+/**
+ * Waits for a "Home" project that another device is creating. Called if this phone couldn't create one, probably
+ * because the other device was faster.
+ */
+async function findCompetingHome(
+  dependencies: HomeProjectResolverDependencies,
+  paths: WorkspacePaths,
+  find: () => string | null,
+  refusal: unknown,
+): Promise<string> {
+  const existingProjectId = duplicateProjectId(refusal instanceof Error ? refusal.message : String(refusal))
+  const home = await dependencies.appears(() => {
+    const project = findProject(dependencies, find() ?? existingProjectId)
+    return project && isChatHomeCandidate(project, paths) ? project : null
+  })
+  if (!home) throw refusal
+  if (home.kind !== 'chat') await dependencies.markChat(home.id)
+  return home.id
+}
+
+function findProject(
+  dependencies: HomeProjectResolverDependencies,
+  id: string | null,
+): DesktopProject | null {
+  for (const project of dependencies.projects()) if (project.id === id) return project
+  return null
+}
+
+const MAX_PROBES = 20
+const PROBE_INTERVAL_MS = 150
+
+/** Calls the probe repeatedly for about three seconds. */
+export function createProjectPoller(clock: Clock): HomeProjectResolverDependencies['appears'] {
+  return async probe => {
+    for (let look = 0; look < MAX_PROBES; look++) {
+      const found = probe()
+      if (found) return found
+      await new Promise<void>(resolve => {
+        clock.after(PROBE_INTERVAL_MS, resolve)
+      })
+    }
+    return probe()
+  }
+}

@@ -1,0 +1,132 @@
+import { expect, test } from 'vitest'
+import { ManualClock } from '../../testing/manualClock'
+import { LiveTextSentinel, LIVE_TEXT_SENTINEL as START } from './remoteTypingField'
+import { type RemoteKeyboard, sendDesktopText } from './sendDesktopText'
+import { splitTextSafely } from './textEdit'
+
+/** Creates a text field on the phone, and the computer's screen, which already shows "> ". */
+function createField() {
+  const clock = new ManualClock()
+  let screen = '> '
+  let field = START
+  const live = new LiveTextSentinel({ clock, onReset: value => (field = value) })
+  const edit = ({ nextValue, backspaces, text }: ReturnType<LiveTextSentinel['handleChangeText']>) => {
+    field = nextValue
+    const characters = Array.from(new Intl.Segmenter().segment(screen), ({ segment }) => segment)
+    screen = characters.slice(0, characters.length - backspaces).join('') + text
+  }
+  return {
+    clock,
+    live,
+    /** Replaces the end of the field's text, as the phone's keyboard does. */
+    change: (from: string, to = '') =>
+      edit(live.handleChangeText(field.slice(0, field.length - from.length) + to)),
+    becomes: (text: string) => edit(live.handleChangeText(text)),
+    edit,
+    field: () => field,
+    screen: () => screen,
+  }
+}
+
+test('types Chinese characters only once if the phone composes them in the field', async () => {
+  const { clock, change, screen, field } = createField()
+  change('', 'n')
+  change('', 'i')
+  await clock.advance(5000)
+  change('', ' h')
+  change('ni h', '你好')
+  expect(screen()).toBe('> 你好')
+  await clock.advance(1000)
+  expect(field().replaceAll(START, '')).toBe('')
+  change('', '!')
+  expect(screen()).toBe('> 你好!')
+})
+
+test('a letter that is typed while the field is being cleared doesn’t repeat the earlier text', async () => {
+  const { clock, becomes, screen } = createField()
+  becomes(`${START}ok.`)
+  await clock.advance(1000)
+  becomes(`${START}ok.x`)
+  becomes(`${START}ok.xy`)
+  expect(screen()).toBe('> ok.xy')
+})
+
+test('Backspace also deletes text that is no longer in the field', () => {
+  const { change, screen } = createField()
+  change('', 'a👍🏽')
+  change('👍🏽')
+  change('a')
+  expect(screen()).toBe('> ')
+  change(START)
+  change(START)
+  expect(screen()).toBe('')
+})
+
+test('in browsers, sends a composed character only when it is complete', () => {
+  const { live, change, edit, field, screen } = createField()
+  change('', 'a')
+  live.beginComposition()
+  change('', 'ni')
+  change('ni', '你')
+  expect(screen()).toBe('> a')
+  edit(live.endComposition())
+  change('', '')
+  expect([screen(), field()]).toEqual(['> a你', `${START}a你`])
+})
+
+function createKeyboard(fail?: (text: string) => Error | undefined) {
+  const typed: string[] = []
+  const keyboard: RemoteKeyboard = {
+    type: async text => {
+      const failure = fail?.(text)
+      if (failure) throw failure
+      typed.push(text)
+    },
+    press: async (key, modifiers = []) => void typed.push([...modifiers, key].join('+')),
+  }
+  return { keyboard, typed }
+}
+
+const always = () => true
+
+test('presses single keys on a computer that can’t type text, if there is a key for every character', async () => {
+  const { keyboard, typed } = createKeyboard(() => new Error('Unknown method computer.typeText'))
+  expect(await sendDesktopText({ backspaces: 1, text: `H${START}i \n` }, keyboard, always)).toBe('typed')
+  expect(typed.splice(0)).toEqual(['backspace', 'shift+h', 'i', 'space', 'enter'])
+  expect(await sendDesktopText({ backspaces: 0, text: 'hé' }, keyboard, always)).toBe('failed')
+  expect(typed).toEqual([])
+})
+
+test('stops typing between two pieces when control ends', async () => {
+  const { keyboard, typed } = createKeyboard()
+  const text = 'a'.repeat(9000)
+  expect(await sendDesktopText({ backspaces: 0, text }, keyboard, () => typed.length < 2)).toBe('ended')
+  expect(typed.map(piece => piece.length)).toEqual([4096, 4096])
+})
+
+test('sends several backspaces at once, and types only after all of them are done', async () => {
+  const { keyboard, typed } = createKeyboard()
+  let roundTrips = 0
+  let currentRoundTrip: Promise<void> | null = null
+  const waitForRoundTrip = () => {
+    currentRoundTrip ??= new Promise(resolve => {
+      setTimeout(() => {
+        currentRoundTrip = null
+        roundTrips++
+        resolve()
+      })
+    })
+    return currentRoundTrip
+  }
+  const distantKeyboard: RemoteKeyboard = {
+    type: text => waitForRoundTrip().then(() => keyboard.type(text)),
+    press: key => waitForRoundTrip().then(() => keyboard.press(key)),
+  }
+  expect(await sendDesktopText({ backspaces: 20, text: '灯塔' }, distantKeyboard, always)).toBe('typed')
+  expect([roundTrips, typed.length, typed.at(-1)]).toEqual([4, 21, '灯塔'])
+})
+
+test('never splits a character', () => {
+  expect(splitTextSafely(`${'a'.repeat(4095)}😀`).map(piece => piece.length)).toEqual([4095, 2])
+  expect(splitTextSafely('')).toEqual([])
+})

@@ -1,0 +1,86 @@
+import { expect, test } from 'vitest'
+import type { RunCommand } from '../../methods/command'
+import { ManualClock } from '../../testing/manualClock'
+import { normToRemotePoint } from '../control/remoteScreenGeometry'
+import { RemoteDesktopScreen } from './remoteDesktopScreen'
+import type { RemoteScreenDependencies } from './remoteScreen'
+import { INITIAL_REMOTE_SESSION_STATE } from './remoteScreenViewModel'
+
+/** Status of a computer whose screen can be seen and controlled by phones. */
+const status = {
+  availability: { kind: 'available' },
+  health: { status: 'ready', captureAvailable: true },
+  capabilities: { input: true },
+  windows: [],
+}
+
+test('clicks exactly where the user touched a window that extends to the left of the main display, or not at all', async () => {
+  const clicked: unknown[] = []
+  const told: string[] = []
+  const region = { x: -600, y: 40, width: 800, height: 600 }
+  const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600, region }
+  const command = (async (name: string, payload: unknown) => {
+    if (name === 'computer.input.click') clicked.push(payload)
+    return status
+  }) as RunCommand
+  const stage = {
+    state: INITIAL_REMOTE_SESSION_STATE,
+    responseMonitor: { waitForResponse: async () => true },
+    update: () => {},
+    showFrame: () => {},
+    showToast: (text: string) => told.push(text),
+  } as unknown as RemoteScreenDependencies
+  const clock = new ManualClock()
+  const ask = async () => ({ windows: [], screenshot }) as never
+  const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
+    query: ask,
+    wake() {},
+    close() {},
+  }))
+  surface.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  await clock.advance(1)
+
+  for (const share of [0.25, 0.9]) {
+    const point = normToRemotePoint(share, 0.5, region)
+    await surface.dispatch({ kind: 'click', point, button: 'left', modifiers: [], sentAtMs: 0 }, () => true)
+  }
+  expect(clicked).toMatchObject([{ x: 120, y: 340 }])
+  expect(told).toHaveLength(1)
+  surface.disconnectFromScreen()
+})
+
+test('if the computer sends no screenshot, the old one becomes stale, and the computer is asked less often until a new one arrives', async () => {
+  const facts: object[] = []
+  const stage = {
+    state: INITIAL_REMOTE_SESSION_STATE,
+    update: (fact: object) => facts.push(fact),
+    showFrame: () => facts.push({ desktopStale: false }),
+  } as unknown as RemoteScreenDependencies
+  const screenshot = { bytesBase64: 'AA', mimeType: 'image/png', width: 800, height: 600 }
+  const answers = [{ screenshot }, {}, {}, {}, { screenshot }]
+  let asked = 0
+  const ask = async () => ({ windows: [], ...answers[Math.min(asked++, 4)] }) as never
+  const clock = new ManualClock()
+  const command = (async () => status) as RunCommand
+  const surface = new RemoteDesktopScreen(stage, clock, command, () => ({
+    query: ask,
+    wake() {},
+    close() {},
+  }))
+  surface.pauseOrResumeStreaming({ connected: true, isAppVisible: true })
+  const isStale = () => facts.findLast(fact => 'desktopStale' in fact)
+  const seen: unknown[] = []
+  for (const wait of [1, 280, 1000, 2500, 4900, 100]) {
+    await clock.advance(wait)
+    seen.push([asked, isStale()])
+  }
+  expect(seen).toMatchObject([
+    [1, { desktopStale: false }],
+    [2, { desktopStale: true }],
+    [3, { desktopStale: true }],
+    [4, { desktopStale: true }],
+    [4, { desktopStale: true }],
+    [5, { desktopStale: false }],
+  ])
+  surface.disconnectFromScreen()
+})

@@ -1,0 +1,52 @@
+// What a remote session can show and control: the computer's desktop, or an agent's browser.
+
+import type { RemoteInputEvent } from '../control/inputEvents'
+import type { RemoteControlLease } from '../control/remoteControlLease'
+import type { ComputerResponseMonitor } from './computerResponseMonitor'
+import type { RemoteSessionState } from './remoteScreenViewModel'
+
+export interface RemoteScreen {
+  /**
+   * Sends an event. Returns a promise if the next event has to wait for this one. `isWanted` returns false once the
+   * rest of the event should no longer be sent.
+   */
+  dispatch(event: RemoteInputEvent, isWanted: () => boolean): unknown
+  /** Sends a request that the computer always responds to. Used to check whether it still responds. */
+  requestStatus(): Promise<unknown>
+  /** Resolves with true if the computer allows control and responds in time. */
+  takeControl(): Promise<boolean>
+  /**
+   * Called when the computer has stopped responding. Cancels input that was already sent, if that is possible, so that
+   * it isn't carried out later.
+   */
+  discardUndeliveredInput(): void
+  /** Lets the agent continue. */
+  releaseControl(): void
+  /** Called at the start, and after each change. */
+  pauseOrResumeStreaming(phoneStatus: PhoneStatus): void
+  /**
+   * Called when the phone has a new connection to the computer. The surface's own connections may have died silently.
+   */
+  handleNewConnection(): void
+  disconnectFromScreen(): void
+}
+
+export interface PhoneStatus {
+  /** Whether the phone is connected to the computer. */
+  connected: boolean
+  /** False while the app is in the background. */
+  isAppVisible: boolean
+}
+
+/** What the session provides to its surface. */
+export interface RemoteScreenDependencies {
+  readonly lease: RemoteControlLease
+  readonly responseMonitor: ComputerResponseMonitor
+  readonly state: RemoteSessionState
+  update(change: Partial<RemoteSessionState>): void
+  /** Null removes the picture. */
+  showFrame(uri: string | null): void
+  /** The old picture stays visible, but the user can't click on it until a new one arrives. */
+  markFrameOutdated(): void
+  showToast(text: string): void
+}

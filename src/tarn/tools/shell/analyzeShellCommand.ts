@@ -1,0 +1,208 @@
+// Finds out what a shell command does without running it, so that a step can show "notes.md" instead of the complete
+// line. Only commands that clearly read, list or search files or inspect a git repository are recognized. All others
+// are shown as commands.
+
+import type { ShellIntent } from '../../conversation/conversationTypes'
+import { compactPath } from '../../files/paths'
+import { truncate } from '../payloadValues'
+import {
+  executableBaseName,
+  hasCompoundOrSideEffectSyntax,
+  type ShellDialect,
+  tokenizeSimpleArgs,
+} from './shellSyntax'
+import { unwrapShellCommand } from './unwrapShellCommand'
+
+export interface ShellAnalysis {
+  rawCommand: string
+  /**
+   * The unwrapped command, limited to 220 characters. Line breaks are kept: on one line, "cat a" and "rm b" would look
+   * like a single harmless command.
+   */
+  command: string
+  action: 'run' | 'read' | 'search'
+  intent: ShellIntent
+  target: string
+  /** Set if the command reads exactly one file. */
+  filePath?: string
+  targets: string[]
+  isReadOnly: boolean
+  hasSideEffects: boolean
+}
+
+/** What a single command does if it only reads. */
+type ReadOnlyCommand =
+  | { intent: 'read'; files: string[] }
+  | { intent: 'list'; folder: string }
+  | { intent: 'search'; pattern: string | undefined }
+  | { intent: 'git-status' }
+
+const MAX_COMMAND_CHARS = 220
+const MAX_SEARCH_TARGET_CHARS = 80
+
+const wordSet = (text: string): ReadonlySet<string> => new Set(text.split(' '))
+
+const FILE_CHANGING_PROGRAMS = wordSet('rm rmdir mv cp tee chmod chown touch mkdir dd truncate')
+export const POSIX_READ_FILE_COMMAND_TOOLS = wordSet('cat head tail nl bat less more sed')
+export const POWERSHELL_READ_FILE_COMMAND_TOOLS = wordSet('get-content gc type')
+export const CMD_READ_FILE_COMMAND_TOOLS = wordSet('type')
+export const SEARCH_COMMAND_TOOLS = wordSet('rg grep egrep fgrep ag ack')
+export const FIND_COMMAND_TOOLS = wordSet('fd fdfind find')
+const LISTING_PROGRAMS = wordSet('ls ll la dir tree get-childitem gci')
+
+const READ_ONLY_GIT_COMMANDS = wordSet('status diff log show rev-parse ls-files describe')
+const GIT_BRANCH_CHANGING_OPTIONS = wordSet('-d -D -m -M -c -C -f --delete --move --copy')
+const GIT_OPTIONS_WITH_VALUE = wordSet('-C -c --git-dir --work-tree')
+const FD_ACTION_OPTIONS = wordSet('-x --exec --exec-batch')
+/** Options with which a search program changes files or runs other commands. */
+const SEARCH_ACTION_OPTIONS: ReadonlyMap<string, ReadonlySet<string>> = new Map([
+  ['find', wordSet('-delete -exec -execdir -ok -okdir -fprint -fprintf -fls')],
+  ['fd', FD_ACTION_OPTIONS],
+  ['fdfind', FD_ACTION_OPTIONS],
+])
+const SEARCH_OPTIONS_WITH_VALUE = wordSet('-g --glob -t --type -A -B -C -m --max-count')
+const CONTENT_OPTIONS_WITH_VALUE = wordSet('-tail -head -totalcount -encoding -delimiter -readcount')
+
+export function analyzeShellCommand(rawCommand: string): ShellAnalysis {
+  const { command: inner, dialect } = unwrapShellCommand(rawCommand)
+  const line = inner.replace(/\s+/g, ' ').trim()
+  const lines = inner.trim().replace(/\s+/g, blanks => (blanks.includes('\n') ? '\n' : ' '))
+  // A truncated line may continue with anything, so it doesn't count as a plain command.
+  const isPlain = line !== '' && !line.endsWith('…') && !hasCompoundOrSideEffectSyntax(inner, dialect)
+  const readOnlyCommand = isPlain ? parseReadOnlyCommand(tokenizeSimpleArgs(line), dialect) : null
+  return {
+    rawCommand,
+    command: truncate(lines || rawCommand.trim(), MAX_COMMAND_CHARS),
+    ...intentFields(readOnlyCommand, truncate(line || rawCommand.trim(), MAX_COMMAND_CHARS)),
+    isReadOnly: readOnlyCommand !== null,
+    hasSideEffects: readOnlyCommand === null,
+  }
+}
+
+type IntentFields = Pick<ShellAnalysis, 'action' | 'intent' | 'target' | 'targets' | 'filePath'>
+
+function intentFields(readOnlyCommand: ReadOnlyCommand | null, command: string): IntentFields {
+  switch (readOnlyCommand?.intent) {
+    case undefined:
+      return { action: 'run', intent: 'command', target: command, targets: [] }
+    case 'git-status':
+      return { action: 'run', intent: 'git-status', target: command, targets: [command] }
+    case 'list':
+      return {
+        action: 'search',
+        intent: 'list',
+        target: readOnlyCommand.folder,
+        targets: [readOnlyCommand.folder],
+      }
+    case 'search': {
+      const pattern = readOnlyCommand.pattern ?? command
+      const target = truncate(pattern, MAX_SEARCH_TARGET_CHARS)
+      return { action: 'search', intent: 'search', target, targets: [pattern] }
+    }
+    case 'read': {
+      const targets = readOnlyCommand.files.map(compactPath)
+      const fields: IntentFields = { action: 'read', intent: 'read', target: targets.join(', '), targets }
+      return readOnlyCommand.files.length === 1 ? { ...fields, filePath: readOnlyCommand.files[0] } : fields
+    }
+  }
+}
+
+export function parseReadOnlyCommand(
+  words: readonly string[],
+  dialect: ShellDialect,
+): ReadOnlyCommand | null {
+  const program = executableBaseName(words[0] ?? '')
+  const args = words.slice(1)
+  if (FILE_CHANGING_PROGRAMS.has(program)) return null
+  if (program === 'get-content' || program === 'gc' || (program === 'type' && dialect !== 'posix')) {
+    const files = windowsReaderFiles(args, dialect)
+    return files?.length ? { intent: 'read', files } : null
+  }
+  if (dialect === 'posix' && POSIX_READ_FILE_COMMAND_TOOLS.has(program)) {
+    const files = posixReaderFiles(program, args)
+    return files?.length ? { intent: 'read', files } : null
+  }
+  if (LISTING_PROGRAMS.has(program)) {
+    const folder = args.find(arg => !arg.startsWith('-') && !(dialect === 'cmd' && arg.startsWith('/')))
+    return { intent: 'list', folder: folder === undefined ? '.' : compactPath(folder) }
+  }
+  if (program === 'git') return isReadOnlyGitCommand(args) ? { intent: 'git-status' } : null
+  if (args.some(arg => SEARCH_ACTION_OPTIONS.get(program)?.has(arg.toLowerCase()))) return null
+  if (!SEARCH_COMMAND_TOOLS.has(program) && !FIND_COMMAND_TOOLS.has(program)) return null
+  return { intent: 'search', pattern: program === 'find' ? findPattern(args) : searchPattern(args) }
+}
+
+/** Whether the argument names exactly one file, without variables or wildcards. */
+function isPlainFileArg(word: string): boolean {
+  return word !== '' && !/[$*?%@[\]]/.test(word)
+}
+
+function isOption(word: string): boolean {
+  return word.length > 1 && word.startsWith('-')
+}
+
+/** The files that PowerShell's "Get-Content" or the "type" command of Windows prints; null if that isn't certain. */
+function windowsReaderFiles(args: readonly string[], dialect: ShellDialect): string[] | null {
+  const files: string[] = []
+  for (let at = 0; at < args.length; at++) {
+    let file = args[at] ?? ''
+    if (dialect === 'powershell' && isOption(file)) {
+      const option = file.toLowerCase()
+      if (option === '-raw' || option === '-wait') continue
+      const value = args[++at]
+      if (value === undefined) return null
+      if (CONTENT_OPTIONS_WITH_VALUE.has(option)) continue
+      if (option !== '-path' && option !== '-literalpath') return null
+      file = value
+    } else if (dialect === 'cmd' && file.startsWith('/')) return null
+    if (!isPlainFileArg(file)) return null
+    files.push(file)
+  }
+  return files
+}
+
+function posixReaderFiles(program: string, args: readonly string[]): string[] | null {
+  const files: string[] = []
+  const isSed = program === 'sed'
+  let isQuiet = !isSed
+  let hasScript = !isSed
+  for (let at = 0; at < args.length; at++) {
+    const arg = args[at] ?? ''
+    if (isOption(arg)) {
+      if (isSed && (arg.startsWith('-i') || arg.startsWith('--in-place'))) return null
+      if (isSed && (arg === '-n' || arg === '--quiet' || arg === '--silent')) isQuiet = true
+      else if (isSed && (arg === '-e' || arg === '--expression')) {
+        hasScript = true
+        at++
+      } else if ((program === 'head' || program === 'tail') && (arg === '-n' || arg === '-c')) at++
+    } else if (!hasScript) hasScript = true
+    else if (isPlainFileArg(arg)) files.push(arg)
+    else return null
+  }
+  return isQuiet ? files : null
+}
+
+function isReadOnlyGitCommand(args: readonly string[]): boolean {
+  let at = 0
+  for (; args[at]?.startsWith('-'); at++) if (GIT_OPTIONS_WITH_VALUE.has(args[at] ?? '')) at++
+  const subcommand = args[at]?.toLowerCase() ?? ''
+  const rest = args.slice(at + 1)
+  if (subcommand === 'branch') return !rest.some(arg => GIT_BRANCH_CHANGING_OPTIONS.has(arg))
+  if (subcommand === 'tag') return rest.length < 2 && /^(?!-)|^(?:-l|--list)$/.test(rest[0] ?? '')
+  return READ_ONLY_GIT_COMMANDS.has(subcommand)
+}
+
+function findPattern(args: readonly string[]): string | undefined {
+  const named = args.findIndex(arg => arg === '-name' || arg === '-iname')
+  return (named >= 0 && args[named + 1]) || args.find(arg => !arg.startsWith('-'))
+}
+
+function searchPattern(args: readonly string[]): string | undefined {
+  for (let at = 0; at < args.length; at++) {
+    const arg = args[at] ?? ''
+    if (arg === '-e' || arg === '--regexp') return args[at + 1]
+    if (SEARCH_OPTIONS_WITH_VALUE.has(arg)) at++
+    else if (!arg.startsWith('-')) return arg
+  }
+  return undefined
+}

@@ -1,0 +1,89 @@
+// The time windows to which usage limits apply, and when they reset.
+import { type Language, t } from '@/i18n'
+
+export interface UsageWindow {
+  /** The provider's name for the window. */
+  window?: string | null
+  windowId?: string
+  windowDurationMins?: number
+  usedPercent: number
+  resetsAt?: string | null
+}
+
+const LABEL_BY_NAME: ReadonlyMap<string, string> = new Map([
+  ['5h', '5h'],
+  ['five_hour', '5h'],
+  ['5_hour', '5h'],
+  ['primary', '5h'],
+  ['weekly', 'Weekly'],
+  ['seven_day', 'Weekly'],
+  ['7d', 'Weekly'],
+  ['secondary', 'Weekly'],
+  ['daily', 'Daily'],
+  ['one_day', 'Daily'],
+])
+
+/** For windows that have no name or are only called "current". */
+const LABEL_BY_MINUTES: ReadonlyMap<number | undefined, string> = new Map([
+  [300, '5h'],
+  [10_080, 'Weekly'],
+  [1440, 'Daily'],
+])
+
+/** "5h", "Daily", "Weekly", or the provider's own name in title case. */
+export function usageWindowLabel({ window, windowDurationMins }: UsageWindow): string {
+  const given = window ?? ''
+  const name = given
+    .trim()
+    .toLowerCase()
+    .replace(/[_\s-]+/g, '_')
+  const isUnnamed = name === 'current' || name === ''
+  const label = isUnnamed ? LABEL_BY_MINUTES.get(windowDurationMins) : LABEL_BY_NAME.get(name)
+  return label ?? capitalizeWords(given.replace(/[_-]+/g, ' ').trim())
+}
+
+function capitalizeWords(name: string): string {
+  return name.replace(/(?<![\p{L}\p{N}'’])\p{Ll}/gu, letter => letter.toUpperCase())
+}
+
+export function usageWindowWords(windowLabel: string): string {
+  if (windowLabel === '5h') return t('5-hour limit')
+  if (windowLabel === 'Weekly') return t('Weekly limit')
+  return windowLabel === 'Daily' ? t('Daily limit') : windowLabel
+}
+
+/** Null if the reset time is missing or invalid. */
+export function resetWords(limitResetsAt: string | null | undefined, now: number): string | null {
+  const minutes = Math.floor((Date.parse(limitResetsAt ?? '') - now) / 60_000)
+  if (Number.isNaN(minutes)) return null
+  if (minutes <= 0) return t('Resets soon')
+  const days = Math.floor(minutes / 1440)
+  const hours = Math.floor((minutes % 1440) / 60)
+  if (days > 0) return t('Resets in {days}d {hours}h', { days, hours })
+  if (hours > 0) return t('Resets in {hours}h {minutes}m', { hours, minutes: minutes % 60 })
+  return t('Resets in {minutes}m', { minutes })
+}
+
+const CHINESE_UNITS: ReadonlyMap<string, string> = new Map([
+  ['d', '天'],
+  ['h', '小时'],
+  ['m', '分钟'],
+])
+
+/** Shortens a reset text in either language, so that it fits beside a meter. */
+export function formatCompactUsageReset(resetText: string | null | undefined, language: Language): string {
+  const text = resetText?.trim() ?? ''
+  if (/^(?:reset due|resets soon|即将重置)$/i.test(text))
+    return { en: 'Resets soon', zh: '即将重置' }[language]
+  const rest = /^resets?\s+in\s+(\S[\s\S]*)$/i.exec(text)?.[1]
+  if (rest) return { en: rest, zh: `${inChineseUnits(rest)}后重置` }[language]
+  const time = /^([\s\S]*\S)\s*后重置$/.exec(text)?.[1]
+  if (time) return { en: `Resets in ${time}`, zh: `${time}后重置` }[language]
+  return text
+}
+
+function inChineseUnits(time: string): string {
+  return time.replace(/(\d+)\s*([dhm])\b/gi, (_, count: string, unit: string) => {
+    return count + CHINESE_UNITS.get(unit.toLowerCase())
+  })
+}

@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { act } from 'react'
+import { createRoot } from 'react-dom/client'
+import { expect, test, vi } from 'vitest'
+import { IsPagePinnedToEndContext } from '@/platform/isPagePinnedToEndContext'
+import { ChoiceCard } from '../choices/ChoiceCard'
+import { LazyRows } from './LazyRows'
+
+;(globalThis as { IS_REACT_ACT_ENVIRONMENT?: boolean }).IS_REACT_ACT_ENVIRONMENT = true
+
+let onNearViewport: (() => void) | undefined
+vi.mock('@/platform/nearViewport', () => ({
+  whenNearViewport(_: unknown, tell: () => void) {
+    onNearViewport = tell
+    return () => {}
+  },
+}))
+
+test('on a page that stays at its end, as a chat does, most rows of a long list are only rendered on request', async () => {
+  const host = document.createElement('div')
+  const root = createRoot(host)
+  const drawn = () => host.querySelectorAll('b').length
+  let staysThere = true
+  await act(() =>
+    root.render(
+      <IsPagePinnedToEndContext value={() => staysThere}>
+        <LazyRows>{rows(100_000)}</LazyRows>
+      </IsPagePinnedToEndContext>,
+    ),
+  )
+  const first = drawn()
+  const scrollFar = async () => {
+    for (let times = 0; times < 20; times++) await act(() => onNearViewport?.())
+  }
+  await scrollFar()
+  const unasked = drawn()
+  expect(unasked).toBeGreaterThan(400)
+  expect(unasked).toBeLessThan(500)
+  await act(() => host.querySelector<HTMLElement>('[role="button"]')?.click())
+  expect(drawn()).toBe(unasked + first)
+  // When the user reads further up, all rows are rendered as they come into view.
+  staysThere = false
+  await scrollFar()
+  expect(drawn()).toBe(unasked + 21 * first)
+  await act(() => root.unmount())
+})
+
+const rows = (count: number) => [...Array(count).keys()].map(row => <b key={row}>{row}</b>)
+
+test.each([LazyRows, ChoiceCard])(
+  'of 100,000 rows, only those near the viewport are rendered',
+  async Around => {
+    const host = document.createElement('div')
+    const root = createRoot(host)
+    const drawn = () => host.querySelectorAll('b').length
+    await act(() => root.render(<Around>{rows(100_000)}</Around>))
+    const first = drawn()
+    expect(first).toBeLessThan(200)
+    await act(() => onNearViewport?.())
+    expect(drawn()).toBe(2 * first)
+    expect(host.querySelectorAll('b')[first]?.textContent).toBe(String(first))
+    // Shorter lists are rendered completely, so that the browser's search finds every word.
+    await act(() => root.render(<Around>{rows(50)}</Around>))
+    expect(drawn()).toBe(50)
+    await act(() => root.unmount())
+  },
+)

@@ -1,0 +1,111 @@
+// Components for the navigation headers of screens.
+import { HeaderHeightContext } from 'expo-router/react-navigation'
+import { type ReactElement, type ReactNode, useContext } from 'react'
+import { ActivityIndicator, Pressable, View } from 'react-native'
+import { ScreenErrorBoundary } from '../faults/ScreenErrorBoundary'
+import { Icon, type IconName } from '../icons/Icon'
+import { AppText } from '../text/AppText'
+import {
+  centeredSquareStyle,
+  space,
+  tabularNums,
+  themedStyles,
+  useColors,
+  VIEWER_COLORS,
+  weights,
+} from '../theme/theme'
+import { toggleProps } from '../toggleProps'
+import { GradualFade } from './GradualFade'
+import { PageWithNotice } from './PageWithNotice'
+
+const FADE_BELOW_HEADER = 24
+
+/** Keeps the title of a transparent header readable above the content that scrolls under it. */
+export function HeaderBlur({ color, below = FADE_BELOW_HEADER }: { color: string; below?: number }) {
+  const header = useContext(HeaderHeightContext) ?? 0
+  return <GradualFade edge="top" height={header + below} solid={header} color={color} />
+}
+
+interface SheetScreenOptions {
+  skipHeaderBlur?: boolean
+  /** How far the fade reaches below the header. Use 0 if fixed content is right below the header. */
+  fadeBelow?: number
+}
+
+/** Returns a layout for the screens of a stack. A screen that can't be rendered keeps its header. */
+export function sheetScreenLayout(
+  color: string,
+  { skipHeaderBlur = false, fadeBelow }: SheetScreenOptions = {},
+) {
+  return ({ children }: { children: ReactElement }) => (
+    <PageWithNotice hasOpaqueHeader={skipHeaderBlur}>
+      <ScreenErrorBoundary>{children}</ScreenErrorBoundary>
+      {!skipHeaderBlur && <HeaderBlur color={color} below={fadeBelow} />}
+    </PageWithNotice>
+  )
+}
+
+interface CodeHeaderTitleProps {
+  name: string
+  /** The line below the name. */
+  children?: ReactNode
+  /** White, for use over images. */
+  light?: boolean
+}
+
+export function CodeHeaderTitle({ name, children, light = false }: CodeHeaderTitleProps) {
+  const styles = useStyles()
+  const white = light && { color: VIEWER_COLORS.content }
+  return (
+    <View style={styles.title}>
+      <AppText role="heading" numberOfLines={1} style={[styles.name, white]}>
+        {name}
+      </AppText>
+      <AppText variant="caption" tone="muted" numberOfLines={1} style={[tabularNums, white]}>
+        {children}
+      </AppText>
+    </View>
+  )
+}
+
+interface HeaderButtonProps {
+  icon: IconName
+  label: string
+  onPress: () => void
+  /** If this is set, the button is a toggle with this state. */
+  on?: boolean
+  /** The action of the button is still running. */
+  busy?: boolean
+  /** White, for use over images. */
+  light?: boolean
+}
+
+export function HeaderButton({ icon, label, onPress, on, busy = false, light = false }: HeaderButtonProps) {
+  const styles = useStyles()
+  const { accent, content } = useColors()
+  const color = on ? accent : light ? '#ffffff' : content
+  return (
+    <Pressable
+      role="button"
+      aria-label={label}
+      aria-busy={busy}
+      {...toggleProps(on)}
+      hitSlop={space.md}
+      onPress={onPress}
+      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+    >
+      {busy ? <ActivityIndicator size="small" color={color} /> : <Icon name={icon} color={color} />}
+    </Pressable>
+  )
+}
+
+export function HeaderButtons({ children }: { children: ReactNode }) {
+  return <View style={{ flexDirection: 'row', alignItems: 'center', gap: space.xs }}>{children}</View>
+}
+
+const useStyles = themedStyles(() => ({
+  title: { alignItems: 'center', maxWidth: 220 },
+  name: { fontSize: 16, fontWeight: weights.medium },
+  button: centeredSquareStyle(36),
+  pressed: { opacity: 0.5 },
+}))

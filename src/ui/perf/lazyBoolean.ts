@@ -1,0 +1,35 @@
+// A flag whose value is determined once, in the background, when it's first needed.
+export interface LazyBoolean {
+  /** Calls `run` at once if the flag is known to be on, or later if it turns out to be on. */
+  whenOn(run: () => void): void
+  isOn(): boolean
+  prime(): void
+}
+
+export function createLazyBoolean(loadValue: () => Promise<boolean>): LazyBoolean {
+  let value: boolean | null = null
+  let pendingRead: Promise<void> | null = null
+  const readOnce = () => {
+    pendingRead ??= loadValue()
+      .catch(() => false)
+      .then(on => {
+        value = on
+      })
+    return pendingRead
+  }
+  return {
+    isOn: () => value === true,
+    prime: () => {
+      if (value === null) void readOnce()
+    },
+    whenOn(run) {
+      if (value !== null) {
+        if (value) run()
+        return
+      }
+      void readOnce().then(() => {
+        if (value) run()
+      })
+    },
+  }
+}
