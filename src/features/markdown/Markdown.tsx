@@ -36,7 +36,7 @@ interface MarkdownProps {
 }
 
 /**
- * Number of portions of a long text to render at once if it contains the current search match. A match further down
+ * Number of chunks of a long text to render at once if it contains the current search match. A match further down
  * stays hidden until the user presses "Show more".
  */
 const PORTIONS_WITH_MATCH = 4
@@ -79,7 +79,7 @@ function FormattedMarkdown({
           <View style={{ gap: space.lg }}>
             {chunks.map((chunk, i) => (
               <ChunkBlocks
-                // biome-ignore lint/suspicious/noArrayIndexKey: pages have no id
+                // biome-ignore lint/suspicious/noArrayIndexKey: chunks have no id
                 key={i}
                 chunk={chunk}
                 fade={fade && endsAfterWord(chunk, fade.from) ? fade : null}

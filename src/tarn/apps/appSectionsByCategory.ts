@@ -1,9 +1,9 @@
-// Finds the shelf (a section of the list of apps) for a category, regardless of how the category is written: "Developer
+// Finds the section of the apps list for a category, regardless of how the category is written: "Developer
 // Tools" and "developer-tools" are the same.
 import type { AppSectionKey } from './appsListingTypes'
 
 export class AppSectionsByCategory {
-  /** Caches the shelf of each category name. Thousands of items share a few categories. */
+  /** Caches the section of each category name. Thousands of items share a few categories. */
   private readonly cache = new Map<string, AppSectionKey | null>()
   private readonly sections: ReadonlyMap<string, AppSectionKey>
 

@@ -57,7 +57,7 @@ export function breakLongWordsForEditing(text: string): string {
   })
 }
 
-/** Returns the first `chunkCount` portions of a text, or the text itself if they include everything. */
+/** Returns the first `chunkCount` chunks of a text, or the text itself if they include everything. */
 export function firstTextChunks(text: string, chunkCount: number): string {
   let budget = 10 * MAX_TEXT_CHUNK_LENGTH * chunkCount
   if (10 * text.length <= budget) return text

@@ -27,7 +27,7 @@ const VISUAL_LANGUAGES: ReadonlySet<string> = new Set([VUREZAD_FENCE_LANGUAGE, '
 const costs = new WeakMap<MarkdownChunk, number>()
 
 /**
- * Returns as many pages as the budget allows, the last one cut if necessary. Returns the same array if all pages fit.
+ * Returns as many chunks as the budget allows, the last one cut if necessary. Returns the same array if all chunks fit.
  */
 export function limitRenderCost(chunks: readonly MarkdownChunk[], maxCost: number): readonly MarkdownChunk[] {
   return new RenderCostLimiter(maxCost).limitChunks(chunks)

@@ -14,7 +14,7 @@ import {
 } from './settledBlockParts'
 
 /**
- * Blocks are rendered in pages. Full pages remain the same objects, so React skips them, and long replies stay fast.
+ * Blocks are rendered in chunks. Full chunks remain the same objects, so React skips them, and long replies stay fast.
  */
 export interface MarkdownChunk {
   blocks: readonly MarkdownBlock[]
@@ -49,7 +49,7 @@ export class StreamedMarkdownParser {
   private settled = ''
   private settledWordCount = 0
   private chunks: readonly MarkdownChunk[] = []
-  /** The settled blocks that don't fill a page yet. */
+  /** The settled blocks that don't fill a chunk yet. */
   private partialChunk: MarkdownChunk = { blocks: [], ranges: [] }
   /** The settled part of the block that is still growing. */
   private growingBlock: SettledBlockPart | null = null

@@ -52,7 +52,7 @@ export function MeetTarnbotStep({ draft: { face, color } }: { draft: TarnbotDraf
 
 interface WorkExampleStepProps {
   revealed: number
-  /** Called repeatedly while the scene is open, with the number of rows to show as done: 0, 1, 2 and so on. */
+  /** Called repeatedly while the step is open, with the number of rows to show as done: 0, 1, 2 and so on. */
   onReveal: (revealed: number) => void
 }
 

@@ -25,7 +25,7 @@ export interface RemoteScreen {
   /** Called at the start, and after each change. */
   pauseOrResumeStreaming(phoneStatus: PhoneStatus): void
   /**
-   * Called when the phone has a new connection to the computer. The surface's own connections may have died silently.
+   * Called when the phone has a new connection to the computer. The screen's own connections may have died silently.
    */
   handleNewConnection(): void
   disconnectFromScreen(): void
@@ -38,7 +38,7 @@ export interface PhoneStatus {
   isAppVisible: boolean
 }
 
-/** What the session provides to its surface. */
+/** What the session provides to its screen. */
 export interface RemoteScreenDependencies {
   readonly lease: RemoteControlLease
   readonly responseMonitor: ComputerResponseMonitor
